@@ -19,12 +19,15 @@ config.transformer.getTransformOptions = async (...args) => {
 }
 
 // Expo's own first tries whether a late script is there already, and each time that ends as an entry in the crash log.
-config.transformer.asyncRequireModulePath = 'metro-runtime/src/modules/asyncRequire'
+config.transformer.asyncRequireModulePath = join(__dirname, 'tools/workshop/asyncRequire.js')
 
 // The router's drawer brings these along. Nothing here uses them, and who asks does without.
 const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
+// Without a key there are no purchases, and with one the part of theirs that is made for browsers stays out.
+const PURCHASES = process.env.PURCHASES_KEY ? /purchases-js-hybrid-mappings$/ : /^react-native-purchases$/
 config.resolver.resolveRequest = (context, name, platform) => {
   if (UNUSED.test(name)) throw new Error(`${name} is left out`)
+  if (PURCHASES.test(name)) return { type: 'empty' }
   return context.resolveRequest(context, name, platform)
 }
 

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function PatchNotesScreen() {
-  return <ComingLater title={tr('Patch Notes')} />
-}
+export default parts.shared.page('PatchNotesScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function ReportBugScreen() {
-  return <ComingLater title={tr('Report a Bug')} />
-}
+export default parts.shared.page('ReportBugScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function RetiredBuildPreviewScreen() {
-  return <ComingLater title={tr('Update Required')} />
-}
+export default parts.shared.page('RetiredBuildPreviewScreen')

@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function SupportDeveloperScreen() {
-  return <ComingLater title={tr('Support the Developer')} />
-}
+export default parts.shared.page('SupportDeveloperScreen')

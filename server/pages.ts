@@ -58,7 +58,7 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   return true
 }
 
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+export const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 const KINDS = new Map([
   ['signup', 'Confirm your address'],
@@ -74,17 +74,19 @@ interface List {
   rows: readonly (readonly Cell[])[]
   empty: string
   head?: string
+  /** Markup above the rows. */
+  above?: string
 }
 
 /** A page for whoever runs the server. */
-export function listPage({ title, caption, rows, empty, head = '' }: List): string {
+export function listPage({ title, caption, rows, empty, head = '', above = '' }: List): string {
   const cell = (content: Cell) =>
     `<td>${typeof content === 'string' ? escaped(content) : `<b>${escaped(content.strong)}</b>`}</td>`
   const body = rows.map((cells) => `<tr>${cells.map(cell).join('')}</tr>`).join('')
   return `<!doctype html><html lang="en"><meta charset="utf-8">${head}
 <meta name="viewport" content="width=device-width"><title>${title}</title>
 <style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0;vertical-align:top;overflow-wrap:anywhere}</style>
-<h1>${title}</h1><p>${caption}</p>
+<h1>${title}</h1>${above}<p>${caption}</p>
 <table>${body || `<tr><td>${empty}</td></tr>`}</table></html>`
 }
 

@@ -154,6 +154,8 @@ describe('rows', () => {
       'report_name',
       'shared_collection',
       'submit_game_stats',
+      'telemetry_event',
+      'telemetry_ping',
     ])
   })
 

@@ -1,5 +1,5 @@
 /** Pages whose screen is not built yet. A page leaves this list when its screen comes. */
-const AHEAD: ReadonlySet<string> = new Set(['/hh3/stats', '/hh3/force/import'])
+const AHEAD: ReadonlySet<string> = new Set(['/hh3/stats'])
 
 export const pagesAhead: readonly string[] = [...AHEAD]
 

@@ -1,8 +1,15 @@
 import { Linking } from 'react-native'
 
 /** Opens a page outside the app. A failure is swallowed: the user sees that nothing opened. */
-export async function openLink(address: string): Promise<void> {
-  try {
-    await Linking.openURL(address)
-  } catch {}
+export const openLink = (address: string): Promise<void> => openFirstLink([address])
+
+/** Opens the first of these addresses that something on the device can open. */
+export async function openFirstLink(addresses: readonly (string | undefined)[]): Promise<void> {
+  for (const address of addresses) {
+    if (!address) continue
+    try {
+      await Linking.openURL(address)
+      return
+    } catch {}
+  }
 }

@@ -1,9 +1,11 @@
 import { sha256 as digest } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 
-export async function sha256(text: string): Promise<string> {
-  const bytes = new TextEncoder().encode(text)
+export const sha256 = (text: string): Promise<string> => sha256OfBytes(new TextEncoder().encode(text))
+
+export async function sha256OfBytes(bytes: Uint8Array): Promise<string> {
   // Browsers keep their own digest from pages that are served without encryption.
   const native = globalThis.crypto?.subtle
-  return bytesToHex(native ? new Uint8Array(await native.digest('SHA-256', bytes)) : digest(bytes))
+  const hash = native && (await native.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>))
+  return bytesToHex(hash ? new Uint8Array(hash) : digest(bytes))
 }

@@ -1,5 +1,5 @@
 import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite'
-import type { TextStore } from './textStore'
+import type { TextChanges, TextStore } from './textStore'
 import { createTurns } from './turns'
 
 let opening: Promise<SQLiteDatabase> | null = null
@@ -25,6 +25,27 @@ const REMOVE = 'DELETE FROM texts WHERE key = ?'
 /** A transaction has a connection of its own, and the database refuses who writes while another one does. */
 const inTurn = createTurns()
 
+async function readAll(
+  from: Pick<SQLiteDatabase, 'getAllAsync'>,
+  keys: readonly string[],
+): Promise<(string | null)[]> {
+  if (keys.length === 0) return []
+  const marks = keys.map(() => '?').join(',')
+  const rows = await from.getAllAsync<{ key: string; value: string }>(
+    `SELECT key, value FROM texts WHERE key IN (${marks})`,
+    ...keys,
+  )
+  const found = new Map(rows.map((row) => [row.key, row.value]))
+  return keys.map((key) => found.get(key) ?? null)
+}
+
+async function write(to: SQLiteDatabase, changes: TextChanges): Promise<void> {
+  for (const [key, value] of changes) {
+    if (value === null) await to.runAsync(REMOVE, key)
+    else await to.runAsync(SET, key, value)
+  }
+}
+
 export const storage: TextStore = {
   async get(key) {
     const row = await (await database()).getFirstAsync<{ value: string }>(
@@ -35,26 +56,20 @@ export const storage: TextStore = {
   },
   set: (key, value) => storage.setMany([[key, value]]),
   remove: (key) => storage.setMany([[key, null]]),
-  async getMany(keys) {
-    if (keys.length === 0) return []
-    const marks = keys.map(() => '?').join(',')
-    const rows = await (await database()).getAllAsync<{ key: string; value: string }>(
-      `SELECT key, value FROM texts WHERE key IN (${marks})`,
-      ...keys,
-    )
-    const found = new Map(rows.map((row) => [row.key, row.value]))
-    return keys.map((key) => found.get(key) ?? null)
-  },
-  setMany: (entries) =>
+  getMany: async (keys) => readAll(await database(), keys),
+  setMany: (changes) =>
     inTurn(async () => {
       const db = await database()
-      const write = async (connection: SQLiteDatabase) => {
-        for (const [key, value] of entries) {
-          if (value === null) await connection.runAsync(REMOVE, key)
-          else await connection.runAsync(SET, key, value)
-        }
-      }
-      await (entries.length > 1 ? db.withExclusiveTransactionAsync(write) : write(db))
+      await (changes.length > 1
+        ? db.withExclusiveTransactionAsync((connection) => write(connection, changes))
+        : write(db, changes))
+    }),
+  edit: (keys, next) =>
+    inTurn(async () => {
+      const db = await database()
+      await db.withExclusiveTransactionAsync(async (connection) =>
+        write(connection, next(await readAll(connection, keys))),
+      )
     }),
   async keys(prefix) {
     const rows = await (await database()).getAllAsync<{ key: string }>(

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { whenIdle } from '@/platform/idle'
 import { lateAddition } from '@/ui/lateAddition'
 
 /** The first screen and what it still fetches go first. */
@@ -11,14 +10,8 @@ const LateServices = lateAddition(() => import('./lateServices'))
 export function AppServices() {
   const [due, setDue] = useState(false)
   useEffect(() => {
-    let callOff = () => {}
-    const timer = setTimeout(() => {
-      callOff = whenIdle(() => setDue(true))
-    }, LATER_MS)
-    return () => {
-      clearTimeout(timer)
-      callOff()
-    }
+    const timer = setTimeout(() => setDue(true), LATER_MS)
+    return () => clearTimeout(timer)
   }, [])
   return due && <LateServices />
 }

@@ -1,11 +1,15 @@
 import { useEffect } from 'react'
+import { startReminder } from '@/app-services/tips/reminder'
 import { UpdateNotice } from '@/app-services/updates/UpdateNotice'
 import { UpdateRequiredGate } from '@/app-services/updates/UpdateRequiredGate'
 import { keepAppHere } from '@/platform/appUpdates'
 import { TelemetryGate } from './TelemetryGate'
 
 export default function LateServices() {
-  useEffect(keepAppHere, [])
+  useEffect(() => {
+    keepAppHere()
+    startReminder()
+  }, [])
   return (
     <>
       <UpdateNotice />

@@ -1,5 +1,6 @@
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import type { GameSystemId } from '@/prefs/gameSystems'
+import { fetchEffects } from '@/w40k/data/packedEffects'
 import type { LatePart } from './latePart'
 import { parts } from './parts'
 
@@ -17,7 +18,8 @@ export function partAtStart(section: string | undefined, system: GameSystemId | 
  */
 export function readPagesAhead(): void {
   const goOn = async ([part, ...rest]: LatePart[]) => {
-    if (!part) return
+    // A simulator whose rules could not be fetched says so itself.
+    if (!part) return fetchEffects().catch(() => {})
     await part.fetch()
     eachWhenIdle(part.names(), part.read)
     whenIdle(() => void goOn(rest))

@@ -217,7 +217,7 @@ const BannerPhoto = ({ photo: { uri, onError } }: { photo: BandedImageSource }) 
         start={{ x: 0, y: 0 }}
         end={{ x: 1, y: 0 }}
         locations={[0, 0.4, 1]}
-        colors={[1, 0, 0].map((opacity) => hexToRgba(Palette.scrim, opacity))}
+        colors={[1, 0.3, 0.3].map((opacity) => hexToRgba(Palette.scrim, opacity))}
       />
     </View>
   </View>

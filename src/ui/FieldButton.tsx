@@ -48,7 +48,7 @@ export function FieldButton(props: FieldButtonProps) {
       {accentColor !== undefined && <View style={[styles.bar, { backgroundColor: accentColor }]} />}
       <View style={styles.texts}>
         {name !== undefined && (
-          <Text variant="caption" tone="muted" numberOfLines={1}>
+          <Text variant="caption" tone="muted" numberOfLines={2}>
             {name}
           </Text>
         )}

@@ -74,5 +74,5 @@ const styles = themedSheet(() => ({
   column: { flex: 1, minWidth: 0, maxWidth: 40, alignItems: 'center' },
   bar: { alignSelf: 'stretch', borderRadius: 3 },
   // Wider than a thin column, and centred on it.
-  text: { minWidth: 32, textAlign: 'center' },
+  text: { minWidth: 48, textAlign: 'center' },
 }))

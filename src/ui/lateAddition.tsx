@@ -1,10 +1,14 @@
 import { type ComponentType, lazy, Suspense } from 'react'
+import { whenIdle } from '@/platform/idle'
 
 const Nothing = () => null
 
-/** Something that a page can do without: its code comes after the page, and where it can't come, nothing shows. */
+/** Something that a page can do without: its code comes once the page stands, and where it can't come, nothing shows. */
 export function lateAddition(load: () => Promise<{ default: ComponentType }>): ComponentType {
-  const Late = lazy(() => load().catch(() => ({ default: Nothing as ComponentType })))
+  const Late = lazy(async () => {
+    await new Promise<void>((resolve) => whenIdle(resolve))
+    return load().catch(() => ({ default: Nothing as ComponentType }))
+  })
   return () => (
     <Suspense fallback={null}>
       <Late />

@@ -9,20 +9,19 @@ const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
 )
 const force = { ...bigForce(data), id: 'force' }
-const texts = { 'quorvel.hh3rosters.v1': JSON.stringify([force]) }
+const texts = { 'quorvel.rosters.v1:anon': '[]', 'quorvel.hh3rosters.v1': JSON.stringify([force]) }
 
 async function measure() {
   await measureList(
-    force,
+    { id: 'none' },
     (page) => page.getByText('Armistos'),
     async ({ page, note }) => {
       const search = page.getByRole('textbox', { name: 'Search' })
       await search.focus()
       for (const letters of ['p', 'pr']) {
-        const done = `count(//*[text()="54"]) = 0`
         note(
           `search "${letters}"`,
-          await timed(page, 'keydown', done, () => page.keyboard.press(letters.at(-1)!)),
+          await timed(page, 'keydown', '//body', () => page.keyboard.press(letters.at(-1)!)),
         )
         await page.waitForTimeout(500)
       }
@@ -33,7 +32,7 @@ async function measure() {
     { path: '/hh3/faction/legiones-astartes', texts },
   )
   await measureList(
-    force,
+    { id: 'none' },
     (page) => page.getByText('Chaplain').first(),
     async ({ page, note }) => {
       const unit = page.getByRole('button', { name: /^Chaplain/ }).first()

@@ -27,7 +27,11 @@ const rows = (player: string): CpLogEntry[] =>
   }))
 
 async function join(browser: Browser, baseURL: string, name: string, other: string, firstTurn: Side) {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL })
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    baseURL,
+    serviceWorkers: 'block',
+  })
   const page = await context.newPage()
   await page.goto('/favicon.ico')
   await page.evaluate(writeTexts, {

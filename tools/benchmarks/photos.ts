@@ -24,6 +24,8 @@ const keys = [
   ...[list, ...others].map(({ id }) => listCoverKey(id)),
 ]
 const EDGE = 3000
+/** Of the copies that the browser draws: of units, and of covers. */
+const SMALL = [640, 1200]
 const photo = (key: string, at: number) => ({
   key,
   file: `${at}.jpg`,
@@ -35,7 +37,7 @@ const photo = (key: string, at: number) => ({
 })
 
 /** Runs in the page: stores the pictures as the app does, large and small. */
-async function storePictures([count, edge, small]: number[]) {
+async function storePictures({ count, edge, small }: { count: number; edge: number; small: number[] }) {
   const drawn = (size: number, type: string) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size })
     const context = canvas.getContext('2d')!
@@ -45,25 +47,25 @@ async function storePictures([count, edge, small]: number[]) {
     }
     return new Promise<Blob | null>((done) => canvas.toBlob(done, type, 0.82))
   }
-  const original = await drawn(edge!, 'image/jpeg')
-  const copy = small ? await drawn(small, 'image/webp') : undefined
+  const original = await drawn(edge, 'image/jpeg')
+  const copies = await Promise.all(small.map((size) => drawn(size, 'image/webp')))
   const database = await new Promise<IDBDatabase>((resolve) => {
     const request = indexedDB.open('quorvel-photos', 1)
     request.onupgradeneeded = () => request.result.createObjectStore('files')
     request.onsuccess = () => resolve(request.result)
   })
   const transaction = database.transaction('files', 'readwrite')
-  for (let at = 0; at < count!; at++)
+  for (let at = 0; at < 2 * count; at++)
     transaction
       .objectStore('files')
-      .put({ original: original?.slice(), small: copy?.slice(), at: 0 }, `${at}.jpg`)
+      .put({ original: original?.slice(), small: copies[at < count ? 0 : 1]?.slice(), at: 0 }, `${at}.jpg`)
   await new Promise<void>((resolve) => {
     transaction.oncomplete = () => resolve()
   })
   database.close()
 }
 
-async function measure(title: string, small?: number) {
+async function measure(title: string, small?: number[]) {
   console.log(`\n${title}`)
   const index = small === undefined ? {} : Object.fromEntries(keys.map((key, at) => [key, photo(key, at)]))
   await measureList(
@@ -85,12 +87,12 @@ async function measure(title: string, small?: number) {
       const first = page.getByTestId('unit-u0')
       await first.scrollIntoViewIfNeeded()
       const row = first.getByRole('button').first()
-      await tap('open a unit', 'count(//*[@data-testid="unit-u0"]//*[@role="switch"]) > 0', () => row.click())
-      await tap(
-        'duplicate it',
-        'count(//*[starts-with(@data-testid, "unit-") and not(contains(@data-testid, "-u"))]) > 0',
-        () => page.getByRole('button', { name: 'Duplicate Intercessor Squad' }).first().click(),
+      await tap('open a unit', 'count(//*[@data-testid="unit-u0"]//*[@aria-expanded="true"]) > 0', () =>
+        row.click({ position: { x: 20, y: 15 } }),
       )
+      const points = await page.getByTestId('points-used').innerText()
+      const copy = first.getByRole('button', { name: 'Duplicate Intercessor Squad' })
+      await tap('duplicate it', `not(//*[@data-testid="points-used"][.="${points}"])`, () => copy.click())
     },
     {
       path: '/',
@@ -99,7 +101,7 @@ async function measure(title: string, small?: number) {
         [INDEX_KEY]: JSON.stringify(index),
       },
       prepare: async (page: Page) => {
-        if (small !== undefined) await page.evaluate(storePictures, [keys.length, EDGE, small])
+        if (small !== undefined) await page.evaluate(storePictures, { count: COUNT, edge: EDGE, small })
       },
     },
   )
@@ -107,8 +109,8 @@ async function measure(title: string, small?: number) {
 
 async function measureAll() {
   await measure('without pictures')
-  await measure('with pictures', 1200)
-  if (process.argv.includes('--originals')) await measure('with pictures that have no small copies', 0)
+  await measure('with pictures', SMALL)
+  if (process.argv.includes('--originals')) await measure('with pictures that have no small copies', [])
 }
 
 void measureAll()

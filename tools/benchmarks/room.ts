@@ -27,7 +27,7 @@ async function openRoom(page: Page) {
   const context = await page
     .context()
     .browser()!
-    .newContext({ baseURL: new URL(page.url()).origin })
+    .newContext({ baseURL: new URL(page.url()).origin, serviceWorkers: 'block' })
   const other = await context.newPage()
   await other.goto('/favicon.ico')
   await other.evaluate(writeTexts, {

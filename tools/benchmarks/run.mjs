@@ -19,7 +19,10 @@ const { outputFiles } = await build({
   target: 'es2018',
   format: 'iife',
   define: { __DEV__: 'false', 'process.env': '{}' },
-  alias: { '@/platform/storage': join(root, 'src/platform/testing/storage.ts') },
+  alias: {
+    '@/platform/storage': join(root, 'src/platform/testing/storage.ts'),
+    '@/platform/webCrypto': join(root, 'src/platform/webCrypto.web.ts'),
+  },
   tsconfig: join(root, 'tsconfig.json'),
   logLevel: 'error',
 })
@@ -38,9 +41,15 @@ const lowered = transformSync(outputFiles[0].text, {
 const folder = mkdtempSync(join(tmpdir(), 'benchmark-'))
 try {
   const script = join(folder, 'benchmark.js')
-  // Nor has that build the tools for languages, or the newer methods of lists.
+  // Nor has that build the tools for languages and encodings, or the newer methods of lists.
   const missing = `var print = typeof print === 'function' ? print : console.log;
     globalThis.Intl ??= { Collator: function () { this.compare = (a, b) => (a < b ? -1 : a > b ? 1 : 0) } };
+    globalThis.TextEncoder ??= function () {
+      this.encode = (text) => Uint8Array.from(text, (sign) => sign.charCodeAt(0));
+    };
+    globalThis.TextDecoder ??= function () {
+      this.decode = (bytes) => String.fromCharCode.apply(null, bytes);
+    };
     Array.prototype.at ??= function (place) { return this[place < 0 ? this.length + place : place] };`
   writeFileSync(script, `${missing}\n${lowered}`)
   const hermes = join(root, 'node_modules/hermes-engine-cli/linux64-bin/hermes')

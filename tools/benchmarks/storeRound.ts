@@ -31,7 +31,7 @@ async function measure() {
 
   const browser = await chromium.launch({ executablePath: findChromium() })
   async function open(signsIn = false) {
-    const context = await browser.newContext({ baseURL: server.url })
+    const context = await browser.newContext({ baseURL: server.url, serviceWorkers: 'block' })
     const page = await context.newPage()
     await page.goto('/favicon.ico')
     await page.evaluate(writeTexts, { 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' })

@@ -115,7 +115,11 @@ export async function measureList(
     times[what].push(time)
   }
   for (let run = 0; run < RUNS; run++) {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL: server.url })
+    const context = await browser.newContext({
+      viewport: { width: 390, height: 844 },
+      baseURL: server.url,
+      serviceWorkers: 'block',
+    })
     const page = await context.newPage()
     await page.goto('/favicon.ico')
     await page.evaluate(writeTexts, {

@@ -25,6 +25,7 @@ export function createMemoryStore(initial: Record<string, string> = {}): MemoryS
         else texts.set(key, value)
       }
     },
+    edit: async (keys, next) => store.setMany(next(keys.map(read))),
     async keys(prefix) {
       check()
       return [...texts.keys()].filter((key) => key.startsWith(prefix)).sort()

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
@@ -31,9 +31,14 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
   const [deleting, setDeleting] = useState(false)
   const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
 
+  const filled = useRef({ username, displayName })
+  // The stored names may come while somebody types: what was typed stays.
   useEffect(() => {
-    setUsername(profile?.username ?? '')
-    setDisplayName(profile?.displayName ?? '')
+    const before = filled.current
+    const next = { username: profile?.username ?? '', displayName: profile?.displayName ?? '' }
+    filled.current = next
+    setUsername((text) => (text === before.username ? next.username : text))
+    setDisplayName((text) => (text === before.displayName ? next.displayName : text))
   }, [profile])
 
   const [initial = '?'] = (displayName || username || user?.email || '?').trim()
@@ -49,6 +54,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
     }
     const { error } = await backend.from('my_profile').upsert({ id: userId, ...row }, { onConflict: 'id' })
     if (error) return { text: accountProblem(error) }
+    filled.current = { username, displayName }
     void refreshProfile()
     void entriesFollowName(userId, row.display_name ?? row.username ?? '')
     return { text: tr('Profile saved.'), success: true }

@@ -1,5 +1,8 @@
+import { useRouter } from 'expo-router'
 import { memo, useState } from 'react'
+import { View } from 'react-native'
 import { InstallRow } from '@/app-services/install/InstallRow'
+import { SupportDeveloperRow } from '@/app-services/tips/SupportDeveloperRow'
 import { tr } from '@/i18n/tr'
 import { appVersion } from '@/platform/environment'
 import { useLegendsShown } from '@/prefs/commonPrefs'
@@ -8,7 +11,9 @@ import { AccentButton } from '@/ui/AccentButton'
 import { useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
 import { TRACKER_11E } from '@/ui/arrange/trackerSections'
 import { LanguagePanel } from '@/ui/LanguagePanel'
+import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -35,6 +40,7 @@ export function SettingsScreen() {
       <ListsPanel />
       <BattlePanel />
       <InstallRow />
+      <SupportPanel />
       <AboutPanel />
     </Screen>
   )
@@ -112,16 +118,42 @@ function ArrangeEveryPhase() {
   )
 }
 
+const SupportPanel = memo(function SupportPanel() {
+  const router = useRouter()
+  return (
+    <Panel title={tr('Support')}>
+      <View style={rowStyles.column}>
+        <PageRow
+          icon="bug"
+          title={tr('Report a Bug')}
+          caption={tr('Something broken, a data issue, or an idea. Send it to the developer')}
+          onPress={() => router.push('/report-bug')}
+        />
+        <SupportDeveloperRow />
+      </View>
+    </Panel>
+  )
+})
+
 const AboutPanel = memo(function AboutPanel() {
+  const router = useRouter()
   return (
     <Panel title={tr('About')}>
-      <Text variant="subheading">Quorvel</Text>
-      <Text variant="caption" tone="secondary">
-        {tr('Army builder & battle companion{v}', { v: appVersion ? ` · v${appVersion}` : '' })}
-      </Text>
-      <Text variant="caption" tone="muted">
-        {tr('Missions and terrain layouts use data of {source}.', { source: '40kdc (CC BY 4.0)' })}
-      </Text>
+      <View style={rowStyles.column}>
+        <Text variant="subheading">Quorvel</Text>
+        <Text variant="caption" tone="secondary">
+          {tr('Army builder & battle companion{v}', { v: appVersion ? ` · v${appVersion}` : '' })}
+        </Text>
+        <Text variant="caption" tone="muted">
+          {tr('Missions and terrain layouts use data of {source}.', { source: '40kdc (CC BY 4.0)' })}
+        </Text>
+        <PageRow
+          icon="patch-notes"
+          title={tr('Patch Notes')}
+          caption={tr('What shipped in each release')}
+          onPress={() => router.push('/patch-notes')}
+        />
+      </View>
     </Panel>
   )
 })

@@ -1,0 +1,108 @@
+import type { Claims, Database } from './database.ts'
+import { escaped } from './pages.ts'
+
+/** Three pictures of 5 MB as text, and what is written beside them. */
+export const MOST_OF_A_REPORT = 22 << 20
+
+const REFUSED = { error: 'That report could not be read. Shorten it or leave the screenshots out.' }
+const BASE64 = /^[A-Za-z0-9+/]*={0,2}$/
+
+/** Files what a player reports; a sender's own word on who they are counts for nothing. */
+export async function fileReport(
+  db: Database,
+  claims: Claims,
+  body: Record<string, unknown>,
+): Promise<object> {
+  const { images, message, ...rest } = body
+  const text = typeof message === 'string' ? message.trim() : ''
+  if (!text) return REFUSED
+  const pictures = (Array.isArray(images) ? images : [])
+    .map((image: { base64?: unknown } | null) => image?.base64)
+    .filter((data): data is string => typeof data === 'string' && data.length % 4 === 0 && BASE64.test(data))
+  try {
+    const { rows } = await db.query<{ answer: object }>(
+      'select public.file_bug_report($1, $2::text::json, $3) as answer',
+      [claims.sub ?? null, JSON.stringify({ ...rest, message: text }), pictures],
+    )
+    return rows[0]!.answer
+  } catch (error) {
+    // A category that there isn't, or a sign that no text may hold.
+    if (['23502', '23514', '22P05', '22021'].includes((error as { code?: string }).code ?? '')) return REFUSED
+    throw error
+  }
+}
+
+const STATES = [
+  ['open', 'Open'],
+  ['fixed', 'Fixed'],
+  ['wontfix', 'Not planned'],
+  ['duplicate', 'Duplicate'],
+] as const
+
+interface Report {
+  id: string
+  code: string
+  at: string
+  category: string
+  message: string
+  sender: string
+  app: string
+  status: string
+  resolution: string
+  resolved_version: string
+  pictures: string[]
+}
+
+const PICTURES = '/reports/pictures/'
+
+function reportForm(report: Report): string {
+  const { id, status, resolution, resolved_version: version } = report
+  const options = STATES.map(
+    ([value, label]) => `<option value="${value}"${value === status ? ' selected' : ''}>${label}</option>`,
+  )
+  const pictures = report.pictures.map(
+    (picture) =>
+      `<a href="${PICTURES}${picture}"><img src="${PICTURES}${picture}" alt="Screenshot" height="160"></a>`,
+  )
+  return `<form method="post" action="/reports"><input type="hidden" name="id" value="${id}">
+<p><b>${escaped(report.code)}</b> ${[report.category, report.at, report.app, report.sender].map(escaped).join(' · ')}</p>
+<p class="message">${escaped(report.message)}</p><p>${pictures.join(' ')}</p>
+<select name="status" aria-label="State">${options.join('')}</select>
+<input name="version" aria-label="Fixed in version" placeholder="Version" size="8" value="${escaped(version)}">
+<input name="resolution" aria-label="Answer" placeholder="Answer; on an open report, a question" size="50" value="${escaped(resolution)}">
+<button>Save</button></form>`
+}
+
+/** The players' reports, newest first, each with its pictures and what can be answered. */
+export async function reportForms(db: Database): Promise<string> {
+  const { rows } = await db.query<Report>(`
+    select r.id, r.code, to_char(r.created_at, 'YYYY-MM-DD HH24:MI') as at, r.category, r.message, r.status,
+      concat_ws(', ', coalesce(u.email, 'signed out'), r.contact) as sender,
+      concat_ws(' ', r.platform, r.app_version, r.update_id) as app,
+      coalesce(r.resolution, '') as resolution, coalesce(r.resolved_version, '') as resolved_version,
+      array(select p.id::text from rights.bug_report_pictures p where p.report_id = r.id order by position) as pictures
+    from public.bug_reports r left join auth.users u on u.id = r.user_id
+    order by r.status <> 'open', r.created_at desc limit 200`)
+  return rows.map(reportForm).join('') || '<p>No faults were reported yet.</p>'
+}
+
+/** Saves what the form of a report says. */
+export async function answerReport(db: Database, form: URLSearchParams): Promise<void> {
+  const field = (name: string) => form.get(name)?.trim() || null
+  await db.query(
+    `update public.bug_reports set status = $2, resolution = $3, resolved_version = $4 where id::text = $1`,
+    [field('id'), field('status'), field('resolution'), field('version')],
+  )
+}
+
+export async function reportPicture(
+  db: Database,
+  path: string,
+): Promise<{ type: string; data: Uint8Array } | undefined> {
+  if (!path.startsWith(PICTURES)) return undefined
+  const { rows } = await db.query<{ type: string; data: Uint8Array }>(
+    'select type, data from rights.bug_report_pictures where id::text = $1',
+    [path.slice(PICTURES.length)],
+  )
+  return rows[0]
+}

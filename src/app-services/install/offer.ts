@@ -1,0 +1,42 @@
+import { useSyncExternalStore } from 'react'
+import { tr } from '@/i18n/tr'
+import { type InstallOffer, installOffer } from '@/platform/installOffer'
+import { openLink } from '@/platform/openLink'
+
+export const useInstallOffer = (): InstallOffer =>
+  useSyncExternalStore(installOffer.on, installOffer.get, installOffer.get)
+
+/** What a player puts away: the way through a store, or the one onto the home screen. */
+export const groupOf = ({ kind }: InstallOffer): 'store' | 'home' => (kind === 'store' ? 'store' : 'home')
+
+const isGooglePlay = ({ url = '' }: InstallOffer) => url.startsWith('https://play.google.com/')
+
+export function offerText(offer: InstallOffer): string {
+  if (offer.kind !== 'store')
+    return tr(
+      'Add Quorvel to your home screen: it opens full screen like an app, works offline and needs no store.',
+    )
+  return isGooglePlay(offer)
+    ? tr('Quorvel is on Google Play. The app opens full screen, works offline and keeps itself up to date.')
+    : tr('Quorvel is on the App Store. The app opens full screen, works offline and keeps itself up to date.')
+}
+
+export function rowCaption(offer: InstallOffer): string {
+  if (offer.kind !== 'store') return tr('Full screen, offline, no store needed')
+  return isGooglePlay(offer) ? tr('From Google Play') : tr('From the App Store')
+}
+
+/** Installs the app, or tells how. Gives "accepted" once the player has installed it. */
+export async function install(offer: InstallOffer, openHowTo: () => void): Promise<string> {
+  switch (offer.kind) {
+    case 'store':
+      if (offer.url) await openLink(offer.url)
+      return 'store'
+    case 'ios':
+    case 'android':
+      openHowTo()
+      return 'unavailable'
+    default:
+      return offer.prompt()
+  }
+}

@@ -1,0 +1,167 @@
+import { useRouter } from 'expo-router'
+import { type ReactNode, useEffect, useState } from 'react'
+import { Animated, Easing, ScrollView, View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { printedDateLocal, tr } from '@/i18n/tr'
+import { kvSet } from '@/platform/kv'
+import { nativeDriver } from '@/platform/nativeDriver'
+import { storage } from '@/platform/storage'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Dialog } from '@/ui/Dialog'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { useUpdatesSettled } from '../updates/updateWork'
+import { type NoteSpan, PATCH_NOTES, type PatchNote } from './patchNotes'
+import { ANNOUNCEMENT_SEEN_KEY, noteKey, whatsNew } from './whatsNew'
+
+interface AnnouncementProps {
+  /** Shows the newest release to anybody, and remembers nothing. */
+  preview?: boolean
+  /** Whether it is known what the player has. */
+  ready?: boolean
+  newcomer?: boolean
+}
+
+const [note] = PATCH_NOTES
+
+const markSeen = (note: PatchNote) => kvSet(ANNOUNCEMENT_SEEN_KEY, noteKey(note))
+
+/** Tells a returning player once what the newest release has brought. */
+export function Announcement({ preview = false, ready = false, newcomer = false }: AnnouncementProps) {
+  const router = useRouter()
+  const [wanted, setWanted] = useState(preview)
+  // While a newer version waits, the next start decides: it may have other news.
+  const settled = useUpdatesSettled()
+  const decides = ready && settled && !preview
+
+  useEffect(() => {
+    if (!decides || !note) return
+    let isThere = true
+    storage.get(ANNOUNCEMENT_SEEN_KEY).then(
+      (seen) => {
+        if (!isThere) return
+        const verdict = whatsNew(note, seen, { now: Date.now(), newcomer })
+        if (verdict === 'adopt') void markSeen(note)
+        setWanted(verdict === 'show')
+      },
+      () => {},
+    )
+    return () => {
+      isThere = false
+    }
+  }, [decides, newcomer])
+
+  if (!note) return null
+  function close() {
+    setWanted(false)
+    if (!preview && note) void markSeen(note)
+  }
+  return (
+    <Dialog visible={wanted && (preview || settled)} onClose={close}>
+      <Rising>
+        <Release note={note} />
+      </Rising>
+      <AccentButton
+        fullWidth
+        title={tr('See what changed')}
+        onPress={() => {
+          close()
+          router.push('/patch-notes')
+        }}
+      />
+      <AccentButton fullWidth variant="ghost" title={tr('Not now')} onPress={close} />
+    </Dialog>
+  )
+}
+
+const RISE_MS = 190
+
+/** Comes up a little as it appears. */
+function Rising({ children }: { children: ReactNode }) {
+  const [progress] = useState(() => new Animated.Value(0))
+  useEffect(() => {
+    const easing = Easing.out(Easing.cubic)
+    Animated.timing(progress, {
+      toValue: 1,
+      duration: RISE_MS,
+      easing,
+      useNativeDriver: nativeDriver,
+    }).start()
+  }, [progress])
+  const between = (from: number, to: number) =>
+    progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] })
+  const transform = [{ translateY: between(14, 0) }, { scale: between(0.97, 1) }]
+  return (
+    <Animated.View style={[styles.shrinking, { opacity: progress, transform }]}>{children}</Animated.View>
+  )
+}
+
+const plain = (spans: readonly NoteSpan[]) => spans.map(({ text }) => text).join('')
+
+function Release({ note }: { note: PatchNote }) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <>
+      <View style={styles.head}>
+        <View style={[styles.badge, { borderColor: accent }]}>
+          <Icon name="spark" size={14} color={accent} />
+          <Text variant="label" color={accent}>
+            {tr('What’s New')}
+          </Text>
+        </View>
+        <Text variant="caption" tone="muted">
+          {printedDateLocal(note.date)}
+        </Text>
+      </View>
+      <Text variant="heading" accessibilityRole="header">
+        {tg(note.title)}
+      </Text>
+      <ScrollView style={styles.shrinking} contentContainerStyle={styles.body}>
+        <Text tone="secondary">{plain(note.lead)}</Text>
+        {note.groups.map(({ title, items }) => (
+          <View key={title} style={styles.group}>
+            {title !== note.title && (
+              <Text variant="label" color={accent}>
+                {tg(title)}
+              </Text>
+            )}
+            {items.map((item) => (
+              <View key={item.title} style={styles.item}>
+                <View style={[styles.dot, { backgroundColor: accent }]} />
+                <View style={styles.words}>
+                  <Text variant="subheading">{tg(item.title)}</Text>
+                  {item.body.length > 0 && (
+                    <Text variant="bodySm" tone="secondary" numberOfLines={3}>
+                      {plain(item.body)}
+                    </Text>
+                  )}
+                </View>
+              </View>
+            ))}
+          </View>
+        ))}
+      </ScrollView>
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  shrinking: { flexShrink: 1, flexGrow: 0, gap: Spacing.two },
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
+  badge: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.one,
+    paddingHorizontal: Spacing.two,
+    paddingVertical: Spacing.one,
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+  },
+  body: { gap: Spacing.three, paddingBottom: Spacing.two },
+  group: { gap: Spacing.two },
+  item: { flexDirection: 'row', gap: Spacing.two },
+  dot: { width: 6, height: 6, marginTop: 8, borderRadius: 3 },
+  words: { flex: 1 },
+}))

@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { Announcement } from './Announcement'
+
+const AGAIN_MS = 60
+
+/** Shows what the newest release brought, however often it was seen. Its own texts stay English: no page links to it. */
+export function AnnouncementPreviewScreen() {
+  useThemeRepaint()
+  const [shown, setShown] = useState(true)
+  function playAgain() {
+    setShown(false)
+    setTimeout(() => setShown(true), AGAIN_MS)
+  }
+  return (
+    <Screen>
+      <ScreenHeader overline="Preview" title="Announcement" />
+      <Panel accent title="Preview">
+        <View style={rowStyles.roomy}>
+          <Text>
+            This is the announcement popup rendered against the newest release note. The app opens it on its
+            own once, on HQ, when a release is news.
+          </Text>
+          <AccentButton title="Play it again" onPress={playAgain} />
+        </View>
+      </Panel>
+      {shown && <Announcement preview />}
+    </Screen>
+  )
+}

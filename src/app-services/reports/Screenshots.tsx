@@ -1,0 +1,139 @@
+import { useEffect, useRef } from 'react'
+import { Image, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import {
+  type ChosenPicture,
+  onPastedPictures,
+  type PastedPicture,
+  pasteKeys,
+  pickScreenshots,
+  readScreenshot,
+  type Screenshot,
+} from '@/platform/screenshots'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { BUG_IMAGE_MAX, BUG_IMAGE_MAX_BYTES, isTooLarge, tooLargeText } from './submit'
+
+interface ScreenshotsProps {
+  images: readonly Screenshot[]
+  onChange: (images: readonly Screenshot[]) => void
+  onError: (error: string | undefined) => void
+}
+
+const extensionOf = (type: string) => (type === 'image/jpeg' ? 'jpg' : (type.split('/')[1] ?? 'png'))
+
+type Coming = () => Promise<(PastedPicture & { name?: string }) | undefined>
+
+/** A chosen picture with its content; nothing for one that is too large. */
+async function readChosen({ size = 0, ...picture }: ChosenPicture) {
+  return size > BUG_IMAGE_MAX_BYTES ? undefined : { ...picture, base64: await readScreenshot(picture.uri) }
+}
+
+/** Up to three pictures that go with a report. */
+export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
+  const { accent } = useFactionTheme().faction
+  const held = useRef(images)
+  held.current = images
+  const keys = pasteKeys()
+
+  async function add(coming: readonly Coming[]) {
+    const next = [...held.current]
+    try {
+      for (const read of coming) {
+        if (next.length >= BUG_IMAGE_MAX) break
+        const picture = await read()
+        const name = picture?.name || `screenshot-${next.length + 1}.${extensionOf(picture?.type ?? '')}`
+        if (picture && !isTooLarge(picture.base64)) next.push({ ...picture, name })
+        else onError(tooLargeText())
+      }
+      onChange(next)
+    } catch {
+      onError(tr('Could not read that image. Try a different one.'))
+    }
+  }
+
+  async function pick() {
+    onError(undefined)
+    try {
+      const chosen = await pickScreenshots(BUG_IMAGE_MAX - held.current.length)
+      await add(chosen.map((picture) => () => readChosen(picture)))
+    } catch {
+      onError(tr('Could not read that image. Try a different one.'))
+    }
+  }
+
+  const paste = useRef(add)
+  paste.current = add
+  useEffect(
+    () =>
+      onPastedPictures((pictures) => {
+        onError(undefined)
+        void paste.current(pictures)
+      }),
+    [onError],
+  )
+
+  return (
+    <View style={styles.group}>
+      <Text variant="label" tone="muted">
+        {tr('SCREENSHOTS (OPTIONAL, UP TO {BUG_IMAGE_MAX})', { BUG_IMAGE_MAX })}
+      </Text>
+      <View style={styles.row}>
+        {images.map((image, at) => (
+          <View key={image.uri} style={styles.tile}>
+            <Image source={{ uri: image.uri }} accessibilityLabel={image.name} style={styles.picture} />
+            <Pressable
+              accessibilityRole="button"
+              accessibilityLabel={tr('Remove {name}', { name: image.name })}
+              hitSlop={10}
+              onPress={() => onChange(images.filter((_, index) => index !== at))}
+              style={styles.remove}
+            >
+              <Icon name="close" size={12} color={Palette.text} />
+            </Pressable>
+          </View>
+        ))}
+        {images.length < BUG_IMAGE_MAX && (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={tr('+ Screenshots')}
+            onPress={() => void pick()}
+            style={[styles.tile, styles.add, { borderColor: hexToRgba(accent, 0.5) }]}
+          >
+            <Icon name="plus" size={22} color={accent} />
+          </Pressable>
+        )}
+      </View>
+      {keys && images.length < BUG_IMAGE_MAX && (
+        <Text variant="caption" tone="muted">
+          {tr('Or paste a screenshot with {keys}.', { keys })}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+const SIDE = 76
+
+const styles = themedSheet(() => ({
+  group: { gap: Spacing.two },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  tile: { width: SIDE, height: SIDE, borderRadius: Radius.md, overflow: 'hidden' },
+  picture: { width: SIDE, height: SIDE },
+  remove: {
+    position: 'absolute',
+    top: 4,
+    right: 4,
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: Radius.pill,
+    backgroundColor: Palette.scrim,
+  },
+  add: { alignItems: 'center', justifyContent: 'center', borderWidth: 1, borderStyle: 'dashed' },
+}))

@@ -1,0 +1,81 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { dataOf } from '@/backend/rows'
+import { ANNOUNCED_STATUSES, type BugReport, isQuestion, toReport } from './records'
+
+/** The signed-in player's own reports. Whatever fails reads as nothing: no page depends on it. */
+
+const COLUMNS = 'id, code, category, message, status, resolution, resolved_version, resolved_at, created_at'
+const MOST_ANNOUNCED = 10
+
+async function currentUser(client: SupabaseClient): Promise<string | undefined> {
+  const { data } = await client.auth.getSession()
+  return data.session?.user.id
+}
+
+const readReports = (rows: unknown): BugReport[] => (Array.isArray(rows) ? rows.map(toReport) : [])
+
+/** Those with news that the player has not seen yet, the oldest news first. */
+export async function fetchFixedReports(client: SupabaseClient): Promise<BugReport[]> {
+  try {
+    const userId = await currentUser(client)
+    if (!userId) return []
+    const rows = await dataOf(
+      client
+        .from('bug_reports')
+        .select(COLUMNS)
+        .eq('user_id', userId)
+        .eq('notify', true)
+        .or(`status.in.(${ANNOUNCED_STATUSES}),and(status.eq.open,resolution.not.is.null)`)
+        .is('seen_at', null)
+        .order('resolved_at', { ascending: true })
+        .limit(MOST_ANNOUNCED),
+    )
+    return readReports(rows).filter((report) => report.status !== 'open' || isQuestion(report))
+  } catch {
+    return []
+  }
+}
+
+/** All of them, newest first. */
+export async function fetchMyReports(client: SupabaseClient, limit = 100): Promise<BugReport[]> {
+  try {
+    const userId = await currentUser(client)
+    if (!userId) return []
+    const request = client.from('bug_reports').select(COLUMNS).eq('user_id', userId)
+    return readReports(await dataOf(request.order('created_at', { ascending: false }).limit(limit)))
+  } catch {
+    return []
+  }
+}
+
+/** Notes that the player has seen the news; true once the service knows it. */
+export async function acknowledgeFixedReport(client: SupabaseClient, id: string): Promise<boolean> {
+  try {
+    const userId = await currentUser(client)
+    if (!userId) return false
+    const seen = { seen_at: new Date().toISOString() }
+    await dataOf(client.from('bug_reports').update(seen).eq('id', id).eq('user_id', userId))
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Calls back whenever something happens to one of the player's reports; returns the function that ends it. */
+export function watchFixedReports(
+  client: SupabaseClient,
+  userId: string | null | undefined,
+  onChange: () => void,
+): () => void {
+  if (!userId) return () => {}
+  try {
+    const table = { event: 'UPDATE', schema: 'public', table: 'bug_reports' } as const
+    const channel = client
+      .channel(`bug-reports:${userId}`)
+      .on('postgres_changes', { ...table, filter: `user_id=eq.${userId}` }, () => onChange())
+      .subscribe()
+    return () => void client.removeChannel(channel).catch(() => {})
+  } catch {
+    return () => {}
+  }
+}

@@ -1,0 +1,28 @@
+import { appUpdates } from '@/platform/appUpdates'
+import { onForeground } from '@/sync/times'
+
+let isChecking = false
+let lastCheck = Number.NEGATIVE_INFINITY
+
+/** Looks for a newer version and downloads it. True when there was one; never fails. */
+export async function checkForDataUpdate(): Promise<boolean> {
+  if (!appUpdates.enabled || isChecking) return false
+  const now = Date.now()
+  const since = now - lastCheck
+  // A clock that was set back holds nothing back.
+  if (since >= 0 && since < appUpdates.checkEveryMs) return false
+  isChecking = true
+  lastCheck = now
+  try {
+    if (!(await appUpdates.check())) return false
+    await appUpdates.fetch()
+    return true
+  } catch {
+    return false
+  } finally {
+    isChecking = false
+  }
+}
+
+/** Looks for newer versions at each return to the app; returns the function that ends it. */
+export const startOtaRefresh = (): (() => void) => onForeground(() => void checkForDataUpdate())

@@ -1,0 +1,70 @@
+import { asRecord, asText } from '@/basics/readers'
+import { kvGet, kvSet } from '@/platform/kv'
+
+/** The last restart that the app asked for. */
+export interface RestartRecord {
+  at: number
+  /** The update that ran; none for the installed build's own code. */
+  from: string | null
+  /** The update that was to run. */
+  to: string
+}
+
+export interface RepeatState {
+  last?: RestartRecord
+  /** The update of which the player already knows that a restart didn't bring it. */
+  loopNoted?: string
+}
+
+export type Verdict = 'ask' | 'quiet' | 'loop'
+
+export const QUIET_AFTER_RESTART_MS = 12 * 3_600_000
+/** Stands for a waiting update that has no id. */
+export const NO_ID = 'pending-update-with-no-id'
+
+const RESTART_KEY = 'quorvel.updateNotice.restart'
+const LOOP_KEY = 'quorvel.updateNotice.loopNoted'
+
+/** A time in the future, left by a clock that was set back, holds nothing back. */
+export const isWithin = (time: number, span: number, now: number): boolean => now >= time && now - time < span
+
+function readRecord(text: string | null): RestartRecord | undefined {
+  try {
+    const record = asRecord(JSON.parse(text ?? 'null'))
+    const { at, from, to } = record ?? {}
+    if (typeof at !== 'number' || typeof to !== 'string') return undefined
+    return { at, from: typeof from === 'string' ? from : null, to }
+  } catch {
+    return undefined
+  }
+}
+
+export async function readRepeatState(): Promise<RepeatState> {
+  const [last, noted] = await Promise.all([kvGet(RESTART_KEY), kvGet(LOOP_KEY)])
+  return { last: readRecord(last), loopNoted: asText(noted) }
+}
+
+export const recordRestart = (record: RestartRecord): Promise<void> =>
+  kvSet(RESTART_KEY, JSON.stringify(record))
+
+export const noteLoop = (id: string): Promise<void> => kvSet(LOOP_KEY, id)
+
+/** Whether the restart into this update came back on other code. */
+export const restartCameBack = (
+  pendingId: string,
+  runningId: string | null,
+  last: RestartRecord | undefined,
+): boolean => last?.to === pendingId && runningId !== pendingId
+
+interface Question extends RepeatState {
+  pendingId: string
+  runningId: string | null
+  now: number
+}
+
+/** Whether the player is asked to restart into an update, or told that the last restart didn't bring it. */
+export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: Question): Verdict {
+  if (!last || pendingId === NO_ID) return 'ask'
+  if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'
+  return isWithin(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'
+}

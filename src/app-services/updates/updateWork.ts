@@ -1,0 +1,30 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { appUpdates, type UpdateState } from '@/platform/appUpdates'
+
+/** What the update service is doing now. */
+export const useUpdateState = (): UpdateState =>
+  useSyncExternalStore(appUpdates.on, appUpdates.state, appUpdates.state)
+
+/** Whether a newer version is on its way, or waits for a restart. */
+export function useUpdateBusy(): boolean {
+  const { checking, downloading, available, pending } = useUpdateState()
+  return appUpdates.enabled && (checking || downloading || available || pending)
+}
+
+const SETTLE_MS = 2500
+
+/** True once no newer version is to be expected: other notices wait for that. */
+export function useUpdatesSettled(): boolean {
+  const busy = useUpdateBusy()
+  const { checked } = useUpdateState()
+  const [isQuiet, setQuiet] = useState(false)
+  useEffect(() => {
+    if (busy) return
+    const timer = setTimeout(() => setQuiet(true), SETTLE_MS)
+    return () => {
+      clearTimeout(timer)
+      setQuiet(false)
+    }
+  }, [busy])
+  return !appUpdates.enabled || (!busy && (checked || isQuiet))
+}

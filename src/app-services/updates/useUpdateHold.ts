@@ -1,0 +1,44 @@
+import { usePathname } from 'expo-router'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { kvGet, kvSet } from '@/platform/kv'
+import { isWithin } from './restarts'
+
+export const QUIET_AFTER_LATER_MS = 12 * 3_600_000
+const LATER_KEY = 'quorvel.updateNotice.laterAt'
+
+/** The pages on which a battle is prepared, played or looked at. */
+export const isBattlePath = (path: string | undefined): boolean => /^\/(hh3\/)?battle\//.test(path ?? '')
+
+const readTime = (text: string | null): number | undefined => {
+  const time = Number(text || Number.NaN)
+  return Number.isFinite(time) ? time : undefined
+}
+
+/**
+ * Holds a notice of a new version back in battles, and for 12 hours after one was put away. The hours are tested anew
+ * with each other `key`.
+ */
+export function useUpdateHold(key: string) {
+  const [later, setLater] = useState<{ at?: number }>()
+  const inBattle = isBattlePath(usePathname())
+  useEffect(() => {
+    let wanted = true
+    void kvGet(LATER_KEY).then((text) => {
+      if (wanted) setLater((now) => now ?? { at: readTime(text) })
+    })
+    return () => {
+      wanted = false
+    }
+  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for the time again
+  const recent = useMemo(
+    () => later?.at !== undefined && isWithin(later.at, QUIET_AFTER_LATER_MS, Date.now()),
+    [later, key],
+  )
+  const putAway = useCallback(() => {
+    const at = Date.now()
+    setLater({ at })
+    void kvSet(LATER_KEY, String(at))
+  }, [])
+  return { held: !later || recent || inBattle, inBattle, putAway }
+}

@@ -1,0 +1,58 @@
+/** A store of the browser, for the modules that keep the app's data there. */
+export interface BrowserStore {
+  /** Runs one transaction. What it reads before it writes, no other window changes meanwhile. */
+  within<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T> | T): Promise<T>
+}
+
+export function settled<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}
+
+export function browserStore(database: string, name: string): BrowserStore {
+  let opening: Promise<IDBDatabase> | null = null
+
+  function open(): Promise<IDBDatabase> {
+    opening ??= new Promise((resolve, reject) => {
+      const request = indexedDB.open(database, 1)
+      request.onupgradeneeded = () => request.result.createObjectStore(name)
+      request.onerror = () => reject(request.error)
+      request.onsuccess = () => {
+        const db = request.result
+        // Another tab may want to upgrade; the next call opens the database anew.
+        db.onclose = () => {
+          opening = null
+        }
+        db.onversionchange = () => {
+          db.close()
+          opening = null
+        }
+        resolve(db)
+      }
+    })
+    opening.catch(() => {
+      opening = null
+    })
+    return opening
+  }
+
+  return {
+    async within(mode, work) {
+      const transaction = (await open()).transaction(name, mode, { durability: 'strict' })
+      const done = new Promise<void>((resolve, reject) => {
+        transaction.oncomplete = () => resolve()
+        transaction.onabort = () => reject(transaction.error)
+        transaction.onerror = () => reject(transaction.error)
+      })
+      const result = work(transaction.objectStore(name))
+      // At once, not when the page hears of the last write: a page that is closed meanwhile would take it along.
+      if (mode === 'readwrite') {
+        if (result instanceof Promise) result.then(() => transaction.commit()).catch(() => {})
+        else transaction.commit()
+      }
+      return (await Promise.all([result, done]))[0]
+    },
+  }
+}

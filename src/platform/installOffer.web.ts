@@ -1,0 +1,65 @@
+import { canKeepApp } from './appUpdates.web'
+import type { InstallOffer } from './installOffer'
+import { createSignal } from './signal'
+
+interface InstallEvent extends Event {
+  prompt(): Promise<{ outcome: string }>
+}
+
+const storeUrl = process.env.EXPO_PUBLIC_STORE_URL ?? ''
+const changed = createSignal()
+const unavailable = async () => 'unavailable'
+let asked: InstallEvent | undefined
+let offer: InstallOffer | undefined
+
+const isInstalled = () =>
+  window.matchMedia('(display-mode: standalone)').matches ||
+  (navigator as { standalone?: boolean }).standalone === true
+
+/** An iPad says that it is a Mac, which has no touch screen. */
+const isApple = () =>
+  /iphone|ipad|ipod/i.test(navigator.userAgent) ||
+  (/macintosh/i.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
+const isAndroid = () => /android/i.test(navigator.userAgent)
+
+function current(): InstallOffer {
+  // What can't be kept here works only with a network, and the offer promises more.
+  if (!canKeepApp || isInstalled()) return { kind: 'none', prompt: unavailable }
+  if (storeUrl && (/apple\./.test(storeUrl) ? isApple() : isAndroid()))
+    return { kind: 'store', url: storeUrl, prompt: unavailable }
+  const event = asked
+  if (event)
+    return {
+      kind: 'prompt',
+      async prompt() {
+        const { outcome } = await event.prompt()
+        // A browser asks only once for each event; after a no, it may send another one at once.
+        if (asked === event) renew(undefined)
+        return outcome
+      },
+    }
+  const kind = isApple() ? 'ios' : isAndroid() ? 'android' : 'none'
+  return { kind, prompt: unavailable }
+}
+
+function renew(event: InstallEvent | undefined): void {
+  asked = event
+  offer = undefined
+  changed.emit()
+}
+
+export function watchInstallOffer(): void {
+  window.addEventListener('beforeinstallprompt', (event) => {
+    event.preventDefault()
+    renew(event as InstallEvent)
+  })
+  window.addEventListener('appinstalled', () => renew(undefined))
+}
+
+export const installOffer = {
+  get(): InstallOffer {
+    offer ??= current()
+    return offer
+  },
+  on: changed.on,
+}

@@ -1,0 +1,66 @@
+import { Directory, File, Paths } from 'expo-file-system'
+
+/** The files of the player's own pictures, which all lie in one folder. */
+export interface PhotoFiles {
+  /** Copies the file at an address, and gives its size in bytes. It is drawn no larger than `edge` pixels. */
+  copy(from: string, name: string, edge: number): Promise<number>
+  write(name: string, bytes: Uint8Array, edge: number): Promise<void>
+  /** Nothing where the file can't be read. */
+  read(name: string): Promise<Uint8Array | null>
+  /** A file that is missing is no failure. */
+  remove(name: string): Promise<void>
+  removeAll(): Promise<void>
+  /** The names of all files with the time when each was written. */
+  list(): Promise<{ name: string; at: number }[]>
+  /** Makes the files ready to be drawn: only then do they have addresses. */
+  open(names: readonly string[]): Promise<void>
+  /** Where a picture is to be drawn from. */
+  address(name: string): string | undefined
+  /** Where the file itself is, in its full size. */
+  original(name: string): string | undefined
+}
+
+const folder = () => new Directory(Paths.document, 'unit-photos')
+const place = (name: string) => new File(folder(), name)
+
+/** The folder is there from the first picture on. */
+function newPlace(name: string): File {
+  folder().create({ intermediates: true, idempotent: true })
+  return place(name)
+}
+
+// The system reads a large file in a smaller size by itself where it is drawn small.
+const address = (name: string) => place(name).uri
+
+export const photoFiles: PhotoFiles = {
+  address,
+  original: address,
+  async open() {},
+  async copy(from, name) {
+    const file = newPlace(name)
+    await new File(from).copy(file, { overwrite: true })
+    return file.size ?? 0
+  },
+  async write(name, bytes) {
+    newPlace(name).write(bytes)
+  },
+  read: (name) =>
+    place(name)
+      .bytes()
+      .catch(() => null),
+  async remove(name) {
+    const file = place(name)
+    if (file.exists) file.delete()
+  },
+  async removeAll() {
+    if (folder().exists) folder().delete()
+  },
+  async list() {
+    if (!folder().exists) return []
+    return folder()
+      .list()
+      .flatMap((entry) =>
+        entry instanceof File ? { name: entry.name, at: entry.modificationTime ?? Date.now() } : [],
+      )
+  },
+}

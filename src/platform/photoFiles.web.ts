@@ -1,0 +1,100 @@
+import { browserStore, settled } from './browserDatabase'
+import type { PhotoFiles } from './photoFiles'
+
+/** A browser draws a photo in its full size however small it is shown, so each has a small copy for that. */
+interface StoredPhoto {
+  original: Blob
+  small?: Blob
+  at: number
+}
+
+const SMALL_QUALITY = 0.82
+
+const { within } = browserStore('quorvel-photos', 'files')
+/** Addresses of what lies in the database, which hold for this page. */
+const opened = new Map<string, { small: string; original: string }>()
+
+async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
+  const canvas = document.createElement('canvas')
+  try {
+    const picture = await createImageBitmap(photo)
+    const scale = edge / Math.max(picture.width, picture.height)
+    if (scale < 1) {
+      canvas.width = Math.round(picture.width * scale)
+      canvas.height = Math.round(picture.height * scale)
+      const context = canvas.getContext('2d')
+      if (context) context.imageSmoothingQuality = 'high'
+      context?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    }
+    picture.close()
+    if (scale >= 1) return undefined
+  } catch {
+    // What is no picture is found out when it is drawn.
+    return undefined
+  }
+  const small = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/webp', SMALL_QUALITY))
+  return small ?? undefined
+}
+
+async function store(name: string, original: Blob, edge: number): Promise<void> {
+  // Else the browser may clear the pictures away when the disk fills up.
+  if (!opened.size) void navigator.storage?.persist?.().catch(() => {})
+  const photo: StoredPhoto = { original, small: await smallCopy(original, edge), at: Date.now() }
+  await within('readwrite', (files) => void files.put(photo, name))
+}
+
+const stored = (files: IDBObjectStore, name: string) => settled<StoredPhoto | undefined>(files.get(name))
+
+function close(name: string): void {
+  const addresses = opened.get(name)
+  opened.delete(name)
+  for (const address of new Set(Object.values(addresses ?? {}))) URL.revokeObjectURL(address)
+}
+
+export const photoFiles: PhotoFiles = {
+  address: (name) => opened.get(name)?.small,
+  original: (name) => opened.get(name)?.original,
+  async open(names) {
+    const missing = names.filter((name) => !opened.has(name))
+    if (!missing.length) return
+    const photos = await within('readonly', (files) =>
+      Promise.all(missing.map((name) => stored(files, name))),
+    )
+    missing.forEach((name, at) => {
+      const photo = photos[at]
+      if (!photo || opened.has(name)) return
+      const original = URL.createObjectURL(photo.original)
+      opened.set(name, { original, small: photo.small ? URL.createObjectURL(photo.small) : original })
+    })
+  },
+  async copy(from, name, edge) {
+    const photo = await (await fetch(from)).blob()
+    await store(name, photo, edge)
+    return photo.size
+  },
+  write: (name, bytes, edge) => store(name, new Blob([bytes as Uint8Array<ArrayBuffer>]), edge),
+  async read(name) {
+    try {
+      const photo = await within('readonly', (files) => stored(files, name))
+      return photo ? new Uint8Array(await photo.original.arrayBuffer()) : null
+    } catch {
+      return null
+    }
+  },
+  async remove(name) {
+    await within('readwrite', (files) => void files.delete(name))
+    close(name)
+  },
+  async removeAll() {
+    await within('readwrite', (files) => void files.clear())
+    for (const name of [...opened.keys()]) close(name)
+  },
+  list: () =>
+    within('readonly', async (files) => {
+      const [names, photos] = await Promise.all([
+        settled(files.getAllKeys()),
+        settled<StoredPhoto[]>(files.getAll()),
+      ])
+      return names.map((name, index) => ({ name: String(name), at: photos[index]?.at ?? Date.now() }))
+    }),
+}

@@ -1,0 +1,31 @@
+import { requireOptionalNativeModule } from 'expo'
+import { type PickedPhoto, pickPhotoFile } from './pickedPhoto'
+
+export interface PickOptions {
+  /** Width to height of the part that the player cuts out. */
+  aspect: readonly [number, number]
+  quality: number
+}
+
+/** False in a build of the app that is older than the way into the photo library. */
+export const hasPhotoLibrary = requireOptionalNativeModule('ExponentImagePicker') !== null
+
+/** Lets the player choose a picture; null when they don't. */
+export async function pickPhoto({ aspect, quality }: PickOptions): Promise<PickedPhoto | null> {
+  if (!hasPhotoLibrary) return pickPhotoFile()
+  try {
+    const { launchImageLibraryAsync } = require('expo-image-picker') as typeof import('expo-image-picker')
+    const { canceled, assets } = await launchImageLibraryAsync({
+      mediaTypes: 'images',
+      allowsEditing: true,
+      aspect: [...aspect],
+      quality,
+    })
+    if (canceled) return null
+    const [photo] = assets
+    if (photo?.uri) return { uri: photo.uri, width: photo.width || 0, height: photo.height || 0 }
+  } catch (error) {
+    console.warn('photo library picker failed; asking the document picker instead', error)
+  }
+  return pickPhotoFile()
+}

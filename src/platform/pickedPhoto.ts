@@ -1,0 +1,29 @@
+import { Image } from 'react-native'
+import { pickFile } from './pickedFile'
+
+export interface PickedPhoto {
+  uri: string
+  /** In pixels; 0 where that isn't known. */
+  width: number
+  height: number
+}
+
+/** Lets the player choose a picture among the files. It is neither cut nor made smaller. */
+export async function pickPhotoFile(): Promise<PickedPhoto | null> {
+  try {
+    const file = await pickFile(['image/*'], [])
+    return file ? { uri: file.uri, ...(await sizeOf(file.uri)) } : null
+  } catch (error) {
+    console.warn('document picker failed; the pick reads as cancelled', error)
+    return null
+  }
+}
+
+const sizeOf = (uri: string): Promise<{ width: number; height: number }> =>
+  new Promise((resolve) =>
+    Image.getSize(
+      uri,
+      (width, height) => resolve({ width, height }),
+      () => resolve({ width: 0, height: 0 }),
+    ),
+  )

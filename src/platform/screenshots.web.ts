@@ -1,0 +1,55 @@
+import { getDocumentAsync } from 'expo-document-picker'
+import { blobAsBase64, readUriAsBase64 } from './files.web'
+import type { ChosenPicture, PastedPicture } from './screenshots'
+
+export async function pickScreenshots(_most: number): Promise<ChosenPicture[]> {
+  const { assets } = await getDocumentAsync({ type: 'image/*', multiple: true })
+  return (assets ?? []).map(({ uri, name, mimeType, size }) => ({
+    uri,
+    name,
+    type: mimeType || 'image/png',
+    size,
+  }))
+}
+
+export const readScreenshot = (uri: string): Promise<string> => readUriAsBase64(uri)
+
+const LONGEST_SIDE = 1600
+const QUALITY = 0.85
+
+const shown = (type: string, base64: string) => ({ type, base64, uri: `data:${type};base64,${base64}` })
+
+/** A pasted picture is as large as the screen it was taken of: a smaller JPEG shows as much. GIFs may move, and stay. */
+export async function toReportImage(file: File): Promise<PastedPicture> {
+  if (file.type === 'image/gif') return shown(file.type, await blobAsBase64(file))
+  const picture = await createImageBitmap(file)
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(picture.width * scale))
+  canvas.height = Math.max(1, Math.round(picture.height * scale))
+  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const [, base64 = ''] = canvas.toDataURL('image/jpeg', QUALITY).split(',')
+  return shown('image/jpeg', base64)
+}
+
+const picturesIn = (paste: DataTransfer | null): File[] =>
+  [...(paste?.files ?? [])].filter(({ type }) => type.startsWith('image/'))
+
+/** Copied from a document, text comes with a picture of itself. Then the text is meant. */
+const isTextIn = (paste: DataTransfer | null) => Boolean(paste?.getData('text/plain'))
+
+export const pasteKeys = (): string | undefined => {
+  if (!window.matchMedia?.('(pointer: fine)').matches) return undefined
+  return /mac|iphone|ipad/i.test(`${navigator.platform} ${navigator.userAgent}`) ? '⌘V' : 'Ctrl+V'
+}
+
+export function onPastedPictures(take: (pictures: (() => Promise<PastedPicture>)[]) => void): () => void {
+  const onPaste = (event: ClipboardEvent) => {
+    const files = picturesIn(event.clipboardData)
+    if (!files.length || isTextIn(event.clipboardData)) return
+    event.preventDefault()
+    take(files.map((file) => () => toReportImage(file)))
+  }
+  document.addEventListener('paste', onPaste)
+  return () => document.removeEventListener('paste', onPaste)
+}

@@ -1,0 +1,36 @@
+import { messageOf } from '@/backend/errors'
+import { tr } from '@/i18n/tr'
+import { confirm } from './confirm'
+import { shareMessage } from './shareMessage'
+
+export const tellFailure = (title: string, error: unknown): void =>
+  confirm({ eyebrow: tr('EXPORT'), title, message: messageOf(error) })
+
+type Tell = (error: unknown) => void
+
+/** Browsers share only shortly after a tap. What came too late waits for another one. */
+function askForTap(share: () => Promise<void>, failed: Tell): void {
+  confirm({
+    eyebrow: tr('EXPORT'),
+    title: tr('Ready To Share'),
+    message: tr('That took a moment, and the browser asks for another tap.'),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Share'), onPress: () => void share().catch(failed) },
+    ],
+  })
+}
+
+const tellNotShared = (error: unknown): void => tellFailure(tr('Couldn’t Share The List'), error)
+
+/** Runs a share, and tells the player how it failed. */
+export async function handOver(share: () => Promise<void>, failed: Tell = tellNotShared): Promise<void> {
+  try {
+    await share()
+  } catch (error) {
+    if ((error as Partial<Error>)?.name === 'NotAllowedError') askForTap(share, failed)
+    else failed(error)
+  }
+}
+
+export const handOverText = (text: string): Promise<void> => handOver(() => shareMessage(text))
