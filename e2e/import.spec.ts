@@ -6,36 +6,36 @@ const product = startProduct()
 
 type Unit = readonly [name: string, size: number, points: number, gear: string]
 
-const BOSS: Unit = ['Warboss', 1, 85, 'Kombi-weapon, Twin slugga, Big choppa']
-const BOYZ: Unit = ['Boyz', 10, 75, '9x Slugga, Slugga and Big choppa, 9x Choppa']
+const BOSS: Unit = ['Warboss', 1, 100, 'Kustom Shoota, Kustom Choppa']
+const BOYZ: Unit = ['Boyz', 10, 85, '9x Shoota, 9x Slugga, 9x Choppa, Kustom Choppa and Kombi-Skorcha']
 const OTHERS: readonly Unit[] = [
-  ['Painboy', 1, 90, "'Urty syringe, Power klaw"],
+  ['Painboy', 1, 45, "'Urty Syringe, Dok's Toolz"],
   BOYZ,
-  ['Gretchin', 10, 45, '10x Grot blasta, 10x Close combat weapon'],
-  ['Kommandos', 10, 120, '10x Slugga, 10x Choppa'],
-  ['Lootas', 5, 50, 'Big shoota, 4x Deffgun, 5x Close combat weapon'],
-  ['Nobz', 5, 105, '4x Slugga, 4x Big choppa, Big choppa and Slugga'],
-  ['Meganobz', 2, 60, '2x Kustom shoota, 2x Power klaw'],
-  ['Flash Gitz', 5, 75, '5x Snazzgun, 5x Choppa'],
-  ['Stormboyz', 5, 65, '5x Slugga, 5x Choppa'],
-  ['Tankbustas', 6, 125, '5x Rokkit launcha, 2x Rokkit pistol, Choppa, 5x Close combat weapon'],
-  ['Burna Boyz', 5, 60, 'Big shoota, 4x Burna'],
-  ['Warbikers', 3, 60, '3x Twin dakkagun, 3x Close combat weapon'],
-  ['Battlewagon', 1, 145, 'Tracks and wheels'],
-  ['Deff Dread', 1, 110, '2x Big shoota, 2x Dread klaw, Stompy feet'],
+  ['Gretchin', 10, 45, '10x Grot Blasta, 10x Scavenged Shivs'],
+  ['Kommandos', 10, 125, '10x Slugga, 10x Choppa'],
+  ['Lootas', 5, 50, 'Big Shoota, 4x Deffgun, 5x Gun Stock and Fists'],
+  ['Nobz', 5, 115, '5x Kustom Krumpa and Kustom Shoota'],
+  ['Meganobz', 2, 70, '2x Kustom Shoota and Power Klaw'],
+  ['Flash Gitz', 5, 110, '5x Snazzgun, 5x Choppa'],
+  ['Stormboyz', 5, 70, '5x Slugga, 4x Choppa, Kustom Choppa'],
+  ['Tankbustas', 6, 160, '2 Rokkit Pistol, 5x Busta Rokkit Launcha, Choppa, 5x Gitstikka'],
+  ['Burna Boyz', 5, 60, "Big Shoota, 4x Burna, 4x Cuttin' Flames, Gun Stock and Fists"],
+  ['Warbikers', 3, 75, '2x Dual Dakkagun, Dual Kombi-Rokkit, 2x Choppa, Kustom Choppa'],
+  ['Battlewagon', 1, 160, "Crushin' Bulk"],
+  ['Deff Dread', 1, 130, 'Big Shoota and Skorcha, Dread Klaws'],
   [
     'Gorkanaut',
     1,
-    255,
-    'Deffstorm mega-shoota, 2x Rokkit launcha, Skorcha, 2x Twin big shoota, Klaw of Gork',
+    325,
+    'Deffstorm Mega-Shoota, 2x Dual Big Shoota, 2x Rokkit Launcha, Skorcha, Klaw of Gork',
   ],
   [
     'Morkanaut',
     1,
-    270,
-    'Kustom mega-blasta, Kustom mega-zappa, 2x Rokkit launcha, 2x Twin big shoota, Klaw of Mork',
+    345,
+    '2x Dual Big Shoota, Kustom Mega-Blasta, Kustom Mega-Zappa, 2x Rokkit Launcha, Klaw of Mork',
   ],
-  ['Killa Kans', 3, 120, '3x Kan shoota, 3x Kan klaw'],
+  ['Killa Kans', 3, 130, '3x Kan Blasta, 3x Kan Klaw'],
 ]
 const count = OTHERS.length + 2
 const lines = (write: (unit: Unit) => string) => OTHERS.map(write).join('\n')
@@ -47,9 +47,9 @@ Detachment: War Horde
 Battle Size: Strike Force (2000 pts)
 
 CHARACTER
-Warboss (85 pts) · Warlord
+Warboss (100 pts) · Warlord
    · ${BOSS[3]}
-   └ Leads: Boyz ×10 (75 pts)
+   └ Leads: Boyz ×10 (85 pts)
       · ${BOYZ[3]}
 
 ${lines(([name, size, points, gear]) => `${name} ×${size} (${points} pts)\n   · ${gear}\n`)}
@@ -65,11 +65,11 @@ ATTACHED UNITS
 
 Attached Unit 1
 
-Warboss (85 points)
+Warboss (100 points)
   • Warlord
   • Attached as: Leader (Character)
   • ${BOSS[3]}
-Boyz (75 points)
+Boyz (85 points)
   • Attached as: Bodyguard (Battleline)
   • ${BOYZ[3]}
 
@@ -82,8 +82,8 @@ ${lines(([name, , points, gear]) => `${name} (${points} points)\n  • ${gear}\n
 + DETACHMENT: War Horde
 + BATTLE SIZE: Strike Force (2000 point limit)
 
-Char1: 1x Warboss (85 pts): Warlord, ${BOSS[3]}
-10x Boyz (75 pts): ${BOYZ[3]}
+Char1: 1x Warboss (100 pts): Warlord, ${BOSS[3]}
+10x Boyz (85 pts): ${BOYZ[3]}
 Led by: Char1: Warboss
 ${lines(([name, size, points, gear]) => `${size}x ${name} (${points} pts): ${gear}`)}`,
 
@@ -92,18 +92,18 @@ ${lines(([name, size, points, gear]) => `${size}x ${name} (${points} pts): ${gea
 Battle Size: Strike Force (2000 point limit)
 
 Character:
-Warboss (85 pts)
+Warboss (100 pts)
 • Warlord
 • B: ${BOSS[3]}
-Boyz (75 pts)
+Boyz (85 pts)
 • B: ${BOYZ[3]}
 ${lines(([name, , points, gear]) => `${name} (${points} pts)\n• B: ${gear}`)}`,
 
   Discord: `**Green Tide** - Orks - War Horde (1990 points)
 Strike Force (2000 points)
 
-Warboss (85 points) - Warlord
-+ 10x Boyz (75 points)
+Warboss (100 points) - Warlord
++ 10x Boyz (85 points)
 ${lines(([name, size, points]) => `${size}x ${name} (${points} points)`)}`,
 
   'War Organ': `Green Tide [1990 pts]
@@ -111,9 +111,9 @@ Orks
 Battle Size: Strike Force (2000 point limit)
 Detachment: War Horde
 
-Warboss [85 pts]: Warlord
+Warboss [100 pts]: Warlord
 • ${BOSS[3]}
-Boyz [75 pts]
+Boyz [85 pts]
 • ${BOYZ[3]}
 ${lines(([name, , points, gear]) => `${name} [${points} pts]\n• ${gear}`)}`,
 }
@@ -158,6 +158,27 @@ test.each(Object.entries(TEXTS))(
     expect(errors).toEqual([])
   },
 )
+
+test('the list that is made is the one pasted last, and the preview tells what its units cost', async () => {
+  const { page, shot, errors } = await importPage()
+  const text = (name: string, unit: string) =>
+    `${name} (1000 points)\n\nOrks\nWar Horde\nStrike Force (1,250 points)\nTake and Hold\n\n${unit}`
+  await paste(page, text('First', 'Boyz (85 points)'))
+  await page.getByText('1 of 1 unit matched').waitFor()
+  const meganobz = 'Meganobz (180 points)\n  • 5x Meganob\n    ◦ 5x Power klaw\n    ◦ 5x Kustom shoota\n'
+  await paste(page, text('Second', `${meganobz}\n${meganobz}\n${meganobz}  • 1x Frag launcher`))
+  await create(page)
+  await expectList(page, 'Units · 3')
+  await page.getByText('Second', { exact: true }).first().waitFor()
+  await page.goto('/roster/import')
+  await paste(page, text('Second', `${meganobz}\n${meganobz}\n${meganobz}  • 1x Frag launcher`))
+  await page.getByText('Not recognised and left out: Frag launcher').waitFor()
+  // The third copy costs more.
+  await page.getByText('215', { exact: true }).waitFor()
+  await page.waitForTimeout(400)
+  await shot('import/left-out')
+  expect(errors).toEqual([])
+})
 
 const CODE =
   'QVR1jZA/D8IgEMW/yuVmEls3GXU3RgcH4wAU26aVa4SmUeJ396rEf4mJLDzuHj8eF9GhxAUVtkCBB9Z0ajxLyzLPLasW5TTLMoEFyt1eYM9bxJr7gzpp8qM7oGSDQRnRUO+CH9U2tWV+FThY1ZH7rEec1yWYirpOjS5e4kHuVO00nX+RV6n9TX7W4xuLC5dfoDnngCVpJgk+nGGYwKYiCgqUK8C05C0YOmoV4PHOnZKcY3r/t3tNTVMHaFXvTPXXjU3bl2VypiHNPj/8yh/xza2/x7q/3gA='

@@ -231,9 +231,47 @@ export const LIST_WORDS = {
 
 export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], ListCount>
 
-/** Words that are read in lists of a language but never written. */
-export const LIST_WORD_ALIASES: Partial<Record<ListLang, Partial<Record<ListWord, readonly string[]>>>> = {
-  de: { Enhancement: ['Optimierung'] },
+type Aliases = Partial<Record<ListWord | 'Detachment Points', readonly string[]>>
+
+/** Words that are read in lists of a language but never written. Other apps follow the printed books. */
+export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
+  de: {
+    Enhancement: ['Optimierung', 'Optimierungen', 'Verbesserungen'],
+    Upgrade: ['Aufwertungen'],
+    Bodyguard: ['Leibwächter'],
+    CHARACTERS: ['CHARAKTERMODELLE'],
+    BATTLELINE: ['LINIENTRUPPEN'],
+    'DEDICATED TRANSPORTS': ['ZUGEORDNETE TRANSPORTER', 'TRANSPORTER'],
+    Incursion: ['Aufmarsch'],
+    'Strike Force': ['Einsatzverband'],
+    Onslaught: ['Großaufgebot'],
+    'Detachment Points': ['Kontingentspunkt', 'Kontingentspunkte'],
+  },
+  fr: {
+    Enhancement: ['Optimisations'],
+    Upgrade: ['Améliorations'],
+    Leader: ['Meneur'],
+    Support: ['Appui'],
+    Bodyguard: ['Gardes du Corps'],
+    BATTLELINE: ['LIGNE'],
+    'DEDICATED TRANSPORTS': ['TRANSPORT ASSIGNÉ'],
+    'ATTACHED UNITS': ['UNITÉS ATTACHÉES'],
+    'Attached unit': ['Unité attachée'],
+    Onslaught: ['Offensive'],
+  },
+  es: {
+    Enhancement: ['Mejoras'],
+    Upgrade: ['Talento'],
+    'DEDICATED TRANSPORTS': ['TRANSPORTE ASIGNADO', 'TRANSPORTES'],
+    'Combat Patrol': ['Patrulla'],
+    Onslaught: ['Conquista'],
+  },
+  it: {
+    Enhancement: ['Migliorie', 'Potenziamenti'],
+    'DEDICATED TRANSPORTS': ['TRASPORTO DEDICATO', 'TRASPORTI'],
+    Onslaught: ['Offensiva'],
+    'Detachment Points': ['punto di distaccamento', 'punti di distaccamento'],
+  },
 }
 
 const SIZES: readonly string[] = [

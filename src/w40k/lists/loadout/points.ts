@@ -29,18 +29,26 @@ function copyNumber(roster: Roster, unit: RosterUnit): number {
   return copies.findIndex((other) => other.uid === unit.uid) + 1
 }
 
-function basePrice(roster: Roster, unit: RosterUnit, datasheet: Sheet): number {
-  const plain = plainPrice(datasheet, unit)
-  const requisition = datasheet?.requisition
-  if (!requisition) return plain
-  const copy = copyNumber(roster, unit)
-  if (!copy || copy < (requisition.from ?? 1)) return plain
+/** What the nth copy of a datasheet costs at a size, where that copy is priced up. */
+export function raisedPrice(
+  datasheet: Datasheet,
+  tierIndex: number,
+  allied: boolean,
+  copy: number,
+): number | undefined {
+  const { requisition } = datasheet
+  if (!requisition || copy < (requisition.from ?? 1)) return undefined
   const rows = requisition.pricing ?? []
-  const models = ownTier(datasheet, unit)?.models
+  const models = pricingFor(datasheet, allied)?.[tierIndex]?.models
   const same = (row: PricingTier | undefined) => row?.models === models
-  const atIndex = rows[unit.tierIndex]
-  const row = (atIndex && same(atIndex) ? atIndex : rows.find(same)) ?? atIndex ?? rows.at(-1)
-  return row?.points ?? plain
+  const atIndex = rows[tierIndex]
+  return ((atIndex && same(atIndex) ? atIndex : rows.find(same)) ?? atIndex ?? rows.at(-1))?.points
+}
+
+function basePrice(roster: Roster, unit: RosterUnit, datasheet: Sheet): number {
+  const copy = datasheet?.requisition ? copyNumber(roster, unit) : 0
+  const raised = datasheet && copy ? raisedPrice(datasheet, unit.tierIndex, isAlly(unit), copy) : undefined
+  return raised ?? plainPrice(datasheet, unit)
 }
 
 /** The copy that is priced up, and by how much. */

@@ -9,19 +9,26 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { KOTC } from '@/w40k/lists/formats/kotc'
-import type { MatchedArmy, MatchedUnit } from '@/w40k/sharing/import/matchArmy'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import type { Roster } from '@/w40k/lists/records'
+import type { MatchedArmy } from '@/w40k/sharing/import/matchArmy'
+import type { MatchedUnit } from '@/w40k/sharing/import/matchUnits'
 import { FORMAT_LABELS, type ListFormat } from '@/w40k/sharing/import/parsedArmy'
 
 interface ImportPreviewProps {
   army: MatchedArmy
   format: ListFormat
+  /** The list as it would be made, which knows what its units cost together. */
+  roster: Roster | undefined
+  disabled: boolean
   /** The page is scrolled so that a new preview is seen. */
   scroll: RefObject<ScrollView | null>
   onCreate: () => void
 }
 
 /** What was understood of a list, and what was not. */
-export function ImportPreview({ army, format, scroll, onCreate }: ImportPreviewProps) {
+export function ImportPreview({ army, format, roster, disabled, scroll, onCreate }: ImportPreviewProps) {
   const matched = army.units.filter((unit) => unit.matched)
   const fresh = useRef<MatchedArmy>(undefined)
   return (
@@ -37,7 +44,7 @@ export function ImportPreview({ army, format, scroll, onCreate }: ImportPreviewP
       {matched.length > 0 && (
         <Panel title={tr('Units to import · {matchedUnitsCount}', { matchedUnitsCount: matched.length })}>
           {matched.map((unit, at) => (
-            <UnitRow key={at} unit={unit} />
+            <UnitRow key={at} unit={unit} points={pointsAt(roster, at)} />
           ))}
         </Panel>
       )}
@@ -58,7 +65,7 @@ export function ImportPreview({ army, format, scroll, onCreate }: ImportPreviewP
       <AccentButton
         fullWidth
         title={tr('Create List')}
-        disabled={!army.factionMatched || !matched.length}
+        disabled={disabled || !army.factionMatched || !matched.length}
         onPress={onCreate}
       />
     </View>
@@ -93,11 +100,7 @@ function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFor
             {detachmentNames.map(tg).join(' · ')}
           </Text>
         )}
-        {unread.length > 0 && (
-          <Text variant="bodySm" tone="warning">
-            {tr('Not recognised and left out: {names}', { names: unread.join(', ') })}
-          </Text>
-        )}
+        <LeftOut names={unread} />
         {!factionMatched && (
           <Text variant="caption" tone="danger">
             {tr(
@@ -123,21 +126,37 @@ const attachLabel = ({ parsed }: MatchedUnit): string => {
   return parsed.attachKind === 'support' ? `  ↳ ${trc('attach role', 'Support')}` : ''
 }
 
-function UnitRow({ unit }: { unit: MatchedUnit }) {
+const LeftOut = ({ names = [] }: { names: readonly string[] | undefined }) =>
+  names.length > 0 && (
+    <Text variant="caption" tone="warning">
+      {tr('Not recognised and left out: {names}', { names: names.join(', ') })}
+    </Text>
+  )
+
+/** A boxed force holds what is in its box, whatever the text said, and costs nothing. */
+function pointsAt(roster: Roster | undefined, at: number): number {
+  const unit = roster && !isPatrol(roster) ? roster.units[at] : undefined
+  return unit ? unitPointsInRoster(roster!, unit) : 0
+}
+
+function UnitRow({ unit, points }: { unit: MatchedUnit; points: number }) {
   const pick = unit.enhancementName || unit.upgradeName
   const marks = (pick ? ` · ${tg(pick)}` : '') + attachLabel(unit)
   return (
     <View style={[styles.row, styles.unit]}>
-      <Text variant="bodySm" style={styles.name}>
-        {tg(unit.unitName ?? '')}
-        {marks !== '' && (
-          <Text variant="caption" tone="muted">
-            {marks}
-          </Text>
-        )}
-      </Text>
+      <View style={styles.name}>
+        <Text variant="bodySm">
+          {tg(unit.unitName ?? '')}
+          {marks !== '' && (
+            <Text variant="caption" tone="muted">
+              {marks}
+            </Text>
+          )}
+        </Text>
+        <LeftOut names={unit.unread} />
+      </View>
       <Text variant="bodySm" tone="secondary">
-        {unit.points + (unit.enhancementPoints ?? unit.upgradePoints ?? 0)}
+        {points}
       </Text>
     </View>
   )

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { mayUseCamera } from '@/platform/qrCamera'
@@ -21,12 +21,13 @@ import { useListImport } from './useListImport'
 
 /** Takes in a list from anywhere: pasted, linked, scanned or picked. */
 export function ImportRosterScreen() {
-  const { text, setText, reading, tell, dropProblem, scanned, pick, finish } = useListImport()
+  const { text, setText, reading, isReading, tell, dropProblem, scanned, pick, finish } = useListImport()
   const { accent } = useFactionTheme().faction
   const [scanning, setScanning] = useState(false)
   const [unfinished, setUnfinished] = useState<Roster>()
   const scroll = useRef<ScrollView>(null)
   const shown = reading.kind === 'preview' ? reading : undefined
+  const built = useMemo(() => shown && buildImportedRoster(shown.army), [shown])
 
   const scan = async () => {
     dropProblem()
@@ -34,8 +35,7 @@ export function ImportRosterScreen() {
     else tell(tr('Camera access is needed to scan a QR code.'))
   }
   const create = () => {
-    const built = shown && buildImportedRoster(shown.army)
-    if (!built) return tell(tr('Couldn’t match the faction, so the list can’t be imported.'))
+    if (!shown || !built) return tell(tr('Couldn’t match the faction, so the list can’t be imported.'))
     const roster = withOnlyChoices(built)
     const open = openAttachments(roster, shown.format).length || openDispositions(roster).length
     if (open) setUnfinished(roster)
@@ -86,7 +86,16 @@ export function ImportRosterScreen() {
         onPress={pick}
       />
       <Notice tone="danger" text={reading.kind === 'problem' ? reading.message : undefined} />
-      {shown && <ImportPreview {...shown} scroll={scroll} onCreate={create} />}
+      {shown && (
+        <ImportPreview
+          {...shown}
+          roster={built}
+          scroll={scroll}
+          // The list that would be made is the one pasted before.
+          disabled={isReading}
+          onCreate={create}
+        />
+      )}
     </Screen>
   )
 }

@@ -45,6 +45,8 @@ export function useListImport() {
   const importRoster = useRosters((state) => state.importRoster)
   const [text, setText] = useState('')
   const [reading, setReading] = useState<Reading>({ kind: 'nothing' })
+  /** The text that was read last: the preview may still be that of an earlier one. */
+  const [readText, setReadText] = useState('')
   const open = useRef(true)
   const imported = useRef(false)
 
@@ -83,7 +85,10 @@ export function useListImport() {
 
   useEffect(() => {
     let wanted = true
-    const read = async () => take(await readPasted(text, edition), 'paste', () => wanted)
+    const read = async () => {
+      await take(await readPasted(text, edition), 'paste', () => wanted)
+      if (wanted) startTransition(() => setReadText(text))
+    }
     if (!text.trim()) setReading({ kind: 'nothing' })
     const timer = text.trim() ? setTimeout(read, TYPING_PAUSE_MS) : undefined
     return () => {
@@ -98,6 +103,7 @@ export function useListImport() {
     text,
     setText,
     reading,
+    isReading: text.trim() !== '' && text !== readText,
     finish,
     tell: (message: string) => setReading({ kind: 'problem', message }),
     dropProblem,

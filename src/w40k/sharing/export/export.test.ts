@@ -95,6 +95,16 @@ test('the official layout names who is attached to whom', () => {
   expect(text).toContain('• Attached as: Bodyguard (Battleline)')
 })
 
+test('the simple layout has the units by role, as ListForge has them', () => {
+  const names = (format: ExportFormat) =>
+    exportRoster(guard, format)
+      .split('\n')
+      .slice(1)
+      .flatMap((line) => /^(\w.*) \(\d+ (?:pts|points)\)$/.exec(line)?.[1] ?? [])
+  expect(names('simple')).toEqual(names('listforge'))
+  expect(names('simple')[0]).toBe('Cadian Castellan')
+})
+
 test('a Combat Patrol list shows no points in any layout, and its file knows the box', () => {
   const box = patrolBoxes()[0]!
   let made = 0
@@ -103,7 +113,13 @@ test('a Combat Patrol list shows no points in any layout, and its file knows the
     factionName: getFactionData('11e', box.factionId)!.name,
     name: 'Patrol',
   })
-  const patrol = patrolRosterTx(empty, box, () => `u${made++}`)
+  const boxed = patrolRosterTx(empty, box, () => `u${made++}`)
+  const { name: enhancementName } = box.detachment.enhancements!.at(-1)!
+  const leader = boxed.units.find((ru) => ru.warlord)
+  const patrol = {
+    ...boxed,
+    units: boxed.units.map((ru) => (ru === leader ? { ...ru, enhancementName } : ru)),
+  }
   for (const { id } of SHARE_FORMATS) {
     const text = exportRoster(patrol, id)
     expect(text, id).not.toMatch(/\d\s*(?:points?\b|pts)/i)
@@ -111,7 +127,9 @@ test('a Combat Patrol list shows no points in any layout, and its file knows the
     if (id !== 'simple') expect(text, id).toContain(`Combat Patrol: ${box.name}`)
   }
   const file = parseBattleScribe(exportRoster(patrol, 'yellowscribe'))
-  expect(buildImportedRoster(matchArmy(file, '11e'))?.patrolId).toBe(box.id)
+  const back = buildImportedRoster(matchArmy(file, '11e'))
+  expect(back?.patrolId).toBe(box.id)
+  expect(back?.units.find((ru) => ru.unitId === leader?.unitId)?.enhancementName).toBe(enhancementName)
 })
 
 test('names of all kinds leave the roster file well-formed', () => {

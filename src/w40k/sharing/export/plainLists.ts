@@ -34,6 +34,8 @@ export function simpleText(roster: Roster, { name, count }: ListVoice): string {
   return [
     head.filter(Boolean).join(' - ') + price(army.total),
     '',
-    ...readingOrder(army).map((row) => name(row.name) + price(row.points)),
+    ...byRole(readingOrder(army)).flatMap(([, rows]) =>
+      rows.map((row) => name(row.name) + price(row.points)),
+    ),
   ].join('\n')
 }

@@ -31,10 +31,53 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
     isClaimed: (unit: ParsedUnit) => claimed.has(unit),
     named,
     join,
-    /** Attaches the unit that is meant, else the first free one of the name. */
-    attach({ bodyguard, kind, name }: AttachReference, meant?: ParsedUnit): void {
+    /** Attaches the unit that is meant, else the first free one of the name; tells whether there is one. */
+    attach({ bodyguard, kind, name }: AttachReference, meant?: ParsedUnit): boolean {
       const attached = meant ?? named(name, (unit) => unit !== bodyguard && !claimed.has(unit))
-      if (attached && attached !== bodyguard) join(attached, bodyguard, kind)
+      if (!attached || attached === bodyguard) return false
+      join(attached, bodyguard, kind)
+      return true
+    },
+  }
+}
+
+/** "Leading Boyz[1]" under a character, "Attached to Warboss[2]" under a squad. */
+const NUMBERED = /^(leading|supporting|joining|attached to)\s+(?=\S)(.*\])$/i
+
+interface NumberedReference {
+  unit: ParsedUnit
+  verb: string
+  name: string
+  nth: number
+}
+
+/** Attachments that are told by the number of a unit among those of its name, in the order of the list. */
+export function numberedAttachments(units: readonly ParsedUnit[], groups: ReturnType<typeof attachedGroups>) {
+  const references: NumberedReference[] = []
+  const nthNamed = ({ name, nth }: NumberedReference): ParsedUnit | undefined =>
+    units.filter((unit) => nameKey(unit.name) === nameKey(name))[nth - 1]
+  return {
+    /** Whether a line under a unit tells one. */
+    read(unit: ParsedUnit, line: string): boolean {
+      const [, verb = '', others = ''] = NUMBERED.exec(line) ?? []
+      for (const [, name = '', nth] of others.matchAll(/([^[\]]+)\[(\d+)\]/g)) {
+        references.push({ unit, verb, name: name.replace(/^[\s,&]+/, '').trim(), nth: Number(nth) })
+      }
+      return verb !== ''
+    },
+    /** Once all units are known: attaches them, and gives back what names none. */
+    attach(): string[] {
+      const isSquads = ({ verb }: NumberedReference) => verb.toLowerCase() === 'attached to'
+      // The lines of characters tell a Leader from a Support unit, those of squads don't.
+      const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
+      return ordered.flatMap((reference) => {
+        const { unit, verb, name, nth } = reference
+        const other = nthNamed(reference)
+        if (!other || other === unit) return [`${verb} ${name}[${nth}]`]
+        if (!isSquads(reference)) groups.join(unit, other, /^supporting$/i.test(verb) ? 'support' : 'leader')
+        else if (!groups.isClaimed(other)) groups.join(other, unit, 'leader')
+        return []
+      })
     },
   }
 }

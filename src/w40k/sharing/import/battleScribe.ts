@@ -62,16 +62,26 @@ function unitOf(selection: Fields): ParsedUnit {
   const unit: ParsedUnit = { name: attribute(selection, 'name'), points: pointsOf(selection), weapons }
   let size = 0
   let dearest = 0
+  const add = (token: WeaponToken): void => {
+    weapons.push({ ...token, line: weapons.length + 1 })
+  }
   const walk = (parent: Fields): void => {
     for (const child of within(parent, 'selection')) {
       const name = attribute(child, 'name')
       const type = attribute(child, 'type')
       const count = numberOf(child, 'number') || 1
-      if (type === 'model') size += count
+      if (type === 'model') {
+        size += count
+        // Some tools write wargear that is no weapon among the models' rules.
+        for (const profile of within(child, 'profile')) {
+          const rule = attribute(profile, 'typeName') === 'Abilities' ? attribute(profile, 'name') : ''
+          if (rule) add({ name: rule, count, rule: true })
+        }
+      }
       if (type === 'upgrade' && name) {
         if (name.toLowerCase() === 'warlord') unit.warlord = true
         else {
-          weapons.push({ name, count, line: weapons.length + 1 })
+          add({ name, count })
           // Whether it is an Enhancement is only known with the game's data.
           if (pointsOf(child) > dearest) {
             dearest = pointsOf(child)
@@ -83,7 +93,7 @@ function unitOf(selection: Fields): ParsedUnit {
     }
   }
   walk(selection)
-  unit.size = size || numberOf(selection, 'number') || 1
+  unit.models = size || numberOf(selection, 'number') || 1
   return unit
 }
 
@@ -115,7 +125,13 @@ export function parseBattleScribe(xmlText: string): ParsedArmy {
   if (!roster) return army
   army.name = attribute(roster, 'name') || undefined
   for (const force of within(roster, 'force')) {
-    army.factionName ??= attribute(force, 'catalogueName').split(/\s-\s/).at(-1)?.trim() || undefined
+    const names = attribute(force, 'catalogueName')
+      .split(/\s-\s/)
+      .flatMap((name) => name.trim() || [])
+    if (names.length && !army.factionCandidates) {
+      army.factionCandidates = names
+      army.factionName = names.at(-1)
+    }
     for (const selection of within(force, 'selection')) readSelection(army, selection)
   }
   return army

@@ -1,34 +1,67 @@
 import { attachedGroups } from './attachedGroups'
-import { isSizeLine, isWarlordMark, labelledText, listLines, pricedLine, readSize } from './listLines'
+import { listForgeTitle } from './listForge'
+import {
+  hasToolBullet,
+  isSizeLine,
+  isWarlordMark,
+  labelledText,
+  listLines,
+  pricedLine,
+  readSize,
+} from './listLines'
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 
 /** A long post is cut into numbered parts. */
-export const isPartHeader = (line: string): boolean => /^\s*\(\d+\/\d+\)\s*$/.test(line)
+const isPartHeader = (line: string): boolean => /^\s*\(\d+\/\d+\)\s*$/.test(line)
 
 const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
-export const isDiscordTitle = (line: string): boolean => TITLE.test(line)
 
-function readTitle(army: ParsedArmy, line: string): boolean {
+/** What a title says: "**Green Tide** - Orks - War Horde (1995 points)", which may have lost its asterisks. */
+function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  if (start === undefined) return false
+  // Without them a list without detachments has a piece less than the titles of other tools.
+  if (start === undefined)
+    return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)
   const priced = pricedLine(text)
   const [faction, ...detachments] = (priced?.name ?? text).split(/\s-\s/)
-  army.name = name?.trim()
-  army.factionName = faction?.trim()
-  army.detachments = detachmentNamesIn(detachments.join(' - '))
-  if (priced) army.pointsLimit = priced.points
-  return true
+  return {
+    name: name?.trim(),
+    factionName: faction?.trim(),
+    detachments: detachmentNamesIn(detachments.join(' - ')),
+    ...(priced && { pointsLimit: priced.points }),
+  }
+}
+
+/** The place of the title, which the size follows at once; who sent the post may stand above it. */
+function titleAt(lines: readonly string[]): number {
+  const filled = lines.flatMap((line, at) => (line.trim() && !isPartHeader(line) ? at : []))
+  const found = filled.find((at, place) => {
+    const next = lines[filled[place + 1] ?? -1] ?? ''
+    return (isSizeLine(next) || (!place && TITLE.test(lines[at]!))) && titleIn(lines[at]!)
+  })
+  return found ?? -1
+}
+
+/** No other short layout numbers its parts, or has the size under the title and no bullets. */
+export function isDiscordPost(lines: readonly string[]): boolean {
+  const first = lines.find((line) => line.trim()) ?? ''
+  if (isPartHeader(first)) return true
+  const title = lines[titleAt(lines)]
+  return title !== undefined && (TITLE.test(title) || !lines.some((line) => hasToolBullet(line)))
 }
 
 function unitOf(line: string): ParsedUnit {
   const priced = pricedLine(line, /^\s*(?:$|-\s)/)
   const [plainName = '', ...plainItems] = line.split(/\s-\s/)
   const items = priced ? ` ${priced.rest}`.split(/\s-\s/) : plainItems
-  const [counted = '', size] = /^(\d+)x\s+/i.exec(line) ?? []
-  const unit: ParsedUnit = { name: (priced?.name ?? plainName).slice(counted.length).trim() }
-  if (priced) unit.points = priced.points
-  if (size) unit.size = Number(size)
+  const [counted = '', size = 1] = /^(\d+)x\s+/i.exec(line) ?? []
+  const unit: ParsedUnit = {
+    name: (priced?.name ?? plainName).slice(counted.length).trim(),
+    ...(priced ? { points: priced.points } : { unsure: true }),
+    // One model has no number.
+    size: Number(size),
+  }
   for (const item of items) {
     const enhancement = labelledText(item, /^\s*(?:enhancement|upgrade)\s*:/i)
     if (enhancement) unit.enhancement = enhancement
@@ -39,17 +72,15 @@ function unitOf(line: string): ParsedUnit {
 
 /** The app's own short layout for chats. Attached characters stand above the squad, whose line begins with "+". */
 export function parseDiscord(text: string): ParsedArmy {
-  const army = emptyArmy()
+  const lines = listLines(text)
+  const start = titleAt(lines)
+  const army: ParsedArmy = { ...emptyArmy(), ...(start >= 0 && titleIn(lines[start]!)) }
   const groups = attachedGroups(army.units)
   let pending: ParsedUnit[] = []
-  let afterTitle = false
-  for (const raw of listLines(text)) {
+  let afterTitle = start >= 0
+  for (const raw of lines.slice(start + 1)) {
     const line = raw.trim()
     if (!line || isPartHeader(line)) continue
-    if (army.factionName === undefined && readTitle(army, line)) {
-      afterTitle = true
-      continue
-    }
     if (afterTitle && isSizeLine(line)) {
       const [size = '', disposition] = line.split(/\s-\s/)
       readSize(army, size)

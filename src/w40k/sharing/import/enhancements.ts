@@ -25,21 +25,35 @@ function picksOf(detachments: readonly Detachment[]): FoundEnhancement[] {
   )
 }
 
+/** "Crown (Aura) (+25 pts)", "Crown [25 pts]" and "Crown upgrade" are "Crown", one note after the other. */
+const NOTE = /\s*(?:\([^()]*\)|\[[^[\]]*\]|\s(?:upgrade|enhancement))$/i
+
+/** The name as it stands, then without each of the notes behind it. */
+function namesWithoutNotes(text: string): string[] {
+  const names: string[] = []
+  for (let name = text.trim(); name && !names.includes(name); name = name.replace(NOTE, '')) names.push(name)
+  return names
+}
+
+export const pickName = (text: string): string => namesWithoutNotes(text).at(-1) ?? ''
+
 function enhancementNamed(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
-  const key = nameKey(name)
-  return key ? picksOf(detachments).find((pick) => nameKey(pick.name) === key) : undefined
+  const picks = picksOf(detachments)
+  for (const bare of namesWithoutNotes(name)) {
+    const key = nameKey(bare)
+    const found =
+      key &&
+      (picks.find((pick) => nameKey(pick.name) === key) ??
+        picks.find((pick) => nameKey(pickName(pick.name)) === key))
+    if (found) return found
+  }
+  return undefined
 }
 
 function misspeltEnhancement(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
-  const known = knownNames(picksOf(detachments).map((pick) => [pick.name, pick] as const))
-  return known.same(name) ?? known.misspelt(name)
+  const known = knownNames(picksOf(detachments).map((pick) => [pickName(pick.name), pick] as const))
+  return known.same(pickName(name)) ?? known.misspelt(pickName(name))
 }
-
-const withoutKind = (text: string): string => text.replace(/\((?:upgrade|enhancement)\)\s*$/i, '').trim()
-
-/** "Crown (Enhancement) (+25 pts)" → "Crown" */
-const bareName = (text: string): string =>
-  withoutKind(withoutKind(text).replace(/\(\+?\s*\d+\s*(?:pts?|points?)?\s*\)$/i, ''))
 
 /** The unit's Enhancement or Upgrade, and its wargear without it: some tools list it there. */
 export function enhancementOf(
@@ -51,22 +65,26 @@ export function enhancementOf(
   const { enhancement = '', weapons } = unit
   const [chosen = [], offered = []] = detachmentsFor(faction, detachmentNames)
   // Some names have commas of their own.
-  const names = [enhancement, ...enhancement.split(',')].flatMap((name) => bareName(name) || [])
+  const names = [enhancement, ...enhancement.split(',')].flatMap((name) => name.trim() || [])
   for (const find of [enhancementNamed, misspeltEnhancement]) {
     for (const name of names) {
       const found = find(name, chosen) ?? find(name, offered)
-      if (found) return { found, weapons }
+      if (found) return { found, weapons: weapons?.filter((token) => token.name !== enhancement) }
     }
   }
-  if (!detachmentNames.length) return { weapons }
   // Some weapons share their name with an Enhancement.
-  const own = new Set(datasheet.weapons.map(({ name }) => bareWeaponKey(name)))
-  for (const token of weapons ?? []) {
-    const found =
-      token.model || own.has(bareWeaponKey(token.name))
-        ? undefined
-        : enhancementNamed(withoutKind(token.name), chosen)
-    if (found) return { found, weapons: weapons?.filter((other) => other !== token) }
+  const own = new Set(datasheet.weapons.map((weapon) => bareWeaponKey(weapon.name)))
+  for (const [at, token] of (weapons ?? []).entries()) {
+    if (token.model || token.rule || own.has(bareWeaponKey(token.name))) continue
+    const next = weapons?.[at + 1]
+    const cut = next?.line === token.line && next ? [token, next] : []
+    for (const pieces of [cut, [token]]) {
+      const name = pieces.map((piece) => piece.name).join(', ')
+      const found =
+        (detachmentNames.length ? enhancementNamed(name, chosen) : undefined) ??
+        (pieces.some(({ priced }) => priced) ? enhancementNamed(name, offered) : undefined)
+      if (found) return { found, weapons: weapons?.filter((other) => !pieces.includes(other)) }
+    }
   }
   return { weapons }
 }

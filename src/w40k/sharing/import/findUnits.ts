@@ -7,7 +7,12 @@ import { nameKey, type ParsedUnit } from './parsedArmy'
 
 const FACTION_ALIASES = new Map([
   ['tau empire', 'tau-empire'],
+  ['agents of imperium', 'imperial-agents'],
   ['adeptus astartes', 'space-marines'],
+  // These Chapters have no datasheets of their own.
+  ...['ultramarines', 'imperial fists', 'iron hands', 'raven guard', 'salamanders', 'white scars'].map(
+    (chapter) => [chapter, 'space-marines'] as const,
+  ),
 ])
 
 export function matchFaction(name: string | undefined, factions: readonly Faction[]): Faction | undefined {
@@ -116,7 +121,7 @@ export const resolveNearby = (
   name: string,
   faction: Faction,
   allies: readonly Faction[],
-): FoundUnit | undefined => unitNamed(name, [faction, ...allies], ['exact', 'same', 'part'])
+): FoundUnit | undefined => unitNamed(name, [faction, ...allies], ['exact', 'same', 'start', 'part'])
 
 /** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */
 export function resolveUnit(

@@ -6,7 +6,8 @@ import { PATROL_TYPE, patrolById } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { candidateBodyguards } from '@/w40k/lists/rules/attachTargets'
-import type { MatchedArmy, MatchedUnit } from './matchArmy'
+import type { MatchedArmy } from './matchArmy'
+import type { MatchedUnit } from './matchUnits'
 
 let uidsMade = 0
 
@@ -19,7 +20,7 @@ export function buildImportedRoster(matched: MatchedArmy): Roster | undefined {
   const sources = new Map<string, MatchedUnit>()
   const warlord = matched.units.find((unit) => unit.unitId && unit.parsed.warlord)
   const units = matched.units.flatMap((unit): RosterUnit[] => {
-    const { parsed: _, matched: known, unitId, unitName = '', ...choices } = unit
+    const { parsed: _, unread: __, matched: known, unitId, unitName = '', ...choices } = unit
     if (!known || !unitId) return []
     const uid = genUid()
     sources.set(uid, unit)
@@ -51,6 +52,14 @@ export function buildImportedRoster(matched: MatchedArmy): Roster | undefined {
   return patrol ? patrolRosterTx(attached, patrol, genUid) : attached
 }
 
+/** The unit that most of the others may join. */
+function mostJoined(roster: Roster, members: readonly RosterUnit[]): RosterUnit | undefined {
+  const targets = members.flatMap((unit) => candidateBodyguards(roster, unit))
+  const joiners = (unit: RosterUnit) => targets.filter((target) => target === unit).length
+  const [first] = [...members].sort((a, b) => joiners(b) - joiners(a))
+  return first && joiners(first) > 0 ? first : undefined
+}
+
 /** Attaches whoever the list shows together, each to the squad or, where it may not join that, to another of them. */
 function withAttachments(roster: Roster, sources: ReadonlyMap<string, MatchedUnit>): Roster {
   const parsedOf = (unit: RosterUnit) => sources.get(unit.uid)!.parsed
@@ -63,12 +72,14 @@ function withAttachments(roster: Roster, sources: ReadonlyMap<string, MatchedUni
     }),
   })
   for (const members of groupBy(roster.units, (unit) => parsedOf(unit).groupId).values()) {
-    const bodyguard = members.find((unit) => parsedOf(unit).attachKind === 'bodyguard')
+    const kindOf = (unit: RosterUnit) => parsedOf(unit).attachKind
+    const named = members.find((unit) => kindOf(unit) === 'bodyguard')
+    const bodyguard = named ?? mostJoined(roster, members)
     if (!bodyguard) continue
-    const joining = members.filter((unit) => {
-      const kind = parsedOf(unit).attachKind
-      return kind === 'leader' || kind === 'support'
-    })
+    // Where the list only shows who stands together, all others join the squad.
+    const joining = members.filter(
+      (unit) => unit !== bodyguard && (named ? kindOf(unit) && kindOf(unit) !== 'bodyguard' : true),
+    )
     for (const unit of joining) targets.set(unit.uid, bodyguard.uid)
     for (const unit of joining) {
       const now = withTargets()

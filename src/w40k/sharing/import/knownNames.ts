@@ -7,6 +7,8 @@ export interface KnownNames<T> {
   exact(name: string): T | undefined
   /** Written the same, but for spelling variants, blanks and words such as "squad". */
   same(name: string): T | undefined
+  /** The first words of a single name: "Tyranid Prime" of "Tyranid Prime with Lash Whip". */
+  start(name: string): T | undefined
   /** The words of a single name, of which one may be missing: "Gravis Captain". */
   part(name: string): T | undefined
   /** Set off from words that no name has: "Bob - Captain", "Captain (5 models)". */
@@ -66,8 +68,9 @@ export function knownNames<T>(
   rows: readonly (readonly [name: string, item: T])[],
   owner = '',
 ): KnownNames<T> {
-  const minor = new Set([...GROUPS, ...canonWords(owner)])
-  const isMinor = (word: string) => minor.has(word) || /^x?\d+x?$/.test(word)
+  const minor = new Set([...GROUPS, owner].flatMap(canonWords))
+  // "5x", or a model's number as in "XV95 Ghostkeel".
+  const isMinor = (word: string) => minor.has(word) || /^(?:x?\d+x?|[a-z]{2}\d+)$/.test(word)
   const lettersOf = (words: readonly string[]) => words.join('')
   const majorOf = (words: readonly string[]) => lettersOf(words.filter((word) => !isMinor(word)))
 
@@ -138,9 +141,19 @@ export function knownNames<T>(
     return exact(name) ?? byLetters.get(lettersOf(words)) ?? byMajor.get(majorOf(words))
   }
 
+  function start(name: string): T | undefined {
+    const wanted = canonWords(name)
+    if (wanted.every(isMinor)) return undefined
+    const items = new Set(
+      known.flatMap(({ item, words }) => (wanted.every((word, at) => words[at] === word) ? [item] : [])),
+    )
+    return items.size === 1 ? [...items][0] : undefined
+  }
+
   return {
     exact,
     same,
+    start,
     part: (name) => only(name, false),
     amid(name) {
       const pieces = name.split(/["“”„«»()[\]:,]|\s[-–—]\s/)

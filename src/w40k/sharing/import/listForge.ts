@@ -1,3 +1,4 @@
+import { canonDisposition } from '@/w40k/data/missions'
 import {
   dispositionIn,
   isBulletedDetail,
@@ -11,23 +12,27 @@ import {
   stripBullet,
   unitLine,
 } from './listLines'
-import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, unitOf } from './weaponTokens'
 
 /**
- * "Green Tide - Orks - War Horde (1995 Points)"; nothing stands behind the second dash of a list without detachments.
- * Names may hold such dashes too, so each later piece may be the faction, and each end of the title the detachments.
+ * "Green Tide - Orks - Take and Hold - War Horde (1995 Points)"; nothing stands behind the last dash of a list without
+ * detachments. Names may hold such dashes too, so each later piece may be the faction, and each end of the title the
+ * detachments.
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
-  const [name, ...pieces] = priced?.name.split(/\s-(?:\s|$)/).map((piece) => piece.trim()) ?? []
-  if (!priced || pieces.length < 2) return undefined
+  const [name, ...rest] = priced?.name.split(/\s-(?:\s|$)/).map((piece) => piece.trim()) ?? []
+  const disposition = rest.slice(1).find(canonDisposition)
+  const pieces = rest.filter((piece) => !piece || piece !== disposition)
+  if (!priced || rest.length < 2) return undefined
   const ends = pieces.slice(1).map((_, at) => pieces.slice(at + 1).join(' - '))
   return {
     name,
     factionName: pieces[0],
     ...(pieces.length > 2 && { factionCandidates: pieces.slice(0, -1) }),
     detachments: ends.reverse().flatMap(detachmentNamesIn),
+    ...(disposition && { disposition }),
     pointsLimit: priced.points,
   }
 }
@@ -36,6 +41,26 @@ function readDetail(unit: ParsedUnit, body: string): void {
   const enhancement = labelledText(body, /^e:/i)
   if (enhancement) unit.enhancement = enhancement
   else addWeaponTokens(unit, body.replace(/^b:\s*/i, ''))
+}
+
+/** "Morvenn Vahl + Paragon Warsuits" stands with the price of both above the two: they are one attached unit. */
+function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
+  const kept: ParsedUnit[] = []
+  let groups = 0
+  let members: ParsedUnit[] = []
+  for (const [at, unit] of units.entries()) {
+    const names = unit.name.split(/\s\+\s/).map(nameKey)
+    const following = units.slice(at + 1, at + 1 + names.length)
+    const isSum =
+      names.length > 1 &&
+      following.length === names.length &&
+      following.every(({ name }) => names.includes(nameKey(name)))
+    if (isSum) {
+      groups++
+      members = following
+    } else kept.push(members.includes(unit) ? { ...unit, groupId: groups } : unit)
+  }
+  return kept
 }
 
 export function parseListForge(text: string): ParsedArmy {
@@ -55,5 +80,5 @@ export function parseListForge(text: string): ParsedArmy {
       army.units.push(unit)
     }
   }
-  return army
+  return { ...army, units: withoutSums(army.units) }
 }

@@ -83,6 +83,12 @@ export function nameWithAddedPoints(text: string): string | undefined {
 
 export const withoutAddedPoints = (text: string): string => nameWithAddedPoints(text) ?? text.trim()
 
+/** "Killsaw (5 pts)" */
+const PRICE_NOTE = /\s*[([]\s*\+?\s*\d[\d,]*\s*(?:pts?|points?)\s*[)\]]$/i
+
+/** The name without the price behind it; the same text where there is none. */
+export const withoutPrice = (text: string): string => text.trimEnd().replace(PRICE_NOTE, '')
+
 // ---- Battle sizes ----
 
 /** "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)" */
@@ -97,6 +103,10 @@ export const isSizeLine = (line: string): boolean =>
   /^(?:battle size\s*:\s*)?(?:\d\.\s*)?(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b/i.test(
     stripBullet(line),
   )
+
+/** A title's pieces, which may be the list's name, its faction, its detachments and its disposition. */
+export const titlePieces = (title: string): string[] =>
+  title.split(/\s[-–—|](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
 
 /** Takes the declared size from its text. */
 export function readSize(army: ParsedArmy, text: string): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildImportedRoster } from './importedRoster'
-import { matchArmy } from './matchArmy'
+import { leftOutOf, matchArmy } from './matchArmy'
 import { parseArmy } from './parseArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
@@ -114,8 +114,9 @@ test('models that their weapons tell apart are those of the list', () => {
 test('detachments and Enhancements are found with a slip in their names, and told where nobody knows them', () => {
   const read = (lines: string, pick: string) => {
     const text = `Steel (1000 points)\n\nSpace Marines\nUltramarines\n${lines}\n\nCaptain (80 points)\n• Enhancement: ${pick}`
-    const { detachmentNames, units, unread } = matchArmy(parseArmy(text).army, '11e')
-    return { detachmentNames, pick: units[0]?.enhancementName, unread }
+    const matched = matchArmy(parseArmy(text).army, '11e')
+    const { detachmentNames, units } = matched
+    return { detachmentNames, pick: units[0]?.enhancementName, unread: leftOutOf(matched) }
   }
   expect(read('Strike Force (2000 points)\nGladius Taskforce', 'Artificer Armor')).toEqual({
     detachmentNames: ['Gladius Task Force'],

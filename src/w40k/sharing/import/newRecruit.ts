@@ -1,9 +1,10 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
-import { type AttachReference, attachedGroups } from './attachedGroups'
+import { type AttachReference, attachedGroups, numberedAttachments } from './attachedGroups'
 import {
   dispositionIn,
   ENHANCEMENT,
   isBulletedDetail,
+  isHeading,
   isWarlordMark,
   labelledText,
   listLines,
@@ -14,6 +15,7 @@ import {
   unitLine,
   withoutAddedPoints,
 } from './listLines'
+import { isOfficialBody, parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
@@ -22,6 +24,7 @@ const IDENTIFIER = /^([a-z0-9]+):\s+/i
 /** "10x Boyz" without its points, up to a colon. */
 const COUNTED = /^(?:[a-z]+\d+:\s+)?\d+x\s+[^:]+/i
 const ATTACHED = /^(led|supported|joined) by\s*:/i
+const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
 
 function readHeader(army: ParsedArmy, lines: readonly string[]): void {
   let declared: number | undefined
@@ -33,7 +36,7 @@ function readHeader(army: ParsedArmy, lines: readonly string[]): void {
       army.factionCandidates = [...(army.factionCandidates ?? []), ...pieces]
       army.factionName = pieces.at(-1) ?? army.factionName
     }
-    army.detachments.push(...detachmentNamesIn(labelledText(line, /^\+?\s*detachment:/i) ?? ''))
+    army.detachments.push(...detachmentNamesIn(labelledText(line, /^\+?\s*detachments?:/i) ?? ''))
     const size = labelledText(line, /^\+?\s*battle size:/i)
     if (size !== undefined) {
       declared = readSizeLimit(size) ?? declared
@@ -67,19 +70,58 @@ function readBullet(unit: ParsedUnit, body: string, addItems: () => void): void 
   else addItems()
 }
 
+type UnitsByIdentifier = ReadonlyMap<string, ParsedUnit>
+
+/** What the head tells of single units: their own lines may leave it out. */
+function readPicksOfHead(army: ParsedArmy, lines: readonly string[], byIdentifier: UnitsByIdentifier): void {
+  const bearer = (text: string, suits: (unit: ParsedUnit) => boolean): ParsedUnit | undefined => {
+    const [prefix = '', identifier = ''] = IDENTIFIER.exec(text) ?? []
+    const key = nameKey(text.slice(prefix.length).replace(/^\d+x\s+/i, ''))
+    const named = byIdentifier.get(identifier.toLowerCase())
+    return named ?? army.units.find((unit) => nameKey(unit.name) === key && suits(unit))
+  }
+  let inEnhancements = false
+  for (const line of lines) {
+    const warlord = labelledText(line, /^\s*\+\s*warlord:/i)
+    if (warlord && !army.units.some((unit) => unit.warlord)) {
+      const unit = bearer(warlord, () => true)
+      if (unit) unit.warlord = true
+    }
+    const enhancement = labelledText(
+      line,
+      inEnhancements ? /^\s*(?:&|\+\s*enhancement:)/i : /^\s*\+\s*enhancement:/i,
+    )
+    inEnhancements = enhancement !== undefined
+    const [, name, on] = /^(.+?)\s*\(on\s+(.+)\)$/i.exec(enhancement ?? '') ?? []
+    if (!name || !on || army.units.some((unit) => nameKey(unit.enhancement ?? '').startsWith(nameKey(name))))
+      continue
+    const unit = bearer(on, (other) => !other.enhancement)
+    if (unit) unit.enhancement ??= name
+  }
+}
+
 /** New Recruit's text, in any of its layouts. */
 export function parseNewRecruit(text: string): ParsedArmy {
   const army = emptyArmy()
   const lines = listLines(text)
+  const head = lines.filter((line) => isHead(line) || /^faction keyword:/i.test(line))
   readHeader(army, lines)
+  const body = lines.filter((line) => !isHead(line))
+  if (isOfficialBody(body)) {
+    army.units = parseGwArmy(['CHARACTERS', ...body].join('\n')).units
+    readPicksOfHead(army, head, new Map())
+    return army
+  }
 
   const trackModels = modelLineTracker()
   const byIdentifier = new Map<string, ParsedUnit>()
-  const references: (AttachReference & { identifier?: string })[] = []
+  const references: (AttachReference & { identifier?: string; text: string })[] = []
+  const groups = attachedGroups(army.units)
+  const numbered = numberedAttachments(army.units, groups)
   let unit: ParsedUnit | undefined
-  for (const raw of lines) {
+  for (const [at, raw] of body.entries()) {
     const line = raw.trim()
-    if (!line || /^[+&]/.test(line)) continue
+    if (!line) continue
     const [label, verb] = ATTACHED.exec(line) ?? []
     if (label) {
       if (!unit) continue
@@ -90,16 +132,17 @@ export function parseNewRecruit(text: string): ParsedArmy {
           .trim()
           .slice(prefix.length)
           .replace(/^\d+x\s+/, '')
-        references.push({ bodyguard: unit, kind, name, identifier })
+        references.push({ bodyguard: unit, kind, name, identifier, text: `${label} ${piece.trim()}` })
       }
       continue
     }
+    if (unit && numbered.read(unit, stripBullet(line))) continue
     if (isBulletedDetail(line)) {
       const host = unit
-      const body = stripBullet(line)
+      const detail = stripBullet(line)
       if (host)
-        readBullet(host, body, () =>
-          trackModels(host, line, (models) => addWeaponTokens(host, body, { models })),
+        readBullet(host, detail, () =>
+          trackModels(host, raw, (models) => addWeaponTokens(host, detail, { models })),
         )
       continue
     }
@@ -115,20 +158,29 @@ export function parseNewRecruit(text: string): ParsedArmy {
     const [counted = ''] = COUNTED.exec(line) ?? []
     const made = unitLine(line) ?? (counted && { name: counted.trim(), rest: line.slice(counted.length) })
     if (!made) {
-      if (unit && isWarlordMark(line)) unit.warlord = true
+      if (isWarlordMark(line)) {
+        if (unit) unit.warlord = true
+      } else if (!isHeading(line)) {
+        const unpriced: ParsedUnit = { name: line, unsure: true }
+        army.units.push(unpriced)
+        if (isBulletedDetail(body[at + 1] ?? '')) unit = unpriced
+      }
       continue
     }
     const [prefix = '', identifier] = IDENTIFIER.exec(made.name) ?? []
-    unit = unitOf({ ...made, name: made.name.slice(prefix.length).replace(/^\d+x\s+/i, '') })
+    unit = unitOf({ ...made, name: made.name.slice(prefix.length) })
     army.units.push(unit)
     if (identifier) byIdentifier.set(identifier.toLowerCase(), unit)
   }
+  readPicksOfHead(army, head, byIdentifier)
 
-  const groups = attachedGroups(army.units)
-  for (const { identifier, ...reference } of references) {
+  const missing: string[] = []
+  for (const { identifier, text: said, ...reference } of references) {
     const named = byIdentifier.get(identifier?.toLowerCase() ?? '')
     const meant = named && nameKey(named.name) === nameKey(reference.name) ? named : undefined
-    groups.attach(reference, meant)
+    if (!groups.attach(reference, meant)) missing.push(said)
   }
+  missing.push(...numbered.attach())
+  if (missing.length) army.leftOver = missing
   return army
 }

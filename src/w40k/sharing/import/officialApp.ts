@@ -1,5 +1,6 @@
 import { canonDisposition } from '@/w40k/data/missions'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
+import { attachedGroups, numberedAttachments } from './attachedGroups'
 import {
   dispositionIn,
   hasToolBullet,
@@ -11,9 +12,16 @@ import {
   listLines,
   readSizeLimit,
   stripBullet,
+  titlePieces,
   unitLine,
 } from './listLines'
-import { type AttachKind, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import {
+  type AttachKind,
+  detachmentNameFrom,
+  emptyArmy,
+  type ParsedArmy,
+  type ParsedUnit,
+} from './parsedArmy'
 import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
 const ENHANCEMENT = /\b(?:enhancements?|upgrades?)\s*:/i
@@ -22,6 +30,10 @@ const ATTACHED_UNIT = /^attached units?\b(?:\s+(\d+))?/i
 const DETACHMENT_POINTS = /\(\d+\s*detachment points?\)/i
 /** Players add these. */
 const LABEL = /^(?:faction|army|detachments?|battle size)\s*:\s*/i
+
+/** Whether lines show attached units as the official app does. */
+export const isOfficialBody = (lines: readonly string[]): boolean =>
+  lines.some((line) => ATTACHED_AS.test(line) || ATTACHED_UNIT.test(line))
 
 /** The list's name stands above lines of the head, a unit above others of its kind. */
 const startsUnits = (next: string): boolean =>
@@ -34,13 +46,17 @@ function readHead(army: ParsedArmy, line: string): void {
   const bare = canonDisposition(text)
   if (DETACHMENT_POINTS.test(text)) {
     const names = text.replace(DETACHMENT_POINTS, '').split(/,|\sand\s/i)
-    army.detachments.push(...names.map((name) => name.trim()).filter(Boolean))
+    army.detachments.push(...names.map(detachmentNameFrom).filter(Boolean))
   } else if (disposition || (bare && !army.disposition)) army.disposition = disposition ?? bare
   else if (isSizeLine(text)) {
-    army.pointsLimit = readSizeLimit(text) ?? army.pointsLimit
+    const limit = readSizeLimit(text)
+    if (limit !== undefined) {
+      army.pointsLimit = limit
+      army.pointsLimitDeclared = true
+    }
     if (isKotcSizeName(text)) army.gameType = 'kotc'
   } else {
-    const names = text.split(/\s[-–—|]\s|,/).flatMap((name) => name.trim() || [])
+    const names = titlePieces(text)
     army.factionCandidates = [...(army.factionCandidates ?? []), ...names]
     army.factionName ??= names[0]
     army.unlabelled = [...(army.unlabelled ?? []), ...names]
@@ -54,13 +70,20 @@ export function parseGwArmy(text: string): ParsedArmy {
   const lines = listLines(text).flatMap((line) => line.trimEnd() || [])
   let unit: ParsedUnit | undefined
   let inHead = true
-  /** The attached unit whose members follow. */
-  let group: { id?: number } | undefined
+  /** The attached unit whose members follow; every heading may begin one, since not all languages' words are known. */
+  let group: { id?: number; attached?: true } = {}
+  const groups = attachedGroups(army.units)
+  const numbered = numberedAttachments(army.units, groups)
 
   const isDetail = (line: string): boolean =>
     hasToolBullet(line) || (!inHead && (isIndented(line) || isBulletedDetail(line)))
+  const join = (member: ParsedUnit): void => {
+    group.id ??= groups.newGroup()
+    member.groupId = group.id
+  }
   const begin = (made: ParsedUnit): void => {
-    unit = { ...made, ...(group?.id && { groupId: group.id }) }
+    unit = made
+    if (group.attached) join(unit)
     army.units.push(unit)
     inHead = false
   }
@@ -68,12 +91,15 @@ export function parseGwArmy(text: string): ParsedArmy {
     const body = stripBullet(line)
     const [, kind] = ATTACHED_AS.exec(body) ?? []
     const enhancement = labelledText(body, ENHANCEMENT)
-    if (kind) unit.attachKind = kind.toLowerCase() as AttachKind
-    else if (enhancement) unit.enhancement = enhancement
+    if (kind) {
+      unit.attachKind = kind.toLowerCase() as AttachKind
+      join(unit)
+    } else if (enhancement) unit.enhancement = enhancement
     else trackModels(unit, line, (models) => addWeaponTokens(unit, body, { models }))
   }
 
   for (const [at, line] of lines.entries()) {
+    if (unit && numbered.read(unit, stripBullet(line))) continue
     if (isDetail(line)) {
       if (unit) readDetail(line, unit)
       continue
@@ -87,11 +113,11 @@ export function parseGwArmy(text: string): ParsedArmy {
     const hasDetails = isDetail(next)
     const attached = ATTACHED_UNIT.exec(line)
     if (attached || isHeading(line)) {
-      group = attached ? { id: attached[1] ? Number(attached[1]) : group?.id } : undefined
+      group = attached?.[1] ? { attached: true } : {}
       inHead = false
     } else if (!inHead || hasDetails) {
       // A heading of the player's own ends the attached unit too.
-      if (!priced && !hasDetails) group = undefined
+      if (!priced && !hasDetails) group = {}
       begin(priced ? unitOf(priced) : { name: stripBullet(line), unsure: true })
     } else if (priced && army.name === undefined && !(army.factionCandidates && startsUnits(next))) {
       army.name = priced.name
@@ -101,5 +127,6 @@ export function parseGwArmy(text: string): ParsedArmy {
     } else if (priced && !isSizeLine(line)) begin(unitOf(priced))
     else readHead(army, line)
   }
-  return army
+  const missing = numbered.attach()
+  return missing.length ? { ...army, leftOver: missing } : army
 }

@@ -17,7 +17,7 @@ import { rosterToShared } from '../sharedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
-import { matchingArmy } from './matchArmy'
+import { leftOutOf, matchingArmy } from './matchArmy'
 import type { ListFormat } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
@@ -31,7 +31,7 @@ export type OpponentListResult =
       kind: 'army'
       army: SharedArmy
       format: ListFormat | 'code'
-      /** Names of units, detachments and Enhancements that the game does not know. */
+      /** What the text names and the army lacks. */
       unmatched: string[]
       /** How many units of a code this version does not know. */
       leftOut?: number
@@ -94,7 +94,7 @@ export async function readOpponentList(
     kind: 'army',
     army: { ...shared(roster), ...(!saysAttachments && { attachmentsUnknown: true }) },
     format,
-    unmatched: [...matched.unmatched, ...matched.unread],
+    unmatched: [...matched.unmatched, ...leftOutOf(matched)],
   }
 }
 

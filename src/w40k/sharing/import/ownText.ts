@@ -27,8 +27,8 @@ export function unitLineOf(text: string): UnitLine | undefined {
     const name = named.slice(0, named.length - times.length).trim()
     const inParentheses = match[2] !== undefined
     if (!name || !TAGS.test(tags) || (inParentheses && name.includes(':'))) continue
-    const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!) }
-    if (size) unit.size = Number(size)
+    // One model has no number.
+    const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!), size: Number(size ?? 1) }
     if (/\bwarlord\b/i.test(tags)) unit.warlord = true
     return { unit, label, tags, glyph }
   }
@@ -82,11 +82,9 @@ export function parseQuorvel(text: string): ParsedArmy {
     const leader = labelledText(body, /^led by:/i)
     const squad = labelledText(body, /^↳?\s*(?:leads|supports):/i)
     const enhancement = labelledText(body, /^(?:enhancements?|upgrade)\s*:/i)
-    const keyword = labelledText(body, /^(?:daemonic allegiance|mark of chaos)\s*:/i)
     if (leader) leaders.push([host, leader])
     else if (squad) squads.push([host, squad])
     else if (enhancement) host.enhancement = withoutAddedPoints(enhancement)
-    else if (keyword) host.keywordChoice = keyword
     else if (!body.startsWith('↳')) {
       const items = body.split(/(?<=\s)·(?=\s)/).map((item) => item.trim())
       addWeaponTokens(host, items.join(', ').replace(/(\d)×\s*/g, '$1x '))
@@ -138,10 +136,15 @@ export function parseQuorvel(text: string): ParsedArmy {
 
   for (const member of army.units)
     if (member.attachKind && member.attachKind !== 'bodyguard') groups.claim(member)
-  for (const [squad, name] of leaders) groups.attach({ bodyguard: squad, kind: 'leader', name })
-  for (const [leader, name] of squads) {
-    const squad = groups.isClaimed(leader) ? undefined : groups.named(name, (other) => other !== leader)
-    if (squad) groups.join(leader, squad, 'leader')
+  const missing: string[] = []
+  for (const [squad, name] of leaders) {
+    if (!groups.attach({ bodyguard: squad, kind: 'leader', name })) missing.push(`Led by: ${name}`)
   }
-  return army
+  for (const [leader, name] of squads) {
+    if (groups.isClaimed(leader)) continue
+    const squad = groups.named(name, (other) => other !== leader)
+    if (squad) groups.join(leader, squad, 'leader')
+    else missing.push(`Leads: ${name}`)
+  }
+  return missing.length ? { ...army, leftOver: missing } : army
 }

@@ -216,6 +216,12 @@ test.each([
   expect(parseArmy(text)).toEqual({ format, army: { detachments: [], units: [] } })
 })
 
+test('a hundred thousand blank lines do not hold up the reader', () => {
+  const start = performance.now()
+  parseArmy(`${'\n'.repeat(100_000)}${GW}`)
+  expect(performance.now() - start).toBeLessThan(500)
+})
+
 test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
   'a long line of %j does not hold up the reader',
   (piece) => {
@@ -254,7 +260,7 @@ Attached unit 1
 Shield-Captain (120 points)
   • Warlord
   • Enhancement: Auric Mantle
-  • Attached as: Leader (Character)
+  • Attached as: Leader
 Kontingent (1 Detachment Point)`)
   expect(detectListLanguage('Faction: X\nTotal: 5 pts')).toBe('en')
 })

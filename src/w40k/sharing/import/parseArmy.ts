@@ -1,7 +1,7 @@
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
-import { isDiscordTitle, isPartHeader, parseDiscord } from './discord'
+import { isDiscordPost, parseDiscord } from './discord'
 import { listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -50,9 +50,9 @@ export function detectFormat(text: string): ListFormat {
   const lines = listLines(text)
   const first = lines.find((line) => line.trim()) ?? ''
   const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
-  if (isPartHeader(first) || isDiscordTitle(first)) return 'discord'
   if (isOwnText(lines)) return 'quorvel'
   if (some(/^\+?\s*faction keyword:/i)) return 'nr'
+  if (isDiscordPost(lines)) return 'discord'
   const priced = pricedLine(first)
   const bracketed = priced && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))

@@ -20,6 +20,8 @@ export interface ParsedArmy {
   /** Kept with a boxed force, whose units are read from it. */
   rawText?: string
   units: ParsedUnit[]
+  /** What the reader understood but found no place for, such as an attachment to a unit that the list lacks. */
+  leftOver?: string[]
 }
 
 export type AttachKind = 'leader' | 'support' | 'bodyguard'
@@ -28,14 +30,16 @@ export interface ParsedUnit {
   name: string
   /** Mostly with what its Enhancement costs. */
   points?: number
+  /** The number before or behind the name. */
   size?: number
+  /** How many models its lines name together with what they carry. */
+  models?: number
   weapons?: WeaponToken[]
   enhancement?: string
   warlord?: true
   /** Units of one number fight as one. */
   groupId?: number
   attachKind?: AttachKind
-  keywordChoice?: string
   /** A line without points or wargear: a unit if the game knows the name, else a heading or remark. */
   unsure?: true
 }
@@ -43,12 +47,21 @@ export interface ParsedUnit {
 export interface WeaponToken {
   name: string
   count: number
-  /** "2 with 2 Heavy Bolters": how many carry it, in case the other number belongs to the name. */
+  /**
+   * "2 with 2 Heavy Bolters": how many carry it. The other number may be what each of them has, the sum, or part of
+   * the name.
+   */
   bearers?: number
+  /** Rather what each has than the sum. */
+  each?: true
   /** Tokens of one line of the text share its number. */
   line?: number
   /** Names models whose own wargear follows. */
   model?: true
+  /** A price stands behind it. */
+  priced?: true
+  /** What the models' own rules say, among it some wargear. */
+  rule?: true
 }
 
 export const emptyArmy = (): ParsedArmy => ({ detachments: [], units: [] })
@@ -83,7 +96,7 @@ export const nameKey = (text: string): string => plainWords(text.replace(/\bthe\
 /** A detachment's name without its cost and other notes. */
 export const detachmentNameFrom = (text: string): string =>
   text
-    .replace(/\((?!codex\))[^)]*\)/gi, '')
+    .replace(/\([^()]*\d[^()]*\)/g, '')
     .replace(/\[[^\]]*\]/g, '')
     .replace(/\s{2,}/g, ' ')
     .trim()

@@ -2,7 +2,7 @@ import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } fr
 
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
-const CODE_FENCE = /^\s*```.*$/gm
+const CODE_FENCE = /^[^\S\n]*```.*$/gm
 
 /** A pasted list without what chats put around it. Files are left as they are. */
 export function unquoted(text: string): string {
@@ -14,12 +14,28 @@ export function unquoted(text: string): string {
   return margin > 0 ? lines.map((line) => line.slice(margin)).join('\n') : plain
 }
 
+/** Tools underline their headings. */
+const UNDERLINE = /^\s*([=_~-])\1{2,}\s*$/
+/** Over what is wrong with the list, in the languages of the official app. */
+const FAULTS = /^\s*(?:errors|erreurs|fehler|errores|errori)\s*:?\s*$/i
+
+/** Without what tells nothing of the army. */
+function contentLines(lines: readonly string[]): string[] {
+  let amongFaults = false
+  return lines.filter((line, at) => {
+    if (FAULTS.test(line)) amongFaults = isBullet(lines[at + 1] ?? '')
+    else if (amongFaults) amongFaults = isBullet(line) || (isIndented(line) && line.trim() !== '')
+    else return !UNDERLINE.test(line)
+    return !amongFaults && !FAULTS.test(line)
+  })
+}
+
 const isUnit = (line: string): boolean => !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined
 
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
-  const lines = listLines(text.replace(/\*\*|__/g, ''))
-  const units = lines.filter((line) => !isIndented(line) && isUnit(line))
+  const lines = contentLines(listLines(text.replace(/\*\*|__/g, '')))
+  const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
   if (units.some((line) => line !== title && !isBullet(line))) return lines.join('\n')
   const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)

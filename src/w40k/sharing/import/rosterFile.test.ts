@@ -1,5 +1,10 @@
-import { strToU8, zipSync } from 'fflate'
+import { strFromU8, strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { getFactionData } from '@/w40k/data/registry'
+import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { list } from '@/w40k/lists/testing'
+import { exportRoster } from '../export/exportRoster'
+import { matchArmy } from './matchArmy'
 import { MAX_FILE_BYTES, readRosterFile } from './rosterFile'
 
 const ros = strToU8(
@@ -18,6 +23,27 @@ test.each([
   ['else the first entry', zipSync({ 'a.txt': other, 'b.txt': json }), 'rosterizer', 'C'],
 ])('%s is read', (_, bytes, format, name) => {
   expect(readRosterFile(bytes)).toMatchObject({ format, army: { name } })
+})
+
+test.each([
+  ['Imperium - Ultramarines', 'space-marines'],
+  ['Imperium - Adeptus Astartes - White Scars', 'space-marines'],
+  ['Imperium - Agents of the Imperium', 'imperial-agents'],
+  ['Aeldari - Craftworlds', 'aeldari'],
+  ['Imperium - Astra Militarum - Library', 'astra-militarum'],
+])('the catalogue %s is the faction %s', (catalogue, id) => {
+  const file = strToU8(strFromU8(ros).replace('<force>', `<force catalogueName="${catalogue}">`))
+  expect(matchArmy(readRosterFile(file)!.army, '11e').factionId).toBe(id)
+})
+
+test('gear that is no weapon comes back from the app’s own file', () => {
+  const at = { edition: '11e' as const, factionId: 'necrons' }
+  const sheet = getFactionData('11e', 'necrons')!.units.find(({ name }) => name === 'Overlord')!
+  const weapons = { Overlord: { 'Staff of light': 1, 'Resurrection orb': 1 } }
+  const overlord = { ...unitAsAdded(sheet, undefined, at), comp: { counts: { Overlord: 1 }, weapons } }
+  const roster = list([{ uid: 'u', ...overlord }], { factionId: 'necrons', factionName: 'Necrons' })
+  const file = readRosterFile(strToU8(exportRoster(roster, 'yellowscribe')))!
+  expect(matchArmy(file.army, '11e').units[0]?.comp?.weapons).toEqual(weapons)
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent, shownName } from '@/i18n/content'
 import { installDataLanguage, type Lang } from '@/i18n/tr'
-import { findUnit, getFactionData } from '@/w40k/data/registry'
+import { findUnit, getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { asCharacter, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
 import { crucibleFromList } from '@/w40k/lists/crucible/fromList'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
@@ -15,6 +15,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { list } from '@/w40k/lists/testing'
 import { unitData } from '@/w40k/lists/unitData'
+import { type ExportFormat, exportRoster } from '../export/exportRoster'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
@@ -139,6 +140,35 @@ test('a unit comes back with as many models of each kind as its size allows', ()
     }
   }
 })
+
+test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge'])(
+  'four copies of a datasheet come back in each size and price from the %s layout',
+  (format) => {
+    const seenSheets = new Set<string>()
+    const wrong: string[] = []
+    for (const faction of getEditionFactions('11e')) {
+      for (const sheet of faction.units) {
+        const key = `${sheet.name} ${JSON.stringify(sheet.pricing)}`
+        // The Chapters share theirs, and one size can't be mistaken.
+        if (sheet.pricing.length < 2 || seenSheets.has(key)) continue
+        seenSheets.add(key)
+        for (const tierIndex of sheet.pricing.keys()) {
+          const copies = [1, 2, 3, 4].map((uid) => ({
+            ...unit(faction.id, sheet.name, { uid: `${uid}`, tierIndex }),
+            comp: undefined,
+          }))
+          const roster = list(copies, { factionId: faction.id, factionName: faction.name })
+          const { army } = parseArmyInLanguage(exportRoster(roster, format), 'en', undefined, '11e')
+          const back = buildImportedRoster(matchArmy(army, '11e'))!
+          const told = (units: readonly RosterUnit[]) =>
+            units.map((ru) => [ru.unitId, ru.tierIndex, ...gearOf(roster, ru)].join()).join('\n')
+          if (told(back.units) !== told(copies)) wrong.push(`${sheet.name}, size ${tierIndex}`)
+        }
+      }
+    }
+    expect(wrong).toEqual([])
+  },
+)
 
 const [box] = patrolBoxes()
 test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => {

@@ -26,7 +26,9 @@ function readDetail(unit: ParsedUnit, body: string): void {
     if (pieces.length) items(pieces.join(','))
   } else {
     // "9 Boyz with Choppa and Slugga"
-    items(body.replace(/^(\d+)\s[^:]*?\swith\s/i, '$1 with '))
+    const [named = '', models] = /^(\d+)\s[^:]*?\swith\s/i.exec(body) ?? []
+    if (models) unit.models = (unit.models ?? 0) + Number(models)
+    items(models ? `${models} with ${body.slice(named.length)}` : body)
   }
 }
 

@@ -1,4 +1,4 @@
-import { ENHANCEMENT, isWarlordMark, nameWithAddedPoints, type PricedLine } from './listLines'
+import { ENHANCEMENT, isWarlordMark, nameWithAddedPoints, type PricedLine, withoutPrice } from './listLines'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
 /** More of one thing is a slip of the keyboard. */
@@ -12,10 +12,14 @@ const MODELS = /^\s*(\d+)(?:\s?x)?\s+(?=\S)[^,:]+:\s+(?=\S)/i
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
-const tokenOf = (item: string, count: number, line: number): WeaponToken => {
-  const [, digits, name] = COUNTED.exec(item) ?? []
-  if (!digits) return { name: item, count, line }
-  return { name: name!.trim(), count: numberOf(digits), line, ...(count > 1 && { bearers: count }) }
+/** `each` tells that a number rather goes for each of the models than for all of them. */
+function tokenOf(item: string, count: number, line: number, each: boolean): WeaponToken {
+  const bare = withoutPrice(item)
+  const priced = bare !== item && ({ priced: true } as const)
+  const [, digits, name] = COUNTED.exec(bare) ?? []
+  if (!digits) return { name: bare, count, line, ...priced }
+  const bearers = count > 1 && { bearers: count, ...(each && ({ each } as const)) }
+  return { name: name!.trim(), count: numberOf(digits), line, ...bearers, ...priced }
 }
 
 /** An item with "and" may be one thing or several: both are offered. */
@@ -33,18 +37,23 @@ export function addWeaponTokens(
   unit.weapons ??= []
   const line = 1 + unit.weapons.reduce((last, token) => Math.max(last, token.line ?? 0), 0)
   const [named = '', number] = MODELS.exec(text) ?? []
+  if (number) unit.models = (unit.models ?? 0) + numberOf(number)
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
   // Beside items with a number, one without is there once.
   let count = items.some((item) => COUNTED.test(item.trim())) ? 1 : each
+  let isForEach = false
   for (const listed of items) {
     const [bearers = '', carrying] = BEARERS.exec(listed) ?? []
-    if (carrying) count = numberOf(carrying)
+    if (carrying) {
+      count = numberOf(carrying)
+      isForEach = true
+    }
     const item = listed.slice(bearers.length).trim()
     if (isWarlordMark(item)) unit.warlord = true
     else if (item) {
       for (const part of splitAtAnd ? withParts(item) : [item]) {
-        const token = tokenOf(part.trim(), count, line)
+        const token = tokenOf(part.trim(), count, line, isForEach)
         if (token.name) unit.weapons.push(token)
       }
     }
@@ -53,9 +62,14 @@ export function addWeaponTokens(
 
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
-  const unit: ParsedUnit = { name, ...(points !== undefined && { points }) }
+  const [counted = '', size] = /^(\d+)x\s+(?=\S)/i.exec(name) ?? []
+  const unit: ParsedUnit = {
+    name: name.slice(counted.length),
+    ...(size && { size: Number(size) }),
+    ...(points !== undefined && { points }),
+  }
   const kept: string[] = []
-  for (const item of rest.replace(/^[\s:·,–-]+/, '').split(',')) {
+  for (const item of rest.replace(/^[\s:·•,–-]+/, '').split(/,|\s•\s/)) {
     const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
     if (enhancement) unit.enhancement = enhancement
     else if (item.trim()) kept.push(item)
@@ -64,19 +78,22 @@ export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAn
   return unit
 }
 
+const indentOf = (line: string): number => line.length - line.trimStart().length
+
 /**
- * Some layouts write "4x Intercessor" as a bullet and the models' wargear under it with hollow bullets. The tracker
- * marks such a line once it sees what follows, and tells how many models have it.
+ * Some layouts write "4x Intercessor" as a bullet and the models' wargear under it, further in or with hollow bullets.
+ * The tracker marks such a line once it sees what follows, and tells how many models have it.
  */
 export function modelLineTracker() {
-  let last: { unit: ParsedUnit; token: WeaponToken | undefined } | undefined
+  let last: { unit: ParsedUnit; token: WeaponToken | undefined; indent: number } | undefined
   return (unit: ParsedUnit, line: string, add: (models: number) => void): void => {
-    const hollow = /^\s*◦/.test(line)
-    const named = hollow && last?.unit === unit ? last.token : undefined
+    const indent = indentOf(line)
+    const under = /^\s*◦/.test(line) || (last?.unit === unit && indent > last.indent)
+    const named = under && last?.unit === unit ? last.token : undefined
     if (named) named.model = true
     const before = unit.weapons?.length ?? 0
     add(named?.count ?? 1)
     const added = unit.weapons?.slice(before) ?? []
-    if (!hollow) last = { unit, token: added.length === 1 ? added[0] : undefined }
+    if (!under) last = { unit, token: added.length === 1 ? added[0] : undefined, indent }
   }
 }

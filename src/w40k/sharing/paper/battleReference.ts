@@ -1,7 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { html, ownMarkup } from '@/paper/html'
-import { referenceCss } from '@/paper/referenceCss'
+import { referenceDocument } from '@/paper/referenceDocument'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
@@ -18,24 +17,15 @@ export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): 
   const families = sections.flatMap(([, members]) => members)
   const added = spawnedReferences(roster)
   const views = families.flatMap((family) => viewInList(roster, family.at(-1)!.ru) ?? [])
-  return html`<!DOCTYPE html>
-<html>
-<head>
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${roster.name} | ${tr('Battle reference')}</title>
-<style>${ownMarkup(referenceCss(options))}</style>
-</head>
-<body>
-<header class="head"><div class="rname">${roster.name}</div><div class="rmeta">${metaLine(roster, options)}</div></header>
-${armyList(roster, sections, added)}
-${datasheetCards(roster, families, added, options.sameOnce ?? false)}
-${rulesSection(roster, views)}
-</body>
-</html>`.text
+  const parts = [
+    armyList(roster, sections, added),
+    datasheetCards(roster, families, added, options.sameOnce ?? false),
+    rulesSection(roster, views),
+  ]
+  return referenceDocument({ name: roster.name, meta: metaLine(roster, options), sections: parts }, options)
 }
 
-function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions): string {
+function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions) {
   const { points, sizeName, issues, detachmentPoints, dispositions } = listFigures(roster)
   return [
     tg(roster.factionName),
@@ -48,6 +38,4 @@ function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions): stri
     player,
     dateLabel,
   ]
-    .filter(Boolean)
-    .join(' · ')
 }

@@ -2,7 +2,8 @@ import { lowerKey } from '@/basics/names'
 import { proseText } from '@/datasheets/spanText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { type Html, type HtmlContent, html, para } from '@/paper/html'
+import { type Html, html } from '@/paper/html'
+import { panel, row, ruleBlock, tagged } from '@/paper/panels'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { WeaponKind } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
@@ -53,20 +54,9 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
   ].filter((part) => part !== undefined)
 }
 
-const panel = (title: string, contents: readonly Html[], kind = 'panel'): Html | undefined =>
-  contents.length
-    ? html`
-<div class="${kind}"><div class="ph">${title}</div>${contents}</div>`
-    : undefined
-
-const row = (label: HtmlContent, text: string | undefined): Html =>
-  html`<div class="row"><span class="rn">${label}</span>${text && html`<span class="rt">${text}</span>`}</div>`
-
-const tagged = (tag: string): Html => html` <span class="tag">${tag}</span>`
-
 /** A rule under its name. */
 export const rule = (name: string, tag: string, text?: string): Html =>
-  html`<div class="ab"><div class="an">${name}${tag && tagged(tag)}</div>${para(text && proseText(text))}</div>`
+  ruleBlock(name, tag, text && proseText(text))
 
 const kindWord = (kind: WeaponKind): string => (kind === 'melee' ? tr('melee') : tr('ranged'))
 

@@ -1,30 +1,25 @@
 import { tr } from '@/i18n/tr'
 import { embeddedFontCss } from '@/paper/fontCss'
+import { musteredLabel } from '@/paper/musteredLabel'
+import { checkPrinting, printReference } from '@/paper/referenceDocument'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { canPrint, printDocument } from '@/platform/printing'
 import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
 import { bannerData } from './bannerData'
 import { battleReferenceHtml } from './battleReference'
-import { musteredLabel } from './musteredLabel'
 import { type PrettyOptions, prettyExportHtml } from './prettySheet'
 
 /** Whether documents can be printed here. */
 export const prettyNativeAvailable = canPrint
 
-function checkPrinting(): void {
-  if (!canPrint()) throw new Error('PDF rendering arrives with the next app update.')
-}
-
 export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'layout' | 'sameOnce'>
 
 export async function shareReferencePdf(roster: Roster, choices: ReferenceChoices = {}): Promise<void> {
-  checkPrinting()
   const { accent, accentBright } = listTheme(roster.factionId)
-  const fontCss = choices.themed ? await embeddedFontCss() : undefined
-  const dateLabel = musteredLabel()
-  const document = battleReferenceHtml(roster, { ...choices, accent, accentBright, fontCss, dateLabel })
-  await printDocument(document, `${roster.name}: ${tr('Battle reference')}`)
+  await printReference(roster.name, { ...choices, accent, accentBright }, (options) =>
+    battleReferenceHtml(roster, options),
+  )
 }
 
 /** The list as one themed page, with its pictures and fonts inside. */

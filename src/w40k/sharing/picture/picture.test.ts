@@ -55,8 +55,10 @@ test.each([
 })
 
 test('a held picture counts for the list as it was drawn', () => {
-  const roster = list([entry('a')])
+  // A detachment with two dispositions, of which a tournament knows one.
+  const roster = list([entry('a')], { detachmentNames: ['War Horde'], disposition: 'Take and Hold' })
   holdSheet(prettyKey(roster, 'Ann'), 'file')
+  expect(cachedSheet(prettyKey({ ...roster, tournament: true }, 'Ann'))).toBeUndefined()
   expect(cachedSheet(prettyKey({ ...roster }, 'Ann'))).toBe('file')
   expect(cachedSheet(prettyKey(roster, 'Bo'))).toBeUndefined()
   expect(cachedSheet(prettyKey(list([entry('a', { nickname: 'Rex' })]), 'Ann'))).toBeUndefined()

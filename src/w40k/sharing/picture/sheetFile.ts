@@ -6,6 +6,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
 import { linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
 import { bannerData } from '../paper/bannerData'
+import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
 import { FACES, type Scene } from './scene'
 
@@ -15,7 +16,13 @@ let held: { key: string; file: StagedFile } | undefined
 
 /** All that the picture and its scan code show of a list. */
 export const prettyKey = (roster: Roster, player = ''): string =>
-  [roster.factionId, player, exportRoster(roster, 'quorvel', { player }), shareCodeOf(roster)].join('\0')
+  [
+    roster.factionId,
+    player,
+    ...listFigures(roster).dispositions,
+    exportRoster(roster, 'quorvel', { player }),
+    shareCodeOf(roster),
+  ].join('\0')
 
 export const cachedSheet = (key: string): StagedFile | undefined =>
   held?.key === key ? held.file : undefined

@@ -27,6 +27,7 @@ export function wargearNames(datasheet: Datasheet): string[] {
   for (const weapon of datasheet.weapons) add(weapon.name)
   for (const model of datasheet.composition?.models ?? []) {
     for (const weapon of model.fixedWeapons) add(weapon.name)
+    for (const { name } of model.fixedAbilities ?? []) add(name)
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {
       add(option.name)
       for (const name of option.weaponNames ?? []) add(name)
@@ -103,18 +104,19 @@ function englishIn(names: Names, local: string, preferred?: ReadonlySet<string>)
   return found?.find((name) => preferred?.has(name)) ?? found?.[0]
 }
 
-/** Names with commas were cut there: up to three pieces are tried as one. */
+/** Names were cut at their commas and at some words: up to three pieces are tried as one. */
 function inPieces<T>(
   pieces: readonly T[],
   textOf: (piece: T) => string,
   english: (text: string) => string | undefined,
+  joints: readonly string[] = [', '],
 ): { pieces: T[]; name?: string }[] {
   const result: { pieces: T[]; name?: string }[] = []
   for (let at = 0; at < pieces.length; ) {
     const runs = [1, 3, 2].filter((length) => at + length <= pieces.length)
     const found = runs.flatMap((length) => {
       const run = pieces.slice(at, at + length)
-      const name = english(run.map(textOf).join(', '))
+      const name = joints.map((joint) => english(run.map(textOf).join(joint))).find(Boolean)
       return name === undefined ? [] : [{ pieces: run, name }]
     })[0] ?? { pieces: [pieces[at]!] }
     result.push(found)
@@ -123,13 +125,21 @@ function inPieces<T>(
   return result
 }
 
+const choiceNames = ({ keywordChoice }: Pick<Datasheet, 'keywordChoice'>): string[] =>
+  keywordChoice ? [keywordChoice.name, ...keywordChoice.options] : []
+
 /** The list with the game's names in English. */
 export function delocalizeArmy(
   army: ParsedArmy,
   factions: readonly Faction[],
   index: ListReverseIndex,
+  and = 'and',
 ): ParsedArmy {
   const { names } = index
+  const dispositions = namesBehind(DISPOSITIONS, names)
+  // The official app has it in the head without a label.
+  const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
+  const disposition = army.disposition ?? bare
   const factionName = army.factionName && (englishIn(index.factions, army.factionName) ?? army.factionName)
   const factionCandidates = army.factionCandidates?.map((name) => englishIn(index.factions, name) ?? name)
   const named = new Set([factionName ?? '', ...(factionCandidates ?? [])].map(nameFold))
@@ -145,28 +155,29 @@ export function delocalizeArmy(
     rows.flatMap((row) => [...(row.enhancements ?? []), ...(row.upgrades ?? [])].map((item) => item.name)),
     names,
   )
+  const musterRows = rows.map(({ musterKeyword }) => ({ keywordChoice: musterKeyword }))
   const ownUnits = new Set(inPlay.flatMap((faction) => faction.units.map((unit) => unit.name)))
   const unitBack = (unit: ParsedUnit): ParsedUnit => {
     const name = englishIn(index.units, unit.name, ownUnits) ?? unit.name
-    const { enhancement, keywordChoice, weapons } = unit
+    const { enhancement, weapons } = unit
+    const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
     const sheets = factions.flatMap((faction) =>
       faction.units.filter((sheet) => nameFold(sheet.name) === nameFold(name)),
-    )
-    const options = namesBehind(
-      sheets.flatMap((sheet) => sheet.keywordChoice?.options ?? []),
-      names,
     )
     return {
       ...unit,
       name,
-      ...(enhancement && { enhancement: englishIn(enhancements, enhancement) ?? enhancement }),
-      ...(keywordChoice && { keywordChoice: englishIn(options, keywordChoice) ?? keywordChoice }),
+      ...(enhancement && {
+        enhancement:
+          englishIn(enhancements, enhancement) ?? englishIn(enhancements, bare ?? '') ?? enhancement,
+      }),
       ...(weapons && {
         weapons: weaponsBack(
           weapons,
           namesBehind(
             [
               ...sheets.flatMap(wargearNames),
+              ...[...sheets, ...musterRows].flatMap(choiceNames),
               ...characterNames(weapons, [...inPlay, ...factions], names),
               ...[...enhancements.values()].flat(),
             ],
@@ -184,14 +195,14 @@ export function delocalizeArmy(
       army.detachments,
       (name) => name,
       (name) => englishIn(detachments, name),
+      [', ', ` ${and} `],
     ).map(({ pieces, name }) => name ?? pieces[0]!),
     ...(army.unlabelled && {
-      unlabelled: army.unlabelled.map(
-        (name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? name,
-      ),
+      unlabelled: army.unlabelled
+        .filter((name) => army.disposition || name !== bare)
+        .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? name),
     }),
-    disposition:
-      army.disposition && (englishIn(namesBehind(DISPOSITIONS, names), army.disposition) ?? army.disposition),
+    disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),
   }
 }

@@ -1,3 +1,4 @@
+import { straightQuotes } from '@/basics/names'
 import { LIST_LANGS, LIST_WORD_ALIASES, LIST_WORDS, type ListLang, type ListWord } from '@/i18n/listWords'
 import type { Lang, PluralForms } from '@/i18n/tr'
 
@@ -15,7 +16,7 @@ export interface ReadingRule {
 }
 
 /** Pieces of the patterns. White space never reaches into another line. */
-const BLANKS = '[ \\u00a0]*'
+const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
 const LINE = `^(${SPACE}*)`
 const LINE_END = `(?=${SPACE}*$)`
@@ -23,8 +24,11 @@ const LINE_END = `(?=${SPACE}*$)`
 const WORD_END = '(?![A-Za-z\\u00c0-\\u024f\\u0300-\\u036f])'
 const DASH = `(${SPACE}-${SPACE})`
 const COLON = `${BLANKS}:`
+/** "2000", "2,000", "2.000" and "2 000" */
+const FIGURE = `(\\d[\\d,.]*(?:[ \\u00a0\\u202f]\\d{3})?)`
 
-const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+const escaped = (text: string): string =>
+  text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/['’]/g, "['’‘`´]")
 
 /** The longer first, so that none is taken for the start of another. */
 const anyOf = (words: readonly string[]): string =>
@@ -50,53 +54,47 @@ const HEADINGS = [
   'ATTACHED UNITS',
 ] as const
 const SIZES = ['Combat Patrol', 'Incursion', 'Strike Force', 'Onslaught'] as const
-const KEYWORD_CHOICES = ['Daemonic Allegiance', 'Mark of Chaos'] as const
+
+/** Stands before the last of several detachments. */
+export const AND: Record<ListLang, string> = { de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
 /** The rules of a language, in the order in which they are applied. */
 export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] {
   const local = LIST_WORDS[lang]
+  const aliases = LIST_WORD_ALIASES[lang] ?? {}
   const rules: ReadingRule[] = []
   const add = (
     english: string,
     words: readonly string[],
     pattern: string,
     to: ReadingRule['to'],
-    flags = 'gm',
+    flags = 'gim',
   ) =>
     rules.push({
       re: new RegExp(pattern, flags),
       to,
       telling: words.at(-1)!.toLowerCase() !== english.toLowerCase(),
-      words: words.map((word) => word.toLowerCase()),
+      words: words.map((word) => straightQuotes(word.toLowerCase())),
     })
-  const word = (key: ListWord, before: string, after: string, { to = key as string, flags = 'gm' } = {}) =>
-    add(key, [local[key]], before + escaped(local[key]) + after, `$1${to}`, flags)
-  const anyCase = { flags: 'gim' }
-  const withAliases = (key: 'Enhancement' | 'Upgrade', before: string) => {
-    for (const name of [local[key], ...(LIST_WORD_ALIASES[lang]?.[key] ?? [])])
-      add(key, [name], before + escaped(name) + COLON, `$1${key}:`)
+  const formsFor = (key: ListWord): readonly string[] => [local[key], ...(aliases[key] ?? [])]
+  const word = (key: ListWord, before: string, after: string, { to = key as string, flags = 'gim' } = {}) => {
+    for (const form of formsFor(key)) add(key, [form], before + escaped(form) + after, `$1${to}`, flags)
   }
+  const label = (key: ListWord, before: string) => word(key, before, COLON, { to: `${key}:` })
 
-  for (const key of LABELS) word(key, LINE, COLON, { to: `${key}:`, flags: 'gim' })
-  word('Battle Ready', LINE, LINE_END, anyCase)
-  word('Built with Quorvel', LINE, WORD_END, anyCase)
-  word('pts', `(\\d)${BLANKS}`, WORD_END, { to: ' pts' })
+  for (const key of LABELS) label(key, LINE)
+  word('Battle Ready', LINE, LINE_END)
+  word('Built with Quorvel', LINE, WORD_END)
+  word('pts', `(\\d)${BLANKS}`, WORD_END, { to: ' pts', flags: 'gm' })
   word('Warlord', `(·${BLANKS})`, WORD_END)
-  word('Allied', `(·${BLANKS})`, WORD_END)
-  for (const key of ['Leads', 'Supports'] as const) word(key, `([└·]${BLANKS})`, COLON, { to: `${key}:` })
-  word('Support', `(·${BLANKS})`, WORD_END)
-  withAliases('Enhancement', `^(${SPACE}*[·•]${BLANKS})`)
-  withAliases('Upgrade', `^(${SPACE}*[·•]${BLANKS})`)
+  word('Allied', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
+  for (const key of ['Leads', 'Supports'] as const) label(key, `([└·]${BLANKS})`)
+  word('Support', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
+  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*[·•]${BLANKS})`)
   word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
-  withAliases('Enhancement', DASH)
-  withAliases('Upgrade', DASH)
+  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
   // The app's own lists name a boxed force behind the size's label.
-  word('Combat Patrol', `^(${SPACE}*(?:Battle Size:${SPACE}*)?)`, `(?=${COLON})`, anyCase)
-  for (const choice of KEYWORD_CHOICES) {
-    const name = names?.(choice)
-    if (name && name.toLowerCase() !== choice.toLowerCase())
-      add(choice, [name], `^(${SPACE}*·${BLANKS})${escaped(name)}${COLON}`, `$1${choice}:`)
-  }
+  word('Combat Patrol', `^(${SPACE}*(?:Battle Size:${SPACE}*)?)`, `(?=${COLON})`)
   const colosseum = names?.('King of the Colosseum')
   if (colosseum)
     add(
@@ -104,53 +102,66 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       [colosseum],
       `^(Battle Size: )${escaped(colosseum)}`,
       '$1King of the Colosseum',
+      'gm',
     )
   word('Warlord', `^(${SPACE}*•${BLANKS})`, LINE_END)
 
-  const english = (keys: readonly ListWord[]) => new Map(keys.map((key) => [local[key].toLowerCase(), key]))
-  const roles = english(['Leader', 'Support', 'Bodyguard'])
-  const kinds = english(['Character', 'Battleline'])
+  const roles = new Map(
+    (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
+      formsFor(key).map((form) => [form.toLowerCase(), key] as const),
+    ),
+  )
+  // The label agrees with its unit in gender and number; the role behind it is enough.
   add(
     'Attached as',
-    [local['Attached as']],
-    `^(${SPACE}*•${BLANKS})${escaped(local['Attached as'])}${COLON}${BLANKS}(${anyOf([...roles.keys()])})${BLANKS}` +
-      `\\((${anyOf([...kinds.keys()])})?\\)`,
-    (_, before = '', role = '', kind = '') =>
-      `${before}Attached as: ${roles.get(role.toLowerCase())} (${kinds.get(kind.toLowerCase()) ?? ''})`,
-    'gim',
+    [...roles.keys()],
+    `^(${SPACE}*•${BLANKS})(?!attached as)[^\\s:•][^:\\n•]{2,40}:${BLANKS}(${anyOf([...roles.keys()])})${BLANKS}` +
+      `(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
+    (_, before = '', role = '') => `${before}Attached as: ${roles.get(role.toLowerCase())}`,
   )
-  for (const key of HEADINGS) word(key, LINE, LINE_END, anyCase)
-  word('Attached unit', LINE, `${BLANKS}(?=\\d)`, { to: 'Attached unit ', flags: 'gim' })
+  for (const key of HEADINGS) word(key, LINE, LINE_END)
+  for (const form of formsFor('Attached unit')) {
+    // "Unité Attachée 1", "Unité 1 Attachée"
+    const [first = '', ...rest] = form.split(' ').map(escaped)
+    const last = rest.join(' ')
+    add(
+      'Attached unit',
+      [form.split(' ').at(-1)!],
+      `${LINE}${first} (?:${last}${BLANKS}(\\d+)|(\\d+) ${last})${LINE_END}`,
+      (_, before = '', one = '', other = '') => `${before}Attached unit ${one || other}`,
+    )
+  }
 
   const points = formsOf(local.points)
-  add('points', points, `\\((\\d[\\d,.]*)${BLANKS}${anyOf(points)}\\)`, '($1 points)', 'gim')
-  const detachmentPoints = formsOf(local['Detachment Points'])
+  add('points', points, `\\(${FIGURE}${BLANKS}${anyOf(points)}\\)`, '($1 points)')
+  const detachmentPoints = [...formsOf(local['Detachment Points']), ...(aliases['Detachment Points'] ?? [])]
   add(
     'Detachment Points',
     detachmentPoints,
-    `\\((\\d+)${BLANKS}${anyOf(detachmentPoints)}\\)`,
-    (_, n = '') => `(${n} Detachment Point${n === '1' ? '' : 's'})`,
-    'gim',
+    `^([^\\n(]*)\\((\\d+)${BLANKS}${anyOf(detachmentPoints)}\\)`,
+    (_, detachments = '', n = '') =>
+      `${detachments.split(` ${AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
-  for (const key of SIZES) word(key, LINE, `(?=${BLANKS}\\()`, anyCase)
+  for (const key of SIZES) word(key, LINE, `(?=${BLANKS}\\()`)
   return rules
 }
 
 const rulesOf = new Map<ListLang, ReadingRule[]>()
 
-/** Those that may find something in a text, which is given in lower case. */
-const inPlay = (rules: readonly ReadingRule[], lower: string): ReadingRule[] =>
-  rules.filter(({ words }) => words.some((word) => lower.includes(word)))
+/** Those that may find something in a text. */
+function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
+  const folded = straightQuotes(text.toLowerCase())
+  return rules.filter(({ words }) => words.some((word) => folded.includes(word)))
+}
 
 /** The language in which a pasted list is written. */
 export function detectListLanguage(text: string): Lang {
-  const lower = text.toLowerCase()
   let best: { lang: Lang; matches: number } = { lang: 'en', matches: 0 }
   for (const lang of LIST_LANGS) {
     const rules = rulesOf.get(lang) ?? readingRules(lang)
     rulesOf.set(lang, rules)
     let matches = 0
-    for (const { re, telling } of inPlay(rules, lower)) if (telling) matches += text.match(re)?.length ?? 0
+    for (const { re, telling } of inPlay(rules, text)) if (telling) matches += text.match(re)?.length ?? 0
     if (matches > best.matches) best = { lang, matches }
   }
   return best.lang
@@ -158,7 +169,7 @@ export function detectListLanguage(text: string): Lang {
 
 /** The list with its fixed words in English. Names of the game stay as they are. */
 export function normalizeListText(text: string, lang: ListLang, names?: LocalNames): string {
-  return inPlay(readingRules(lang, names), text.toLowerCase()).reduce(
+  return inPlay(readingRules(lang, names), text).reduce(
     (now, { re, to }) => now.replace(re, to as string),
     text,
   )

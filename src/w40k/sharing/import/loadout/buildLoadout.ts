@@ -4,8 +4,8 @@ import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { wordings } from './carried'
-import { type Fit, fitLoadout } from './fitLoadout'
-import { listedGear } from './listedGear'
+import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
+import { type ListedGear, listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
 export interface BuiltLoadout {
@@ -13,7 +13,13 @@ export interface BuiltLoadout {
   wargearPoints: number
   /** 0 when the loadout carries exactly what is listed. */
   distance: number
+  /** What the list names and the loadout lacks. */
+  missing: readonly string[]
+  /** What no model of the unit has: it may be no wargear. */
+  unknown: readonly WeaponToken[]
 }
+
+type Described = Omit<BuiltLoadout, 'wargearPoints'>
 
 /** The loadout that a unit's listed wargear describes; the usual one for a unit without wargear. */
 export function buildLoadout(
@@ -23,24 +29,39 @@ export function buildLoadout(
   composition: Composition | null | undefined = datasheet.composition,
 ): BuiltLoadout | undefined {
   if (!composition) return undefined
-  const fit = describedLoadout(composition, size, unit.weapons ?? [])
-  return { ...fit, wargearPoints: wargearCost(composition, fit.comp, datasheet.wargear) }
+  const described = describedLoadout(composition, size, unit.weapons ?? [])
+  return { ...described, wargearPoints: wargearCost(composition, described.comp, datasheet.wargear) }
 }
 
-function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Fit {
+/** "2 with 2x Plasma rifle" may tell what each of the two has, or their sum. What fits tells, else the likelier. */
+function countings(tokens: readonly WeaponToken[]): boolean[] {
+  if (!tokens.some(({ bearers }) => bearers)) return [false]
+  return tokens.some(({ each }) => each) ? [true, false] : [false, true]
+}
+
+function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
   const { byOption, byWeapon, gear } = wordings(composition)
-  const listed = listedGear(tokens, gear)
-  if (!listed.size) return { comp: defaultComp(composition, size), distance: 0 }
   const usual = defaultComp(composition, size)
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
-  let best: Fit | undefined
-  for (const guess of guesses) {
-    for (const wording of [byOption, byWeapon]) {
-      const fit = fitLoadout(composition, size, listed, wording, guess)
-      if (!fit.distance) return fit
-      if (!best || fit.distance < best.distance) best = fit
+  let best: (Fit & ListedGear) | undefined
+  for (const forEach of countings(tokens)) {
+    const gearListed = listedGear(tokens, gear, forEach)
+    const { listed, unknown } = gearListed
+    if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }
+    for (const guess of guesses) {
+      for (const wording of [byOption, byWeapon]) {
+        const fit = fitLoadout(composition, size, listed, wording, guess)
+        if (!fit.distance) return { ...fit, missing: [], unknown }
+        if (!best || fit.distance < best.distance) best = { ...fit, ...gearListed }
+      }
     }
   }
-  return best ?? { comp: usual, distance: 0 }
+  const { comp, distance, listed, names, unknown } = best!
+  const [one = [], other = []] = [byOption, byWeapon].map((wording) =>
+    missingFrom(composition, size, listed, wording, comp),
+  )
+  // A list may name both an option and what it gives.
+  const missing = one.flatMap((key) => (other.includes(key) ? (names.get(key) ?? []) : []))
+  return { comp, distance, missing, unknown }
 }

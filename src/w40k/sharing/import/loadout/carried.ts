@@ -16,6 +16,8 @@ export type Amounts = ReadonlyMap<string, number>
 /** How a list names what an option gives. */
 export interface Wording {
   fixed: ReadonlyMap<CompModel, Amounts>
+  /** Gear of a model that is no weapon: many lists leave it out. */
+  gear: ReadonlyMap<CompModel, readonly string[]>
   options: ReadonlyMap<WeaponOption, Amounts>
   keys: ReadonlySet<string>
 }
@@ -29,6 +31,12 @@ function fixedWeapons(composition: Composition, model: CompModel): Amounts {
   }
   return amounts
 }
+
+/** "Icon of Despair (Aura)" is the icon. */
+export const gearKey = (name: string): string => weaponKey(name.replace(/\s*\([^()]*\)$/, ''))
+
+const fixedGear = ({ fixedAbilities = [] }: CompModel): string[] =>
+  fixedAbilities.flatMap(({ name }) => gearKey(name) || [])
 
 /** Non-weapon items that the name of an option mentions beside its weapons. */
 function mentionedGear(option: WeaponOption, weapons: Amounts): string[] {
@@ -47,7 +55,10 @@ function weaponsOf(composition: Composition, option: WeaponOption): Amounts {
   }
   for (const name of option.weapons.length ? [] : (option.weaponNames ?? []))
     amounts.set(bareWeaponKey(name), 1)
-  if (!amounts.size) return new Map([[weaponKey(withoutNumber(option.name)), 1]])
+  if (!amounts.size) {
+    const [number = 1] = /^\d+/.exec(option.name) ?? []
+    return new Map([[weaponKey(withoutNumber(option.name)), Number(number)]])
+  }
   for (const gear of mentionedGear(option, amounts)) amounts.set(gear, 1)
   return amounts
 }
@@ -70,8 +81,14 @@ function wordingOf(
       for (const option of group.options) options.set(option, amountsOf(option, group, model))
     }
   }
-  const keys = [...fixed.values(), ...options.values()].flatMap((amounts) => [...amounts.keys()])
-  return { fixed, options, keys: new Set(keys.filter(Boolean)) }
+  const keys = new Set([...fixed.values(), ...options.values()].flatMap((amounts) => [...amounts.keys()]))
+  // Where an option gives the same, a list's number rather tells the options.
+  const gear = new Map(
+    composition.models.map((model) => [model, fixedGear(model).filter((key) => !keys.has(key))]),
+  )
+  for (const key of [...gear.values()].flat()) keys.add(key)
+  keys.delete('')
+  return { fixed, gear, options, keys }
 }
 
 /** Everything that a list may name of a unit, by key. */

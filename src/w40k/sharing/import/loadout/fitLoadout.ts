@@ -39,11 +39,16 @@ function taskOf(composition: Composition, size: number, listed: Listed, wording:
     new Map(
       [...map].map(([key, amounts]) => [key, [...amounts].map(([item, n]) => [places.get(item) ?? 0, n])]),
     )
+  const fixed = placed(wording.fixed)
+  for (const [model, keys] of wording.gear) {
+    const told = keys.flatMap((key): Items => (places.has(key) ? [[places.get(key)!, 1]] : []))
+    if (told.length) fixed.set(model, [...fixed.get(model)!, ...told])
+  }
   return {
     composition,
     size,
     wanted: [0, ...listed.values()],
-    fixed: placed(wording.fixed),
+    fixed,
     options: placed(wording.options),
   }
 }
@@ -232,6 +237,18 @@ export interface Fit {
   comp: UnitComp
   /** 0 when the loadout carries exactly what is listed. */
   distance: number
+}
+
+/** The keys of what is listed and that a loadout does not carry, or not as often. */
+export function missingFrom(
+  composition: Composition,
+  size: number,
+  listed: Listed,
+  wording: Wording,
+  comp: UnitComp,
+): string[] {
+  const { balance } = stateOf(taskOf(composition, size, listed, wording), comp)
+  return [...listed.keys()].filter((_, at) => balance[at + 1]! > 0)
 }
 
 /**

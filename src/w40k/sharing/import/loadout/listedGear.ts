@@ -1,5 +1,5 @@
 import type { WeaponToken } from '../parsedArmy'
-import type { KnownGear } from './carried'
+import { gearKey, type KnownGear } from './carried'
 import { bareWeaponKey, isProfileName, weaponKey } from './keys'
 
 /** How much of what a list names, by key. */
@@ -18,9 +18,13 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
     let joined = name
     for (let next = at + 1; next < Math.min(tokens.length, at + MOST_PIECES); next++) {
       if (tokens[next]!.line !== first.line) break
-      joined += `, ${tokens[next]!.name}`
-      if (isKnown(weaponKey(joined))) {
-        name = joined
+      const { count, name: more } = tokens[next]!
+      // "Deff rolla, 2 Kannon and lobba"
+      const ways = [`${joined}, ${more}`, `${joined}, ${count} ${more}`]
+      const whole = ways.find((text) => isKnown(weaponKey(text)))
+      joined = whole ?? ways[count > 1 ? 1 : 0]!
+      if (whole) {
+        name = whole
         used = next
       }
     }
@@ -28,7 +32,8 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
       isKnown(weaponKey(text)),
     )
     const inName = counted !== undefined && !isKnown(weaponKey(name))
-    const token = inName ? { ...first, name: counted, count: first.bearers ?? 1 } : { ...first, name }
+    const { bearers = 1, ...rest } = first
+    const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
     // Readers that can't tell offer "A and B" beside "A" and "B".
     const parts = name.split(/\sand\s/i)
     const offered = parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === part.trim())
@@ -39,24 +44,56 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
   return whole
 }
 
-/** Counts the known wargear. A weapon that is listed once for each of its profiles is one weapon. */
-export function listedGear(tokens: readonly WeaponToken[], { keys, names }: KnownGear): Listed {
+export interface ListedGear {
+  listed: Listed
+  /** How the list names each of them, but for what is told by a rule alone. */
+  names: ReadonlyMap<string, string>
+  /** What no model of the unit has. */
+  unknown: readonly WeaponToken[]
+}
+
+/**
+ * Counts the known wargear. A weapon that is listed once for each of its profiles is one weapon. With `forEach`, the
+ * number of an item goes for each model that is listed with it.
+ */
+export function listedGear(
+  tokens: readonly WeaponToken[],
+  { keys, names }: KnownGear,
+  forEach = false,
+): ListedGear {
   const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
+  const said = new Map<string, string>()
+  const unknown: WeaponToken[] = []
   const profiles = new Map<string, Map<string, number>>()
+  const ruled = new Map<string, Map<string, number>>()
   const add = (map: Map<string, number>, key: string, n: number) => map.set(key, (map.get(key) ?? 0) + n)
-  for (const { name, count, model } of wholeNames(tokens, isKnown)) {
-    const full = weaponKey(name)
-    const near = () => names.same(name) ?? names.misspelt(name)
-    const key = [full, bareWeaponKey(name)].find(isKnown) ?? (model ? undefined : near())
-    if (!key) continue
-    if (!isProfileName(name)) add(listed, key, count)
-    else {
-      const byName = profiles.get(key) ?? new Map<string, number>()
-      add(byName, name.toLowerCase(), count)
-      profiles.set(key, byName)
+  const keyOf = ({ name, model, rule }: WeaponToken): string | undefined => {
+    const sure = [weaponKey(name), bareWeaponKey(name), gearKey(name)].find(isKnown)
+    return sure ?? (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
+  }
+  const open = wholeNames(tokens, isKnown)
+  for (const token of open) {
+    const { name, rule, bearers = 1 } = token
+    const count = token.count * (forEach ? bearers : 1)
+    const key = keyOf(token)
+    if (!key) {
+      // "Slugga and big choppa" is one option to some tools, and two weapons here.
+      const parts = name.split(/\s(?:and|&)\s/i).map((part) => ({ ...token, name: part.trim() }))
+      if (parts.length > 1 && parts.some(keyOf)) open.push(...parts)
+      else unknown.push(token)
+      continue
     }
+    if (!rule) said.set(key, said.get(key) ?? name)
+    const named = rule ? ruled : isProfileName(name) ? profiles : undefined
+    if (named) {
+      const byName = named.get(key) ?? new Map<string, number>()
+      add(byName, name.toLowerCase(), count)
+      named.set(key, byName)
+    } else add(listed, key, count)
   }
   for (const [key, byName] of profiles) add(listed, key, Math.max(...byName.values()))
-  return listed
+  // What has a rule of its own may stand among the wargear too.
+  for (const [key, byName] of ruled) listed.set(key, Math.max(listed.get(key) ?? 0, ...byName.values()))
+  return { listed, names: said, unknown }
 }

@@ -1,5 +1,6 @@
 import type { CompModel, Composition } from '@/w40k/data/records'
 import type { WeaponToken } from '../parsedArmy'
+import { gearKey } from './carried'
 import { bareWeaponKey } from './keys'
 
 /** The items that the list gives to the same models: those of one line, or those under a line that names models. */
@@ -16,8 +17,11 @@ function kitsIn(tokens: readonly WeaponToken[]): WeaponToken[][] {
   return kits
 }
 
-const hasKit = (model: CompModel, kit: ReadonlySet<string>): boolean => {
-  const own = new Set(model.fixedWeapons.map(({ name }) => bareWeaponKey(name)))
+const hasKit = (model: CompModel, kit: ReadonlySet<string>, withGear: boolean): boolean => {
+  const own = new Set([
+    ...model.fixedWeapons.map(({ name }) => bareWeaponKey(name)),
+    ...(withGear ? (model.fixedAbilities ?? []).map(({ name }) => gearKey(name)) : []),
+  ])
   return !model.weaponGroups.length && own.size === kit.size && [...own].every((key) => kit.has(key))
 }
 
@@ -33,8 +37,10 @@ export function shownModels(
   for (const kit of kitsIn(tokens)) {
     const [first] = kit
     const keys = new Set(kit.map(({ name }) => bareWeaponKey(name)))
-    const model =
-      first && kit.every(({ count }) => count === first.count) && models.find((own) => hasKit(own, keys))
+    if (!first || kit.some(({ count }) => count !== first.count)) continue
+    const wearer = (withGear: boolean) => models.find((own) => hasKit(own, keys, withGear))
+    // Not all lists name the gear that is no weapon.
+    const model = wearer(true) ?? wearer(false)
     if (model) counts[model.name] = (counts[model.name] ?? 0) + first.count
   }
   return Object.keys(counts).length ? counts : undefined

@@ -1,0 +1,265 @@
+import { groupBy } from '@/basics/grouping'
+import { lowerKey } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import type { CrucibleNode } from '@/w40k/data/crucible'
+import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
+import { findUnit, pricingFor } from '@/w40k/data/registry'
+import { asCharacter, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { crucibleFromList, tellsArchetype } from '@/w40k/lists/crucible/fromList'
+import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import type { UnitComp } from '@/w40k/lists/records'
+import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
+import { enhancementOf, type FoundEnhancement, pickName } from './enhancements'
+import { factionNames, resolveNearby, resolveUnit } from './findUnits'
+import { knownNames } from './knownNames'
+import { type BuiltLoadout, buildLoadout } from './loadout/buildLoadout'
+import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
+import { type SizedCopy, sizesOf } from './unitSizes'
+
+export interface MatchedUnit {
+  parsed: ParsedUnit
+  matched: boolean
+  unitId?: string
+  unitName?: string
+  alliedFactionId?: string
+  tierIndex: number
+  /** Without the Enhancement or Upgrade. */
+  points: number
+  enhancementName?: string
+  enhancementPoints?: number
+  upgradeName?: string
+  upgradePoints?: number
+  comp?: UnitComp
+  wargearPoints?: number
+  keywordChoice?: string
+  /** What the list gives the unit and the game does not know, or not for this unit. */
+  unread?: string[]
+}
+
+export interface Sources {
+  edition: EditionId
+  faction: Faction
+  factions: readonly Faction[]
+  allies: readonly Faction[]
+  detachmentNames: string[]
+}
+
+export const unmatchedUnit = (parsed: ParsedUnit): MatchedUnit => ({
+  parsed,
+  matched: false,
+  tierIndex: 0,
+  points: parsed.points ?? 0,
+})
+
+const pickFields = (found: FoundEnhancement | undefined) => ({
+  ...(found?.kind === 'enhancement' && { enhancementName: found.name, enhancementPoints: found.points }),
+  ...(found?.kind === 'upgrade' && { upgradeName: found.name, upgradePoints: found.points }),
+})
+
+// ---- Characters that players build ----
+
+const optionNames = (node: CrucibleNode): string[] => [node.name, ...node.children.flatMap(optionNames)]
+
+/** Of such a character the list tells the kind and the picks by name. Other tools call it by its kind. */
+function builtCharacter(parsed: ParsedUnit, sources: Sources): MatchedUnit | undefined {
+  const { faction, allies, detachmentNames: detachments } = sources
+  const key = nameKey(pickName(parsed.name))
+  const told = parsed.weapons?.some(tellsArchetype)
+  for (const owner of told ? [faction, ...allies] : [faction]) {
+    const archetypes = crucibleArchetypes(owner.id)
+    const kind = archetypes.find((archetype) => nameKey(archetype.name) === key)
+    if (!told && (!kind || factionNames(owner).exact(key))) continue
+    const lines = [...(parsed.weapons ?? []), ...(told || !kind ? [] : [{ name: CRUCIBLE_MARK + kind.name }])]
+    const unitId = crucibleFromList(archetypes, kind?.name ?? parsed.name, lines, { detachments })
+    const datasheet = unitId && findUnit(owner, unitId)
+    if (!datasheet) continue
+    const { name: unitName, ...fields } = asCharacter(datasheet)
+    const { found, weapons = [] } =
+      owner === faction ? enhancementOf(parsed, datasheet, faction, detachments) : {}
+    const names = [...archetypes.flatMap(optionNames), ...datasheet.weapons.map((weapon) => weapon.name)]
+    // Some have a comma, at which lists are cut.
+    const known = new Set(names.flatMap((text) => [text, ...text.split(',')]).map(lowerKey))
+    const isKnown = (text: string) =>
+      [text, text.replace(/^.*:\s+/, '')].some((part) => known.has(lowerKey(part)))
+    return {
+      parsed,
+      matched: true,
+      unitName,
+      ...fields,
+      ...(owner !== faction && { alliedFactionId: owner.id }),
+      ...pickFields(found),
+      unread: [
+        ...weapons.flatMap(({ name, rule }) => (rule || isKnown(name) ? [] : name)),
+        ...(parsed.enhancement && !found ? [pickName(parsed.enhancement)] : []),
+      ],
+    }
+  }
+  return undefined
+}
+
+// ---- Datasheets ----
+
+/** A unit whose size is still open: that depends on the other copies of its datasheet. */
+interface Draft extends SizedCopy {
+  parsed: ParsedUnit
+  datasheet: Datasheet
+  alliedFactionId?: string
+  found?: FoundEnhancement
+  keywordChoice?: string
+  loadoutAt: (tierIndex: number) => BuiltLoadout | undefined
+}
+
+/** What a list may say of a unit beside its wargear. */
+const wordsOf = remember((datasheet: Datasheet) => {
+  const { name, legacyNames = [], composition, statlines, abilities, keywords, ruleRefs } = datasheet
+  const models = [
+    ...(composition?.models ?? []).map((model) => model.name),
+    ...statlines.map(({ label }) => label),
+  ]
+  const called = [
+    name,
+    ...legacyNames,
+    ...models,
+    ...models.map((model) => model.replace(/\s(?:w\/|with)\s.*$/, '')),
+  ]
+  return {
+    models: knownNames(called.map((text) => [text, text] as const)),
+    rules: new Set(
+      [...abilities.map((ability) => pickName(ability.name)), ...keywords, ...ruleRefs].map(nameKey),
+    ),
+  }
+})
+
+/** The models that the list counts: with what they carry, or by name alone. */
+function modelsOf(parsed: ParsedUnit, datasheet: Datasheet): number | undefined {
+  const weapons = new Set(datasheet.weapons.map(({ name }) => nameKey(name)))
+  const isModel = ({ name, model, rule }: WeaponToken) =>
+    model || (!rule && !weapons.has(nameKey(name)) && wordsOf(datasheet).models.same(name) !== undefined)
+  const counted = (parsed.weapons ?? []).filter(isModel).reduce((sum, { count }) => sum + count, 0)
+  return (parsed.models ?? 0) + counted || undefined
+}
+
+/** The option as the datasheet has it, or as a detachment offers it to the unit. */
+function keywordChoiceIn(
+  weapons: readonly WeaponToken[],
+  unitId: string,
+  alliedFactionId: string | undefined,
+  { edition, faction, detachmentNames }: Sources,
+): { chosen: string; token: WeaponToken } | undefined {
+  const unit = { uid: '', unitId, name: '', tierIndex: 0, points: 0, alliedFactionId }
+  const roster = { edition, factionId: faction.id, factionName: faction.name, detachmentNames, units: [unit] }
+  const list = { ...roster, id: '', name: '', dpLimit: 0, pointsLimit: 0, createdAt: '', updatedAt: '' }
+  const options = rosterDatasheet(list, unit)?.keywordChoice?.options ?? []
+  for (const token of options.length ? weapons : []) {
+    // "Allegiance: Tzeentch", "Mark of Tzeentch", "Tzeentch"
+    const said = lowerKey(token.name).replace(/^(?:.*:\s*|mark of\s+)/, '')
+    const chosen = options.find((option) => lowerKey(option) === said)
+    if (chosen) return { chosen, token }
+  }
+  return undefined
+}
+
+function draftOf(parsed: ParsedUnit, sources: Sources): Draft | undefined {
+  const { faction, factions, allies, detachmentNames } = sources
+  const resolved = resolveUnit(parsed, faction, factions, allies)
+  if (!resolved) return undefined
+  const { unit: datasheet, alliedFactionId } = resolved
+  const allied = alliedFactionId !== undefined
+  const pick = allied
+    ? { weapons: parsed.weapons }
+    : enhancementOf(parsed, datasheet, faction, detachmentNames)
+  const keyword = keywordChoiceIn(pick.weapons ?? [], datasheet.id, alliedFactionId, sources)
+  const weapons = pick.weapons?.filter((token) => token !== keyword?.token)
+  const built = new Map<number, BuiltLoadout | undefined>()
+  const loadoutAt = (tierIndex: number) => {
+    if (!built.has(tierIndex)) {
+      const { composition, size } = rosterShape(datasheet, tierIndex, allied)
+      built.set(tierIndex, buildLoadout(datasheet, { weapons }, size, composition))
+    }
+    return built.get(tierIndex)
+  }
+  return {
+    parsed: { ...parsed, models: modelsOf({ ...parsed, weapons }, datasheet) },
+    datasheet,
+    alliedFactionId,
+    found: pick.found,
+    keywordChoice: keyword?.chosen,
+    points: parsed.points === undefined ? undefined : parsed.points - (pick.found?.points ?? 0),
+    kitAt: loadoutAt,
+    loadoutAt,
+  }
+}
+
+/** Every model can strike, and older cards say so. */
+const PLAIN_BLOWS = nameKey('Close combat weapon')
+
+/** What the list gives the unit and it does not get. */
+function unreadOf({ parsed, datasheet, found }: Draft, loadout: BuiltLoadout | undefined): string[] {
+  const { models, rules } = wordsOf(datasheet)
+  const unknown = (loadout?.unknown ?? []).filter(
+    ({ name, model, rule }) => !model && !rule && !rules.has(nameKey(pickName(name))) && !models.same(name),
+  )
+  const { enhancement } = parsed
+  const isWargear = parsed.weapons?.some(({ name }) => name === enhancement)
+  const lost = enhancement && !found && !isWargear ? [pickName(enhancement)] : []
+  const gear = new Set([...unknown.map(({ name }) => name), ...(loadout?.missing ?? [])])
+  return [...lost, ...[...gear].filter((name) => nameKey(name) !== PLAIN_BLOWS)]
+}
+
+function finished(draft: Draft, original: ParsedUnit, tierIndex: number): MatchedUnit {
+  const { datasheet, alliedFactionId, found, keywordChoice, loadoutAt } = draft
+  const loadout = loadoutAt(tierIndex)
+  return {
+    parsed: original,
+    matched: true,
+    unitId: datasheet.id,
+    unitName: datasheet.name,
+    alliedFactionId,
+    tierIndex,
+    points:
+      pricingFor(datasheet, alliedFactionId !== undefined)?.[tierIndex]?.points ?? datasheet.points ?? 0,
+    ...pickFields(found),
+    comp: loadout?.comp,
+    wargearPoints: loadout?.wargearPoints,
+    keywordChoice,
+    unread: unreadOf(draft, loadout),
+  }
+}
+
+/** Unit by unit, so that a long list need not hold up the screen. */
+export function* matchedUnits(
+  units: readonly ParsedUnit[],
+  sources: Sources,
+): Generator<void, MatchedUnit[]> {
+  const { faction, factions, allies } = sources
+  if (!units.every(({ name }) => resolveNearby(name, faction, allies))) {
+    for (const other of factions) {
+      factionNames(other)
+      yield
+    }
+  }
+  const matched = new Map<ParsedUnit, MatchedUnit>()
+  const drafts: { unit: ParsedUnit; draft: Draft }[] = []
+  for (const unit of units) {
+    const character = builtCharacter(unit, sources)
+    const draft = character ? undefined : draftOf(unit, sources)
+    if (draft) drafts.push({ unit, draft })
+    else matched.set(unit, character ?? unmatchedUnit(unit))
+    yield
+  }
+  const copiesOf = groupBy(drafts, ({ draft }) => `${draft.alliedFactionId ?? ''}:${draft.datasheet.id}`)
+  for (const copies of copiesOf.values()) {
+    const { datasheet, alliedFactionId } = copies[0]!.draft
+    const sizes = sizesOf(
+      datasheet,
+      alliedFactionId !== undefined,
+      copies.map(({ draft }) => draft),
+    )
+    for (const [at, { unit, draft }] of copies.entries()) {
+      matched.set(unit, finished(draft, unit, sizes[at]!))
+      yield
+    }
+  }
+  return units.map((unit) => matched.get(unit)!)
+}

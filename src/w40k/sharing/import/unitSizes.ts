@@ -1,0 +1,95 @@
+import type { Datasheet } from '@/w40k/data/records'
+import { pricingFor } from '@/w40k/data/registry'
+import { raisedPrice } from '@/w40k/lists/loadout/points'
+import type { ParsedUnit } from './parsedArmy'
+
+/** How well the listed wargear fits a size, and what it adds to the price there. */
+export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: number } | undefined
+
+/** One copy of a datasheet, with what the list tells of its size. */
+export interface SizedCopy {
+  /** Without its Enhancement. */
+  points?: number
+  parsed: Pick<ParsedUnit, 'models' | 'size'>
+  kitAt: KitAt
+}
+
+interface Guess {
+  tierIndex: number
+  /** How many points the price is off. */
+  off: number
+}
+
+/** Those of the candidates that differ least. */
+function nearest<T>(candidates: readonly T[], difference: (candidate: T) => number): T[] {
+  const differences = candidates.map(difference)
+  const least = Math.min(...differences)
+  return candidates.filter((_, at) => differences[at] === least)
+}
+
+/** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */
+function guessSize(
+  datasheet: Datasheet,
+  allied: boolean,
+  { points, parsed, kitAt }: SizedCopy,
+  raised: boolean,
+): Guess {
+  const rows = pricingFor(datasheet, allied)
+  const all = rows.map((_, at) => at)
+  const beyond = (datasheet.composition?.models ?? []).reduce(
+    (sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0),
+    0,
+  )
+  const withModels = (n: number | undefined) =>
+    all.filter(
+      (at) => n !== undefined && (rows[at]!.models ?? 0) <= n && n <= (rows[at]!.models ?? 0) + beyond,
+    )
+  const priceAt = (at: number) =>
+    (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ?? rows[at]!.points
+  const isPrice = (at: number) => priceAt(at) === points
+  const bestArmed = (tiers: readonly number[]) =>
+    tiers.length > 1 ? nearest(tiers, (at) => kitAt(at)?.distance ?? 0) : tiers
+
+  const counted = withModels(parsed.models)
+  const numbered = withModels(parsed.size)
+  // Some tools write "1x" before every unit.
+  const isOneOfEach = parsed.size === 1 && !numbered.some(isPrice) && all.some(isPrice)
+  const told = counted.length ? counted : isOneOfEach ? [] : numbered
+  let tiers: readonly number[] = told.length ? bestArmed(told) : all
+  const size = parsed.models ?? parsed.size
+  if (!told.length && size && points === undefined) {
+    tiers = nearest(tiers, (at) => Math.abs((rows[at]!.models ?? 0) - size))
+  }
+  const bare = !datasheet.wargear?.length || tiers.some(isPrice)
+  const offAt = (at: number) =>
+    points === undefined ? 0 : Math.abs(priceAt(at) + (bare ? 0 : (kitAt(at)?.wargearPoints ?? 0)) - points)
+  const [tierIndex = 0] = points === undefined ? tiers : bestArmed(nearest(tiers, offAt))
+  return { tierIndex, off: offAt(tierIndex) }
+}
+
+/**
+ * The sizes of all copies of a datasheet in a list. From some copy on each costs more, but the text may show them in
+ * another order than the list that was priced, and some tools know no dearer copies.
+ */
+export function sizesOf(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
+  if (!pricingFor(datasheet, allied)?.length) return copies.map(() => 0)
+  const plain = copies.map((copy) => guessSize(datasheet, allied, copy, false))
+  const { from = 1 } = datasheet.requisition ?? {}
+  const raisedCopies = datasheet.requisition ? copies.length - from + 1 : 0
+  if (raisedCopies <= 0) return plain.map(({ tierIndex }) => tierIndex)
+
+  const raised = copies.map((copy) => guessSize(datasheet, allied, copy, true))
+  /** Below 0 where the dearer price explains more. */
+  const balances = copies.map(({ kitAt }, at) => {
+    const [one, other] = [plain[at]!, raised[at]!]
+    const distance = ({ tierIndex }: Guess) => kitAt(tierIndex)?.distance ?? 0
+    return other.off - one.off || (one.tierIndex === other.tierIndex ? 0 : distance(other) - distance(one))
+  })
+  let open = raisedCopies - balances.filter((balance) => balance < 0).length
+  const sizes: number[] = []
+  for (let at = copies.length - 1; at >= 0; at--) {
+    const isRaised = balances[at]! < 0 || (balances[at] === 0 && open-- > 0)
+    sizes.unshift((isRaised ? raised : plain)[at]!.tierIndex)
+  }
+  return sizes
+}
