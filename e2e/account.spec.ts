@@ -96,6 +96,20 @@ test('saving a profile that could not be read empties none of its names', async 
   expect(await page.getByLabel('Username').inputValue()).toBe('carl_the_iron')
 })
 
+test('a name typed before the stored ones have come stays', async () => {
+  const { page } = await product.device()
+  await signUp(product, page, newEmail('early'), 'Early Bird')
+  await page.route('**/rest/v1/my_profile*', async (route) => {
+    await page.waitForTimeout(1500)
+    await route.continue()
+  })
+  await page.reload()
+  await fill(page, 'Username', 'early_bird')
+  const nameOf = (field: string) => page.getByLabel(field, { exact: true }).inputValue()
+  await expect.poll(() => nameOf('Display name')).toBe('Early Bird')
+  expect(await nameOf('Username')).toBe('early_bird')
+})
+
 test('signing in at a provider ends in the app’s own window', async () => {
   /** Stands for a provider where the user agrees at once. */
   const provider = createServer((request, response) => {

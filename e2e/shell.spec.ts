@@ -50,7 +50,7 @@ test('a link that names no page leads to the HQ', async () => {
 test('nobody is stuck on a page of another game system that is not there yet', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
-  await open('/necromunda/threat')
+  await open('/hh3/stats')
   await page.getByRole('button', { name: 'Back to 11th Edition' }).click()
   await page.getByText('Forge New List').waitFor()
 })

@@ -27,10 +27,10 @@ export function reportBy(game: Game, player: string, side: 'mine' | 'theirs'): H
   return report && (first ? { mine: report.p1, theirs: report.p2 } : { mine: report.p2, theirs: report.p1 })
 }
 
-export function readScore(typed: string): number | undefined {
+export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefined {
   const text = typed.trim()
   const score = /^[0-9]{1,3}$/.test(text) ? Number(text) : Number.NaN
-  return score <= HAND_SCORE_MAX ? score : undefined
+  return score <= most ? score : undefined
 }
 
 /** The newest game that the opponent has reported and the player has not. */

@@ -276,14 +276,17 @@ const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean 
 
 const isMeeting = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
-/** The player's unfinished game of the highest round. */
+/** The player's unfinished game of the highest round. A bye, which nobody ever finishes, is over with its round. */
 export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   mode: Event['pairing'],
   pairings: readonly T[],
   player: string,
 ): T | undefined {
-  const open = (mode === 'open' ? organizerRounds(pairings) : pairings).filter(
-    (pairing) => pairing.status !== 'complete' && plays(pairing, player),
+  const rows = mode === 'open' ? organizerRounds(pairings) : pairings
+  const [latest] = roundNumbers(rows)
+  const open = rows.filter(
+    ({ status, p1, p2, round }) =>
+      status !== 'complete' && plays({ p1, p2 }, player) && (p2 !== null || round === latest),
   )
   return open.reduce<T | undefined>((top, each) => (top && top.round >= each.round ? top : each), undefined)
 }

@@ -275,6 +275,9 @@ describe('leagues', () => {
     const logged = on('A-B', '09', { round: 9 })
     expect(currentGameFor('open', [...rounds, logged], 'A')).toBe(rounds[2])
     expect(currentGameFor('swiss', [...rounds, logged], 'A')).toBe(logged)
+    expect(currentGameFor('swiss', rounds, 'B')).toBe(rounds[3])
+    const played = rounds.map((each) => (each.p2 === null ? each : { ...each, status: 'complete' as const }))
+    expect(currentGameFor('swiss', played, 'C')).toBeUndefined()
     expect(['A', 'B', 'D'].map((id) => sitsOutLatestRound(rounds, id))).toEqual([false, true, true])
     const open = unplayedRoundsOf(rounds, 'A')
     expect(open.map(({ round, opponentId }) => [round, opponentId])).toEqual([

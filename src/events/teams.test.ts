@@ -3,6 +3,7 @@ import { type RitualBid, type RitualStep, ritualState, roundLayout, validateBid 
 import {
   battlePoints,
   computeTeamStandings,
+  currentMatchOf,
   pairTeamRound,
   teamMatchOutcome,
   teamRosters,
@@ -30,6 +31,16 @@ test.each([
 
 const team = (id: string, dropped = false) => ({ id, dropped })
 const member = (id: string, teamId?: string) => ({ id, teamId })
+
+test('a team’s match is the one to play; a bye is over with its round', () => {
+  const bye = { round: 1, t1: 'a', t2: null, status: 'pending' as const }
+  const second = { round: 2, t1: 'b', t2: 'a', status: 'complete' as const }
+  expect(currentMatchOf([bye], 'a')).toBe(bye)
+  expect(currentMatchOf([bye, second], 'a')).toBe(second)
+  const open = { ...second, status: 'pending' as const }
+  expect(currentMatchOf([open, { ...bye, round: 3 }], 'a')).toMatchObject({ round: 3 })
+  expect(currentMatchOf([open, { ...second, round: 3 }], 'a')).toBe(open)
+})
 
 test('the table counts byes, stored points and the members’ games', () => {
   const teams = [team('a'), team('b'), team('c'), team('d')]

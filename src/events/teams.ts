@@ -73,6 +73,18 @@ type Match = Pick<
   'round' | 't1' | 't2' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'tableNo'
 >
 
+/** The most that a team can win in a match. */
+export const MOST_MATCH_POINTS = MAX_TEAM_SIZE * MOST
+
+/** The match that a team still has to play, else its last one. A bye is over with its round. */
+export function currentMatchOf<T extends Pick<TeamMatch, 'round' | 't1' | 't2' | 'status'>>(
+  matches: readonly T[],
+  team: string,
+): T | undefined {
+  const own = matches.filter(({ t1, t2 }) => t1 === team || t2 === team).sort((a, b) => b.round - a.round)
+  return own.find(({ status, t2 }, at) => status !== 'complete' && (t2 !== null || at === 0)) ?? own[0]
+}
+
 /** The match as if it were a game between two entries. */
 export const teamBout = ({ round, t1, t2, t1Score, t2Score, result, tableNo }: Match) => ({
   round,

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { LatestUpdate, PriceChanges, PriceRow } from '@/w40k/data/latestUpdate'
+import type { PriceChanges, PriceRow } from '@/w40k/data/latestPrices'
+import type { LatestUpdate } from '@/w40k/data/latestUpdate'
 import type { Datasheet, Faction, PricingTier } from '@/w40k/data/records'
 import { NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'

@@ -416,6 +416,9 @@ test('a shared game reaches whom it is meant for, and keeps its id and time', as
   }
   const item = await share('friends')
   expect(await readers()).toEqual([1, 1, 0, 0])
+  // Under a club's banner it is for the same readers.
+  expect(await share('friends', { clubId: club.id })).toMatchObject({ clubId: club.id })
+  expect(await readers()).toEqual([1, 1, 0, 0])
   expect(await share('club', { clubId: club.id })).toMatchObject({ id: item.id, createdAt: item.createdAt })
   expect(await readers()).toEqual([1, 0, 1, 0])
   as(mate)
@@ -435,8 +438,9 @@ test('a shared game reaches whom it is meant for, and keeps its id and time', as
   expect(await problem(large)).toBe('Could not share.')
 
   await share('club', { clubId: club.id })
+  await got(shareGame({ gameKey: 'g2', visibility: 'public', clubId: club.id, payload: payload('g2') }))
   await got(deleteClub(club.id))
-  expect(await got(listMyShares(sam.id))).toEqual(new Map())
+  expect([...(await got(listMyShares(sam.id)))]).toMatchObject([['g2', { visibility: 'public' }]])
   const last = await share('public')
   expect((await got(listMyShares(sam.id))).get('g1')).toEqual({ id: last.id, visibility: 'public' })
   expect(await got(unshareGame(last.id))).toBe(true)

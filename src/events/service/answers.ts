@@ -28,9 +28,11 @@ const HINTS = new Map<unknown, string>([
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 
+export const notReached = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
+
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
-  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  if (isNetworkFailure(error)) return notReached()
   const hint = (error as { hint?: unknown } | null | undefined)?.hint
   const sentence = HINTS.get(hint)
   if (sentence) return tr(sentence)

@@ -12,7 +12,7 @@ import type { BattlesState } from './store/battleStore'
 import { battle } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/ui', () => ({ confirm: vi.fn() }))
+vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 const awake = vi.hoisted(() => new Set<string>())
 vi.mock('@/platform/keepAwake', () => ({
   holdAwake: (tag: string) => void awake.add(tag),

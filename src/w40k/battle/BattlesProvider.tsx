@@ -3,11 +3,13 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { account, identityOf, tieToAccount } from '@/account/identity'
 import { hydrateClock } from '@/battle/clockStore'
+import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
+import { onForeground } from '@/sync/times'
 import { sendOlderGames } from './public/backfill'
 import { createClaimStore } from './public/claimStore'
 import type { GameClaim } from './public/claims'
-import { tellService } from './public/tellService'
+import { createTeller } from './public/untold'
 import { autoShareFinishedGame, updateSharedGame } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
 import { followSetupDraft } from './store/setupDraft'
@@ -22,17 +24,22 @@ export const claims = createClaimStore(battles)
 tieToAccount(claims.follow)
 
 const userId = () => account.getState().session?.user.id
+const { tell, tellAgain } = createTeller(storage, battles.getBattle)
+onNetworkReturn(() => void tellAgain())
+onForeground(() => void tellAgain())
 battles.onLogged((battle) => {
-  void tellService(battle)
+  void tell(battle)
   autoShareFinishedGame(battle, userId())
 })
 battles.onRescored((battle) => {
-  void tellService(battle)
+  void tell(battle)
   updateSharedGame(battle, userId())
 })
 battles.data.subscribe((state, before) => {
+  if (!state.loaded || before.loaded) return
+  void tellAgain()
   const identity = identityOf(account.getState())
-  if (state.loaded && !before.loaded && identity)
+  if (identity)
     sendOlderGames(storage, identity, state.battles).catch((error) =>
       console.warn('No older game was sent', error),
     )

@@ -1,4 +1,3 @@
-import { lookupTable } from '@/basics/lookupTable'
 import latest from './latestUpdate.json'
 
 /** What the publisher's latest update changed. The tables beside this file are written by tools/game-data. */
@@ -38,45 +37,4 @@ export interface LatestUpdate {
   factions: UpdateSection[]
 }
 
-/** Without a last copy the price applies to every further one. */
-export type CopiesRange = readonly [first: number, last: number | null]
-
-export interface PriceRow {
-  /** The size of the unit. */
-  models: number
-  copies: CopiesRange
-  points: number
-}
-
-export interface UnitPriceChange {
-  name: string
-  unitId?: string
-  was: PriceRow[]
-  now: PriceRow[]
-  formerly?: string
-}
-
-/** What the points document changed for one faction. */
-export interface PriceChanges {
-  units?: UnitPriceChange[]
-  newUnits?: { name: string; unitId?: string; now: PriceRow[] }[]
-  goneUnits?: { name: string }[]
-  newDetachments?: { name: string }[]
-  goneDetachments?: { name: string }[]
-  detachments?: {
-    name: string
-    dp?: [was: number, now: number]
-    dispositions?: [was: string[], now: string[]]
-  }[]
-  enhancements?: { detachment: string; name: string; points: [was: number, now: number] }[]
-}
-
 export const LATEST_UPDATE = latest as LatestUpdate
-
-let prices: Readonly<Record<string, PriceChanges | undefined>> | undefined
-
-/** The long table is read when a page first asks for it. */
-export function priceChangesOf(factionId: string): PriceChanges | undefined {
-  prices ??= lookupTable(Object.entries(require('./latestPrices.json')))
-  return prices[factionId]
-}

@@ -5,4 +5,4 @@ export const effectFile = (factionId: string): string | undefined => EFFECTS.get
 
 /** Nothing to fetch: the files are part of the app. */
 export const missingEffects = (_factionIds: Iterable<string>): string[] => []
-export const fetchEffects = async (_factionIds: Iterable<string>): Promise<void> => {}
+export const fetchEffects = async (_factionIds?: Iterable<string>): Promise<void> => {}

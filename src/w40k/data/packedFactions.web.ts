@@ -1,36 +1,18 @@
 import { FETCHES } from '@/w40k/data/editions/11e/fetches'
+import { lateFiles } from './lateFiles'
 
 type ReadTexts = () => Promise<readonly string[] | undefined>
 
-const here = new Map<string, string[]>()
-const coming = new Map<string, Promise<void>>()
-
-function fetchFile(id: string): Promise<void> {
-  const known = coming.get(id)
-  if (known) return known
-  const fetching = FETCHES.get(id)!().then(
-    (file) => void here.set(id, file.default),
-    (error) => {
-      // The next call tries again.
-      coming.delete(id)
-      throw error
-    },
-  )
-  coming.set(id, fetching)
-  return fetching
-}
+const files = lateFiles(FETCHES)
 
 export function packedFaction(id: string): string[] {
-  const records = here.get(id)
-  if (records || !FETCHES.has(id)) return records ?? []
   // An army that hasn't come is no empty one. Whatever is being drawn from it waits and is drawn again.
-  throw fetchFactions()
+  if (files.missing([id]).length) throw files.fetch()
+  return files.get(id) ?? []
 }
 
-/** Each file is a script of its own. Resolves when all are there; a failed fetch can be tried again. */
-export async function fetchFactions(ids: Iterable<string> = FETCHES.keys()): Promise<void> {
-  await Promise.all([...ids].map(fetchFile))
-}
+/** Resolves when these factions are there, or all; a failed fetch can be tried again. */
+export const fetchFactions = files.fetch
 
 /** Characters that players build borrow from any army. */
 const FROM_ALL = '"crucible'

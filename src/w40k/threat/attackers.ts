@@ -10,7 +10,7 @@ import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/p
 import { unitMods } from '@/w40k/lists/stats/unitMods'
 import { type BuffedWeapon, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
-import { constant, parseDice, parseThreshold } from './dice/distributions'
+import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import { againstKeywords, analyzeKeywords, applyKeywords, type KeywordSituation } from './keywords'
 import type { TestedWeapon } from './matchers'
 import type { ThreatPhase, WeaponInput } from './records'
@@ -40,7 +40,7 @@ export interface AttackProfile extends TestedWeapon {
   owner: SideUnit
   /** Fires unless the player says otherwise. */
   active: boolean
-  /** Profiles with the same are firing modes of one weapon. */
+  /** Of profiles with the same, one is used: firing modes of a weapon, or the melee weapons of a model. */
   baseName: string
   hunter?: true
   tags: readonly string[]
@@ -284,7 +284,29 @@ export function attackerProfiles(
       computable: numbers !== null,
     }
   })
-  return huntersFirst(kind === 'melee' ? withGrantedWeapons(own, rows, profiles) : profiles)
+  if (kind === 'ranged') return huntersFirst(profiles)
+  return huntersFirst(withOneEach(own, rows, withGrantedWeapons(own, rows, profiles)))
+}
+
+/** How hard a weapon strikes, whoever is struck: which one a unit fights with shouldn't change with its target. */
+const force = ({ numbers }: CarriedRow): number =>
+  numbers ? mean(numbers.attacks) * mean(numbers.damage) * numbers.strength * (7 - (numbers.skill ?? 1)) : 0
+
+/** A model fights with one of its melee weapons: where all models carry several, these count as modes of the hardest. */
+function withOneEach(own: SideUnit, rows: CarriedRow[], profiles: AttackProfile[]): AttackProfile[] {
+  const models = shapeOf(own.unit, own.entry).size || 1
+  const rivals = profiles.flatMap(({ active, baseName }, at) => {
+    const row = rows[at]!
+    return active && row.count >= models && !isExtra(row.printed) ? [{ baseName, force: force(row) }] : []
+  })
+  if (rivals.length < 2) return profiles
+  const hardest = rivals.reduce((best, rival) => (rival.force > best.force ? rival : best))
+  const names = new Set(rivals.map(({ baseName }) => baseName))
+  return profiles.map((profile) => {
+    const { baseName, active } = profile
+    if (!names.has(baseName)) return profile
+    return { ...profile, baseName: hardest.baseName, active: active && baseName === hardest.baseName }
+  })
 }
 
 /** Who was given a weapon by an Enhancement fights with that one. */

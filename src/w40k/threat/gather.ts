@@ -73,11 +73,13 @@ function detachmentEffects(force: SideForce): GatheredEffect[] {
     return rules.find(({ name }) => foldName(name) === foldName(rule))?.description
   }
   const texts = detachmentsOf(force).flatMap(({ rules = [] }) => rules)
-  return detRulesFor(factionId, roster.detachmentNames, textOf).map((fx) => ({
-    fx,
-    from: 'detachment',
-    text: texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))?.description ?? '',
-  }))
+  return detRulesFor(factionId, roster.detachmentNames, textOf).map((fx) => {
+    const rule = texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))
+    // An effect that names nobody is for those on whose datasheets the rule stands.
+    const named = fx.appliesTo && Object.keys(fx.appliesTo).length > 0
+    const own = named || !rule?.appliesTo ? fx : { ...fx, appliesTo: rule.appliesTo }
+    return { fx: own, from: 'detachment', text: rule?.description ?? '' }
+  })
 }
 
 function armyEffects(force: SideForce): GatheredEffect[] {

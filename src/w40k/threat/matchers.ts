@@ -2,6 +2,7 @@ import { lowerKey } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { isMadeOf } from './effects/supportScope'
 import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 
 /** Whether an effect reaches a weapon, the units of its own side, and those of the other. */
@@ -49,7 +50,7 @@ export function defenderIfMatches(
   const held = new Set(
     [...others.flatMap(cardKeywords), factionId, factionId.replace(/-/g, ' ')].map(lowerKey),
   )
-  const has = (keyword: string) => held.has(lowerKey(keyword))
+  const has = (keyword: string) => isMadeOf(lowerKey(keyword).split(' '), (part) => held.has(part))
   if (anyKeywords && !anyKeywords.some(has)) return false
   if (noneKeywords?.some(has)) return false
   return maxToughnessBelow === undefined || toughest(others) < maxToughnessBelow

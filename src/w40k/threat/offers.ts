@@ -180,14 +180,18 @@ function stratagemOffers(
   strat: GatheredStratagem,
   asked: Asked,
 ): { toggle: EffectToggle; offered?: Offered }[] {
-  const { view, phase, role, held } = asked
+  const { view, phase, role, others } = asked
   const { fx, stratagem } = strat
+  const met = (specs: readonly EffectSpec[]) =>
+    withUnitTests(specs, asked.held).filter(({ targetIf }) =>
+      defenderIfMatches({ defenderIf: targetIf }, others.units, others.force.factionId),
+    )
   const toggle = stratagemToggle(strat)
   const ofRole = (specs: readonly EffectSpec[]) => specs.filter((spec) => spec.side === role)
   if (fx.grants) {
     if (!grantOffered(strat, view.force, phase, role)) return []
     const who = fx.grants.picked ? "one of this unit's models has" : 'this unit has'
-    const specs = fx.coverage === 'full' ? withUnitTests(ofRole(fx.specs), held) : []
+    const specs = fx.coverage === 'full' ? met(ofRole(fx.specs)) : []
     return [
       {
         toggle: { ...toggle, assumes: [`${who} the ${fx.grants.keywords.join(' and ')} keyword`] },
@@ -203,7 +207,7 @@ function stratagemOffers(
     return fx.options.flatMap(({ label, specs }) => {
       const name = `${stratagem.name}: ${label}`
       const own = ofRole(specs)
-      const kept = withUnitTests(own, held)
+      const kept = met(own)
       if (!own.length) return []
       const exclusiveKey = `strat:${stratagem.name}`
       const assumes = [...elected, ...kept.flatMap((spec) => spec.assumes)]
@@ -219,7 +223,7 @@ function stratagemOffers(
   const specs = ofRole(fx.specs)
   const mathable = fx.coverage === 'full' && specs.some(specMovesNumbers)
   if ((!specs.length && fx.coverage === 'full') || (!mathable && fx.coverage === 'nonmath')) return []
-  const kept = withUnitTests(specs, held)
+  const kept = met(specs)
   const shown = { ...toggle, mathable, assumes: [...new Set([...elected, ...assumesOf(kept)])] }
   if (fx.coverage !== 'full') return [{ toggle: shown }]
   return [{ toggle: shown, offered: { name: toggle.name, from: 'stratagem', specs: kept } }]

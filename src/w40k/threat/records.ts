@@ -162,6 +162,8 @@ export interface EffectSpec {
   scopeKind?: WeaponKind
   weaponIf?: WeaponTest
   unitIf?: UnitTest
+  /** Of a stratagem: which units of the other side it counts against. */
+  targetIf?: OpponentTest
   /** Only weapons of units of the family that have one of these keywords. */
   memberAnyKeywords?: readonly string[]
   memberNoneKeywords?: readonly string[]

@@ -94,6 +94,21 @@ describe('units as they come', () => {
     expect(run.math[0]!.defender.woundTrack).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 1, 3])
   })
 
+  test.each([
+    ['imperial-knights', 'Knight Gallant'],
+    ['world-eaters', 'Goremongers'],
+  ])('a model fights with one of its melee weapons: %s, %s', (faction, name) => {
+    const fought = (more: Partial<SideSetup> = {}) =>
+      runThreat(side(faction, name, more), side('orks', 'Boyz'), 'fight', {}).profiles
+    const inUse = (profiles: ReturnType<typeof fought>) =>
+      profiles.flatMap(({ enabled, input }) => (enabled ? [input.name] : []))
+    const [own, ...others] = inUse(fought())
+    expect(others).toEqual([])
+    const other = fought().find(({ enabled }) => !enabled)!.input.name
+    expect(other).not.toBe(own)
+    expect(inUse(fought({ enabledWeapons: [other] }))).toEqual([other])
+  })
+
   test('Overwatch hits on sixes alone, without re-rolls', () => {
     const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)

@@ -88,10 +88,13 @@ export function tiered<E extends FoundEffect>(effects: readonly E[]): E[] {
   })
 }
 
+/** What stands last in a condition is mostly what decides it, so only long ones are cut. */
+const LONGEST = 80
+
 /** A condition, short enough for a switch. */
 function shortened(text: string): string {
   const plain = text.replace(/^(?:when|whenever) /, '')
-  return plain.length <= 40 ? plain : `${plain.slice(0, 40).replace(/\s+\S*$/, '')} …`
+  return plain.length <= LONGEST ? plain : `${plain.slice(0, LONGEST).replace(/\s+\S*$/, '')} …`
 }
 
 /** Tells the switches of one rule apart. */

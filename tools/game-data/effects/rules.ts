@@ -73,7 +73,7 @@ export const ruleEffects = ({ effects }: Reading, known: Vocabulary): StoredEffe
 
 const listed = (keywords: readonly string[]) => keywords.join(' or ')
 
-/** A stratagem's effect knows no target: what asks for one becomes part of the keyword, or an assumption. */
+/** A stratagem's effect knows no target: what asks for one becomes part of the keyword, or a test of the change. */
 function forTarget(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect
   const { anyKeywords, noneKeywords } = defenderIf ?? {}
@@ -88,14 +88,7 @@ function forTarget(effect: FoundEffect): EffectSpec[] {
       const against = `${noneKeywords ? 'non-' : ''}${single.join('/')}`
       return { ...spec, assumes: given, addKeywords: addKeywords.map((keyword) => `${keyword}: ${against}`) }
     }
-    return {
-      ...spec,
-      assumes: [
-        ...given,
-        ...(anyKeywords ? [`the target is a ${listed(anyKeywords)} unit`] : []),
-        ...(noneKeywords ? [`the target is no ${listed(noneKeywords)} unit`] : []),
-      ],
-    }
+    return { ...spec, assumes: given, ...(defenderIf && { targetIf: defenderIf }) }
   })
 }
 

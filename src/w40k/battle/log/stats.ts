@@ -34,7 +34,7 @@ const rank = ({ games, winRate }: Pick<Tally, 'games' | 'winRate'>) =>
 
 /** The best first; those with few games follow, the most played first. */
 export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
-  rank(b) - rank(a) || b.games - a.games
+  rank(b) - rank(a) || b.games - a.games || b.winRate - a.winRate
 
 type RowHead = Omit<StatsRow, keyof Tally>
 

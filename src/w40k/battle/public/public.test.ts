@@ -12,6 +12,7 @@ import { browseBattles, browseBattlesSummary, publishList } from './archive'
 import { sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
 import { tellService } from './tellService'
+import { createTeller } from './untold'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
 vi.mock('@/backend/client', () => ({
@@ -276,4 +277,17 @@ test('500 older games go out once, signed out too, and change none that is there
   await server.db.exec('delete from public.game_stats')
   await phone.by(() => sendOlderGames(storage, 'anon', battles))
   expect(await counted()).toEqual([])
+})
+
+test('a battle that ends without a connection is told of later, also after a restart', async () => {
+  const storage = createMemoryStore()
+  const battle: BattleRecord = { ...GAME, id: 'offline', createdAt: '', updatedAt: '' }
+  const error = { message: 'TypeError: Failed to fetch' }
+  session.client = { rpc: async () => ({ data: null, error }) } as unknown as SupabaseClient
+  await createTeller(storage, () => battle).tell(battle)
+  session.client = connect(server)
+  expect(await counted()).toEqual([])
+  await createTeller(storage, () => battle).tellAgain()
+  expect(await counted()).toEqual(['orks 60:50'])
+  expect(storage.texts.size).toBe(0)
 })

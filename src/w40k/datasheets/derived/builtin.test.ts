@@ -112,16 +112,16 @@ function figuresOf(
 }
 
 test('an Enhancement that is better at times shows what always holds', () => {
-  const captain = { unitId: 'captain', enhancementName: 'The Honour Vehement' }
+  const captain = { unitId: 'captain', enhancementName: 'Laurels of Triumph' }
   expect(figuresOf('space-marines', 'Gladius Task Force', captain).weapons).toContain(
-    'Close combat weapon A7 S5',
+    'Master-crafted power weapon A6 S7',
   )
 })
 
 test('a save for the whole unit protects the squad, not only the bearer', () => {
-  const ancient = { unitId: 'ancient', enhancementName: 'Seals of Reconquest' }
+  const marshal = { unitId: 'marshal', enhancementName: 'Consecrating Aura' }
   const squad = { unitId: 'assault-intercessor-squad' }
-  expect(figuresOf('space-marines', 'Reclamation Force', squad, ancient).inv).toBe('5+')
+  expect(figuresOf('black-templars', 'Vow-Sworn Crusaders', squad, marshal).inv).toBe('5+')
 })
 
 test('a banner counts under the name that its datasheet gives it', () => {

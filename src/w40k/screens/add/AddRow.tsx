@@ -11,7 +11,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
-import { onPhoto, RowArt } from '@/ui/RowArt'
+import { onPicture, RowArt } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -87,7 +87,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
               </Text>
               <Marks unit={unit} head={head} alliedLabel={alliedFactionId && (alliedLabel ?? '')} />
             </Pressable>
-            <Text variant="stat" tone="secondary" style={picture && onPhoto.ink}>
+            <Text variant="stat" tone="secondary" style={picture && onPicture.ground}>
               {head.price}
             </Text>
           </View>

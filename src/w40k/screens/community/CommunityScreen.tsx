@@ -6,10 +6,10 @@ import { isBackendMissing } from '@/backend/errors'
 import { pageExists } from '@/basics/pages'
 import { usePlaceSearch } from '@/community/usePlaceSearch'
 import { tr } from '@/i18n/tr'
-import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
+import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -97,7 +97,6 @@ interface TabsProps {
 
 function Tabs({ tab, invites, onChoose }: TabsProps) {
   const router = useRouter()
-  const { accent } = useFactionTheme().faction
   const labels: Record<Tab, string> = {
     feed: tr('FEED'),
     friends: tr('FRIENDS'),
@@ -109,7 +108,7 @@ function Tabs({ tab, invites, onChoose }: TabsProps) {
         <Chip key={name} role="radio" label={labels[name]} on={name === tab} onPress={() => onChoose(name)} />
       ))}
       {pageExists('/events') && (
-        <Chip label={tr('EVENTS ›')} on accent={accent} onPress={() => router.push('/events')} />
+        <LinkButton roomy label={tr('EVENTS ›')} onPress={() => router.push('/events')} />
       )}
     </View>
   )
@@ -117,6 +116,6 @@ function Tabs({ tab, invites, onChoose }: TabsProps) {
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
-  tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  tabs: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
   problem: { gap: Spacing.two, alignItems: 'flex-start' },
 }))

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
+import { ShareRow } from '@/ui/ShareRow'
 import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
 import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
@@ -8,7 +9,6 @@ import { PrettyImageCapture } from '../share/PrettyImageCapture'
 import { ReferenceDialog } from '../share/ReferenceDialog'
 import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
 import type { ExtraRows } from '../share/ShareListSheet'
-import { ShareRow } from '../share/ShareRow'
 
 interface EditorShareDialogsProps {
   roster: Roster

@@ -75,7 +75,7 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
         {!head.boxFixed && (
           // Its buttons are to be reached one by one, so the area around them is none itself.
           <Pressable {...hold} accessible={false} tabIndex={-1} onPress={press} style={styles.side}>
-            <UnitPrice head={head} onPicture={picture !== undefined} />
+            <UnitPrice head={head} pictured={picture !== undefined} />
             <UnitActions id={id} uid={uid} head={head} />
           </Pressable>
         )}

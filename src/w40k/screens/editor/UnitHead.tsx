@@ -6,7 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { IconButton } from '@/ui/IconButton'
-import { onPhoto } from '@/ui/RowArt'
+import { onPicture } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -77,18 +77,17 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
 
 interface UnitPriceProps {
   head: UnitHeadModel
-  onPicture: boolean
+  pictured: boolean
 }
 
-export function UnitPrice({ head: { points, surcharge }, onPicture }: UnitPriceProps) {
-  const ink = onPicture && onPhoto.ink
+export function UnitPrice({ head: { points, surcharge }, pictured }: UnitPriceProps) {
   return (
-    <View style={styles.priced}>
+    <View style={[styles.priced, pictured && onPicture.ground]}>
       <View style={styles.price}>
-        <Text variant="statLg" tone="accent" style={ink}>
+        <Text variant="statLg" tone="accent">
           {points}
         </Text>
-        <Text variant="label" tone={onPicture ? 'accent' : 'muted'} style={ink}>
+        <Text variant="label" tone="muted">
           {tr('PTS')}
         </Text>
       </View>

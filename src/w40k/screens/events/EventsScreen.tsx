@@ -2,6 +2,7 @@ import { useFocusEffect, useRouter } from 'expo-router'
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
+import { isBackendMissing } from '@/backend/errors'
 import { useAnswer } from '@/community/useAnswer'
 import {
   EVENT_CREATE_URL,
@@ -199,7 +200,9 @@ function MyEvents({ userId, children }: MyEventsProps) {
       {error !== undefined && (
         <FormPanel>
           <Text tone="warning" accessibilityLiveRegion="polite">
-            {eventProblem(error)}
+            {isBackendMissing(error)
+              ? eventProblem(error)
+              : tr('Couldn’t load your events: {error}', { error })}
           </Text>
           <AccentButton variant="outline" title={tr('Try again')} onPress={reload} />
         </FormPanel>

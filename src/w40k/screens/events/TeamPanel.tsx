@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer, EventTeam, TeamMatch } from '@/events/records'
 import { PAIRING_ROLE_LABEL } from '@/events/ritual'
-import { computeTeamStandings, teamRosters } from '@/events/teams'
+import { computeTeamStandings, currentMatchOf, teamRosters } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -18,12 +18,6 @@ const LAST_SEAT = 99
 
 export const bySeat = (a: EventPlayer, b: EventPlayer): number =>
   (a.seat ?? LAST_SEAT) - (b.seat ?? LAST_SEAT) || a.name.localeCompare(b.name)
-
-/** The match that a team still has to play, else its last one. */
-function currentMatch(matches: readonly TeamMatch[], team: string): TeamMatch | undefined {
-  const own = matches.filter(({ t1, t2 }) => t1 === team || t2 === team).sort((a, b) => b.round - a.round)
-  return own.find(({ status }) => status !== 'complete') ?? own[0]
-}
 
 /** The reader's own team or pair: its record, its seats and its match. */
 export function TeamPanel() {
@@ -40,7 +34,7 @@ export function TeamPanel() {
   )
   if (!team) return null
   const members = players.filter(({ teamId }) => teamId === team.id).sort(bySeat)
-  const match = currentMatch(matches, team.id)
+  const match = currentMatchOf(matches, team.id)
   return (
     <FormPanel accent title={format === 'doubles' ? tr('YOUR PAIR') : tr('YOUR TEAM')}>
       <Text variant="heading">{tg(team.name)}</Text>

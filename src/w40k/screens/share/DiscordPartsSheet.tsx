@@ -5,9 +5,9 @@ import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
+import { handOverText } from '@/ui/handOver'
+import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { handOverText } from './handOver'
-import { ShareRow } from './ShareRow'
 
 /** The first unit of a part: below its number and, in the first part, the head of the list. */
 export function firstUnitLine(part: string): string {

@@ -8,6 +8,7 @@ import { stageDrawing } from '@/platform/capture'
 import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { handOver, tellFailure } from '@/ui/handOver'
 import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { SceneSvg } from '@/w40k/sharing/picture/SceneSvg'
@@ -21,7 +22,6 @@ import {
   rasterScale,
   sheetFile,
 } from '@/w40k/sharing/picture/sheetFile'
-import { handOver, tellFailure } from './handOver'
 
 /** A banner that takes longer is left out: the player waits for the share sheet. */
 const BANNER_AT_MOST_MS = 3000

@@ -11,7 +11,9 @@ import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { confirm } from '@/ui/confirm'
 import { Dialog } from '@/ui/Dialog'
+import { handOver, handOverText, tellFailure } from '@/ui/handOver'
 import { IconButton } from '@/ui/IconButton'
+import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { shareMessage } from '@/ui/shareMessage'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
@@ -31,9 +33,7 @@ import {
 import { LINKS_OFFERED, shareLinkFor } from '@/w40k/sharing/listLinks'
 import { DiscordPartsSheet } from './DiscordPartsSheet'
 import { FriendsShareRow } from './FriendsShareRow'
-import { handOver, handOverText, tellFailure } from './handOver'
 import { ListLanguageToggle } from './ListLanguageToggle'
-import { ShareRow } from './ShareRow'
 
 const COPIED_MS = 1500
 

@@ -1,9 +1,10 @@
 import { type ReactNode, useRef } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { formatNumberLocal, tr } from '@/i18n/tr'
+import { formatNumberLocal, tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { useFadingOut } from '@/ui/FadingLayer'
 import { Overlay } from '@/ui/Overlay'
@@ -39,6 +40,7 @@ export function FactionDrillIn({ stats, weeks, onClose }: FactionDrillInProps) {
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="faction-detail">
         {last.current && <Faction stats={last.current} weeks={weeks} />}
+        <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
       </BottomSheet>
     </Overlay>
   )
@@ -54,13 +56,12 @@ function Faction({ stats, weeks }: { stats: FactionStats; weeks: readonly MetaFa
         eyebrow={tr('FACTION DETAIL')}
         title={factionTitle(factionId)}
         accent={accent ? accentOnPage(accent) : Palette.text}
-        caption={tr('{toLocaleString} games · {wins}-{draws}-{losses} · {winRate} win rate', {
-          toLocaleString: formatNumberLocal(games),
-          wins,
-          draws,
-          losses,
-          winRate: percent(winRate),
-        })}
+        caption={trn(
+          games,
+          '{toLocaleString} game · {wins}-{draws}-{losses} · {winRate} win rate',
+          '{toLocaleString} games · {wins}-{draws}-{losses} · {winRate} win rate',
+          { toLocaleString: formatNumberLocal(games), wins, draws, losses, winRate: percent(winRate) },
+        )}
       />
       <SheetScrollView contentContainerStyle={styles.content}>
         <Points stats={stats} />

@@ -1,6 +1,7 @@
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
 import { takesTheSeat } from '@/lists/newListsActive'
+import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -21,12 +22,14 @@ export function useCopyList() {
     getRoster: state.getRoster,
     activeRosterId: state.activeRosterId,
   }))
+  const { setFaction } = useFactionTheme()
   return (list: Roster, { prefix, name, lacks }: Copy) => {
     const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
     const now = new Date().toISOString()
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
     importRoster({ ...list, id: newId(prefix), name, dpLimit, createdAt: now, updatedAt: now })
+    setFaction(list.factionId, list.colour)
     const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
     confirm({ title: tr('Copied To Your Lists'), message: [where, ...lacks].join('\n\n') })
   }

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
+import { Factions, themeForMode } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
@@ -22,10 +23,13 @@ interface ArtHeaderProps {
 
 /** Who stands on a side, over the picture of its faction; a tap chooses another unit. */
 export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, onPress }: ArtHeaderProps) {
-  const { accent, accentBright } = useFactionTheme().faction
+  const { accent, accentBright, accentOnArt } = useFactionTheme().faction
+  const own = factionId ? Factions[factionId] : undefined
   const { image } = useFactionArt(factionId)
   const shadow = image ? styles.shadow : undefined
-  const ink = image ? accentBright : accentOnPage(accent)
+  // The picture is dark by day, too.
+  const onArt = own ? themeForMode(own, 'dark').accentBright : accentOnArt
+  const ink = image ? onArt : accentOnPage(accent)
   return (
     <Pressable
       accessibilityRole="button"

@@ -158,6 +158,7 @@ function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
         <FieldButton
           name={listed ? tr('List') : tr('Faction')}
           label={from === undefined ? tr('Choose') : tg(from)}
+          lines={2}
           placeholder={from === undefined}
           onPress={locked ? undefined : () => onAsk(listed ? 'list' : 'faction')}
           style={styles.field}
@@ -165,6 +166,7 @@ function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
         <FieldButton
           name={tr('Unit')}
           label={resolved ? tg(resolved.unit.name) : tr('Choose')}
+          lines={3}
           placeholder={!resolved}
           disabled={from === undefined}
           onPress={() => onAsk(listed ? 'listUnit' : 'sheet')}

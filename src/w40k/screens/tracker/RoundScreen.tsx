@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tr } from '@/i18n/tr'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useManualView } from '@/prefs/useManualView'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -9,6 +10,7 @@ import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
@@ -40,6 +42,26 @@ function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
   return (
     <RulesKeywordsProvider value={keywordsOf(edition)}>
       {isManual ? <ManualTracker end={end} /> : <AutomaticTracker end={end} />}
+      <DrawnAhead>
+        <FirstDatasheet />
+      </DrawnAhead>
     </RulesKeywordsProvider>
+  )
+}
+
+function FirstDatasheet() {
+  const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
+  const unit = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.units[0] : undefined))
+  if (!unit) return null
+  const { unitId, uid } = unit
+  return (
+    <UnitDatasheet
+      id={unitId}
+      faction={myFactionId}
+      edition={edition}
+      roster={rosterId}
+      uid={uid}
+      battle="1"
+    />
   )
 }

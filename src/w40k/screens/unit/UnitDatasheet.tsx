@@ -32,8 +32,8 @@ import { type SheetParams, useSheet } from './useSheet'
 
 /** Sections of every edition are arranged as one. */
 const LAYOUT = '11e'
-/** What fills the first screen; the rest follows when that is drawn. */
-const FIRST_SECTIONS = 3
+/** The weapons and what stands above them fill the first screen; the rest follows when that is drawn. */
+const FIRST = { most: 5, upTo: 'weapons' } as const
 
 interface UnitDatasheetProps extends SheetParams {
   /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */
@@ -105,7 +105,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   const complete = useDeferredValue(true, false)
 
   const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
-  const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST_SECTIONS)
+  const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST)
   const keys = shown.map(({ key }) => key)
   const save = (next: Arrangement) => {
     const saved = sheetLayoutToSave(withArrangement(layout, next), LAYOUT)

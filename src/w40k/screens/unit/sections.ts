@@ -101,11 +101,17 @@ const SECTIONS = {
 
 export type SectionKey = keyof typeof SECTIONS
 
+interface FirstSections {
+  most: number
+  /** The last one wanted, if it comes before. */
+  upTo: SectionKey
+}
+
 /** The sections with something to show, in the order of the keys. Some take a while to say whether they have. */
-export function presentSections(sheet: Sheet, keys: readonly string[], most = keys.length) {
+export function presentSections(sheet: Sheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []
   for (const key of keys as readonly SectionKey[]) {
-    if (sections.length === most) break
+    if (first && (sections.length === first.most || sections.at(-1)?.key === first.upTo)) break
     const section: Section | undefined = SECTIONS[key]
     if (section?.present(sheet)) sections.push({ key, label: section.label })
   }

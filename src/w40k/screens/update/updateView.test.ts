@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { PriceRow, RuleChange, UpdateSection } from '@/w40k/data/latestUpdate'
+import type { PriceRow } from '@/w40k/data/latestPrices'
+import type { RuleChange, UpdateSection } from '@/w40k/data/latestUpdate'
 import { latestUpdateView, priceLines, sectionOf, unitUpdateLines } from './updateView'
 
 const row = (models: number, points: number, first = 1, last: number | null = null): PriceRow => ({

@@ -2,13 +2,15 @@ import { tg } from '@/i18n/content'
 import { currentLanguage, ordinalLabel, tr, trk, trn } from '@/i18n/tr'
 import {
   type CopiesRange,
-  LATEST_UPDATE,
   type PriceChanges,
   type PriceRow,
   priceChangesOf,
+  type UnitPriceChange,
+} from '@/w40k/data/latestPrices'
+import {
+  LATEST_UPDATE,
   type RuleChange,
   type RuleChangeKind,
-  type UnitPriceChange,
   UPDATE_DOCS,
   type UpdateSection,
 } from '@/w40k/data/latestUpdate'

@@ -56,6 +56,34 @@ test('what a rule asks of the target needs no tap', () => {
   expect([isLethal(termagants), isLethal(side('tyranids', 'Carnifexes'))]).toEqual([true, false])
 })
 
+test('a stratagem counts against the targets that it names', () => {
+  const wounds = (target: Side) =>
+    run(
+      side('space-marines', 'Intercessor Squad', {
+        detachmentNames: ['Ceramite Sentinels'],
+        activeStrats: ['Priority Strike'],
+      }),
+      target,
+    ).math.map(({ input }) => input.woundMod ?? 0)
+  expect(new Set(wounds(boyz))).toEqual(new Set([0]))
+  expect(new Set(wounds(side('orks', 'Gorkanaut')))).toEqual(new Set([1]))
+})
+
+test('a target may have to have two keywords at once', () => {
+  const rerolls = (target: string) =>
+    run(side('thousand-sons', 'Daemon Prince of Tzeentch with wings'), side('space-marines', target), 'fight')
+      .math[0]!.input.rerollHit
+  expect([rerolls('Captain'), rerolls('Librarian')]).toEqual(['ones', 'failed'])
+})
+
+test('a detachment rule that names its units on its card alone is for them', () => {
+  const fires = (unit: string) =>
+    run(side('death-guard', unit, { detachmentNames: ['Contagion Engines'] }), boyz, 'shooting', {
+      advanced: true,
+    }).result !== null
+  expect([fires('Helbrute'), fires('Plague Marines')]).toEqual([true, false])
+})
+
 test('below Starting Strength or Below half: one switch, never both', () => {
   const on = run(side('tyranids', 'Carnifexes', { detachmentNames: ['Crusher Stampede'] }), boyz, 'fight')
   const tiers = on.attackerToggles.filter(({ name }) => name.startsWith('Enraged Behemoths'))

@@ -33,7 +33,7 @@ function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string
 }
 
 /** "Adeptus Astartes Vehicle": whether the words are made up of keywords. */
-function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
+export function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
   if (!words.length) return true
   return [4, 3, 2, 1].some(
     (count) =>

@@ -261,7 +261,13 @@ function AdjustSheet({ player, busy, run, onClose }: AdjustSheetProps) {
         </Text>
       }
     >
-      <Field label={tr('Points')} placeholder="-2" maxLength={4} value={points} onChangeText={setPoints} />
+      <Field
+        label={tr('Points')}
+        placeholder={tr('Points')}
+        maxLength={4}
+        value={points}
+        onChangeText={setPoints}
+      />
       <Field
         label={tr('Reason')}
         placeholder={tr('Reason')}

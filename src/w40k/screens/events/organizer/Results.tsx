@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { readScore } from '@/events/handReports'
+import { HAND_SCORE_MAX, readScore } from '@/events/handReports'
 import { roundNumbers } from '@/events/league'
 import type { SeatResult } from '@/events/records'
 import { updatePairing, updateTeamMatch } from '@/events/service/results'
-import { TP_DRAW, TP_LOSS, TP_WIN, teamMatchOutcome } from '@/events/teams'
+import { MOST_MATCH_POINTS, TP_DRAW, TP_LOSS, TP_WIN, teamMatchOutcome } from '@/events/teams'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
@@ -138,12 +138,15 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
   const [typed, setTyped] = useState(() => [scores?.[0] ?? '', scores?.[1] ?? ''].map(String))
   // Whoever concedes can lose with the higher score.
   const [ruled, setRuled] = useState(contest.result)
-  const [a, b] = typed.map(readScore)
+  const ofTeams = match !== undefined && event.kind === 'teams'
+  const most = ofTeams ? MOST_MATCH_POINTS : HAND_SCORE_MAX
+  const [a, b] = typed.map((text) => readScore(text, most))
+  const isWrong = typed.some((text) => text.trim() !== '' && readScore(text, most) === undefined)
   const names = [nameOf(first), nameOf(second)] as const
   const size = players.filter(({ teamId }) => teamId === first).length
   const followed = () => {
     if (a === undefined || b === undefined) return undefined
-    return match && event.kind === 'teams' ? teamMatchOutcome(a, b, size).result : byScore(a, b)
+    return ofTeams ? teamMatchOutcome(a, b, size).result : byScore(a, b)
   }
   const result = ruled ?? followed()
   const type = (at: number, text: string) => {
@@ -153,7 +156,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
   const save = () => {
     if (a === undefined || b === undefined || !result) return
     onClose()
-    const [t1Tp, t2Tp] = event.kind === 'teams' ? TEAM_POINTS[result] : []
+    const [t1Tp, t2Tp] = ofTeams ? TEAM_POINTS[result] : []
     void run(() =>
       match
         ? updateTeamMatch(id, { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' })
@@ -167,7 +170,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
       icon="laurel"
       eyebrow={tr('RESULT')}
       title={`${names[0]} ${tr('vs')} ${names[1]}`}
-      caption={match && event.kind === 'teams' ? tr('In battle points of the teams.') : undefined}
+      caption={ofTeams ? tr('In battle points of the teams.') : undefined}
       primary={{
         title: disputed ? tr('Rule') : tr('Save'),
         disabled: busy || a === undefined || b === undefined,
@@ -199,6 +202,11 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
           </View>
         ))}
       </View>
+      {isWrong && (
+        <Text variant="caption" tone="warning">
+          {tr('A score is a whole number from 0 to {max}.', { max: most })}
+        </Text>
+      )}
       {result && (
         <Labelled tone="muted" label={tr('WINNER')}>
           <Segments<SeatResult>

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
+import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
+import { drawnPicture, ownPictures, pick, spoilPictures } from './ownPictures'
+
+const product = startProduct()
+
+const boyz = (uid: string) => entry(uid, { unitId: 'boyz', name: 'Boyz', points: 75 })
+const WAAAGH = list([boyz('u0'), boyz('u1')], { id: 'waaagh', name: 'Da Green Wave' })
+
+async function device(viewport = PHONE) {
+  const opened = await product.device(viewport)
+  await opened.seed(holding([WAAAGH]))
+  return opened
+}
+
+test('two units share a picture until one of them gets its own', async () => {
+  const { page, open, shot, errors } = await device()
+  await open('/roster/waaagh')
+  const unit = (uid: string) => page.getByTestId(`unit-${uid}`)
+  const art = async (uid: string) => (await ownPictures(unit(uid).getByTestId('row-art')))[0]
+  await unit('u0').getByRole('button', { name: 'Boyz', exact: true }).click()
+  await pick(button(page, 'Add your photo of this model'), { width: 1500, height: 1500 })
+  await expect.poll(() => art('u1')).toBeTruthy()
+  expect(await art('u0')).toBe(await art('u1'))
+  await shot('photos/editor')
+
+  await unit('u0').getByRole('button', { name: 'Boyz', exact: true }).click()
+  await unit('u1').getByRole('button', { name: 'Boyz', exact: true }).click()
+  await unit('u1').getByRole('button', { name: 'Change your photo of this model' }).click()
+  await page.getByText('Shared by all 2 copies in this list.').waitFor()
+  await page.waitForTimeout(400)
+  await shot('photos/viewer')
+  await pick(button(page, 'This Copy Only'), { width: 900, height: 900, colours: ['#22336f', '#7a2a6f'] })
+  await page.getByTestId('photo-viewer').waitFor({ state: 'detached' })
+  await expect.poll(async () => (await art('u0')) !== (await art('u1'))).toBe(true)
+  await shot('photos/own-copy')
+
+  await restart(page)
+  await expect.poll(async () => (await art('u0')) && (await art('u0')) !== (await art('u1'))).toBe(true)
+  await unit('u1').getByRole('button', { name: 'Boyz', exact: true }).click()
+  await unit('u1').getByRole('button', { name: 'Change your photo of this model' }).click()
+  await page.getByText('UNIT PHOTO · THIS COPY').waitFor()
+  await button(page, 'Remove').click()
+  await button(page, "Remove this copy's photo").click()
+  await expect.poll(async () => (await art('u0')) === (await art('u1'))).toBe(true)
+  expect(errors).toEqual([])
+})
+
+test('a banner picture is moved to its band, and stays without a network', async () => {
+  const { page, context, open, shot, errors } = await device()
+  await open('/')
+  const camera = button(page, 'Use your own art for Da Green Wave')
+  await pick(camera, { width: 4000, height: 3000 })
+  await page.getByText('Choose The Band').waitFor()
+  await page.waitForTimeout(400)
+  await shot('photos/band')
+  await button(page, 'Cancel').click()
+  await camera.waitFor()
+
+  await pick(camera, { width: 4000, height: 3000 })
+  const band = page.getByTestId('photo-band-window')
+  await band.locator('img').waitFor()
+  await page.waitForTimeout(400)
+  const { x, y, width, height } = (await band.boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + height / 2 + 200, { steps: 4 })
+  await page.mouse.up()
+  await button(page, 'Done').click()
+  await button(page, 'Your art for Da Green Wave').waitFor()
+  await page.getByTestId('photo-band').waitFor({ state: 'detached' })
+  await shot('photos/hq')
+
+  await restart(page)
+  const own = button(page, 'Your art for Da Green Wave')
+  await own.waitFor()
+  await context.setOffline(true)
+  await page.getByRole('tab', { name: 'Lists' }).click()
+  await expect.poll(() => ownPictures(page.getByTestId('list-card'))).toHaveLength(1)
+  await shot('photos/lists')
+  await context.setOffline(false)
+  await page.getByRole('tab', { name: 'HQ' }).click()
+  await own.click()
+  await button(page, 'Reframe').waitFor()
+  await page.waitForTimeout(400)
+  await shot('photos/banner-viewer')
+  expect(errors.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([])
+})
+
+test('a first picture that is too large says so', async () => {
+  const { page, open, shot } = await device(TABLET)
+  await open('/faction/orks')
+  const camera = button(page, 'Use your own art for Orks')
+  const file = await drawnPicture(page, { width: 300, height: 110 })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), camera.click()])
+  await chooser.setFiles({ ...file, buffer: Buffer.concat([file.buffer, Buffer.alloc(8_000_000)]) })
+  await page.getByText('That image is too large. Crop it or pick a smaller one.').waitFor()
+  await shot('photos/too-large')
+  await button(page, 'OK').click()
+
+  const [again] = await Promise.all([page.waitForEvent('filechooser'), camera.click()])
+  await again.setFiles({ name: 'x.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('no picture') })
+  await page.getByText('That image could not be loaded. Try another one.').waitFor()
+})
+
+test('a picture that can’t be drawn any more gives way to the app’s own art, until there is a new one', async () => {
+  const { page, open } = await device(TABLET)
+  await open('/faction/orks')
+  await pick(button(page, 'Use your own art for Orks'), { width: 300, height: 110 })
+  const own = button(page, 'Your art for Orks')
+  await own.waitFor()
+  await expect.poll(() => ownPictures(page.locator('body'))).toHaveLength(1)
+  await page.evaluate(spoilPictures)
+  await page.reload()
+  await own.waitFor()
+  await expect.poll(() => ownPictures(page.locator('body'))).toEqual([])
+  await own.click()
+  await pick(button(page, 'Replace'), { width: 330, height: 121 })
+  await expect.poll(() => ownPictures(page.locator('body'))).toHaveLength(1)
+})

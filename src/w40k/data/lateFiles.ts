@@ -1,0 +1,35 @@
+type Fetches = ReadonlyMap<string, () => Promise<{ default: string[] }>>
+
+/** Data files that a browser fetches once they are needed: each is a script of its own. */
+export function lateFiles(fetches: Fetches) {
+  const here = new Map<string, string[]>()
+  const coming = new Map<string, Promise<void>>()
+
+  const missing = (ids: Iterable<string>): string[] =>
+    [...new Set(ids)].filter((id) => fetches.has(id) && !here.has(id))
+
+  function fetchFile(id: string): Promise<void> {
+    const known = coming.get(id)
+    if (known) return known
+    const fetching = fetches.get(id)!().then(
+      (file) => void here.set(id, file.default),
+      (error) => {
+        // The next call tries again.
+        coming.delete(id)
+        throw error
+      },
+    )
+    coming.set(id, fetching)
+    return fetching
+  }
+
+  return {
+    get: (id: string): string[] | undefined => here.get(id),
+    /** Those among these files that haven't come. */
+    missing,
+    /** Resolves when these are there, or all; a failed fetch can be tried again. */
+    fetch: async (ids: Iterable<string> = fetches.keys()): Promise<void> => {
+      await Promise.all(missing(ids).map(fetchFile))
+    },
+  }
+}

@@ -1,0 +1,44 @@
+import { lookupTable } from '@/basics/lookupTable'
+import latest from './latestPrices.json'
+
+/** What the publisher's latest points document changed. It is long: only the pages that show it read it. */
+
+/** Without a last copy the price applies to every further one. */
+export type CopiesRange = readonly [first: number, last: number | null]
+
+export interface PriceRow {
+  /** The size of the unit. */
+  models: number
+  copies: CopiesRange
+  points: number
+}
+
+export interface UnitPriceChange {
+  name: string
+  unitId?: string
+  was: PriceRow[]
+  now: PriceRow[]
+  formerly?: string
+}
+
+/** What the points document changed for one faction. */
+export interface PriceChanges {
+  units?: UnitPriceChange[]
+  newUnits?: { name: string; unitId?: string; now: PriceRow[] }[]
+  goneUnits?: { name: string }[]
+  newDetachments?: { name: string }[]
+  goneDetachments?: { name: string }[]
+  detachments?: {
+    name: string
+    dp?: [was: number, now: number]
+    dispositions?: [was: string[], now: string[]]
+  }[]
+  enhancements?: { detachment: string; name: string; points: [was: number, now: number] }[]
+}
+
+let prices: Readonly<Record<string, PriceChanges | undefined>> | undefined
+
+export function priceChangesOf(factionId: string): PriceChanges | undefined {
+  prices ??= lookupTable(Object.entries(latest as unknown as Record<string, PriceChanges>))
+  return prices[factionId]
+}
