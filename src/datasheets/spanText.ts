@@ -11,8 +11,10 @@ const inCapitals = (text: string): string =>
   })
 
 /** A run of rules prose, its keywords in the language of their tags. */
-export function spanText({ text, caps }: RulesSpan): string {
+export function spanText({ text, caps, keyword, bold }: RulesSpan): string {
   if (caps) return tg(text).toUpperCase()
+  // Words between two keywords are a run, too, but no name: "or".
+  if (!keyword && !bold) return inCapitals(text)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
   const local = tg(name)
   if (local === name) return inCapitals(text)
@@ -21,4 +23,4 @@ export function spanText({ text, caps }: RulesSpan): string {
 
 /** The same for a text that stands in one piece, as on paper. */
 export const proseText = (text: string): string =>
-  inCapitals(text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword })))
+  inCapitals(text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })))

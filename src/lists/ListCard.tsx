@@ -22,7 +22,6 @@ interface ListCardProps {
   tags: readonly string[]
   theme: FactionTheme
   image?: CoverSource
-  onArtError?: () => void
   /** At the left of the foot. */
   size: ReactNode
   onPress: () => void
@@ -42,7 +41,7 @@ export function ListCard(props: ListCardProps) {
 
   return (
     <View style={[styles.card, !minimalist && styles.framedCard]} testID="list-card">
-      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} onError={props.onArtError} />}
+      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}
       {!minimalist && (
         <>
           {onArt && (

@@ -7,14 +7,18 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import type { HoldHandlers } from '@/ui/Panel'
+import { onPicture, RowArt } from '@/ui/RowArt'
 import { Text } from '@/ui/Text'
 
 interface UnitRowProps {
   name: string
   /** Absent where the army is not played by points. */
   points?: string | number
+  /** Of the player's own picture of the unit: a key of `basics/photoKeys`. */
+  photoKey?: string
   /** For screen readers, in place of what the row shows. */
   label?: string
   /** Its datasheet is shown beside the list. */
@@ -35,6 +39,7 @@ interface UnitRowProps {
 export function UnitRow(props: UnitRowProps) {
   const { name, points, label, active = false, onPress, hold, tags, chevron = false, children } = props
   const { accent } = useFactionTheme().faction
+  const picture = useOwnPicture(props.photoKey)
   const frame = (pressed: boolean): ViewStyle => {
     if (active) return { borderColor: hexToRgba(accent, 0.85), backgroundColor: hexToRgba(accent, 0.1) }
     return pressed ? { borderColor: hexToRgba(accent, 0.6), backgroundColor: Palette.surfaceElevated } : {}
@@ -49,27 +54,32 @@ export function UnitRow(props: UnitRowProps) {
       onPress={onPress}
       style={({ pressed }) => [styles.row, (props.frame ?? frame)(pressed), hold && holdArea]}
     >
-      <View style={[styles.rail, props.rail ?? { width: 4, backgroundColor: accent }]} />
-      <View style={styles.body}>
-        <View style={styles.names}>
-          <Text variant="subheading" numberOfLines={2} style={styles.name}>
-            {tg(name)}
-          </Text>
-          {tags}
-        </View>
-        {children}
-      </View>
-      {points !== undefined && (
-        <View style={styles.points}>
-          <Text variant="stat" tone="accent" color={props.pointsColor}>
-            {points}
-          </Text>
-          <Text variant="label" tone="muted">
-            {tr('PTS')}
-          </Text>
-        </View>
+      {({ pressed }) => (
+        <>
+          <RowArt picture={picture} active={active} pressed={pressed} />
+          <View style={[styles.rail, props.rail ?? { width: 4, backgroundColor: accent }]} />
+          <View style={styles.body}>
+            <View style={styles.names}>
+              <Text variant="subheading" numberOfLines={2} style={styles.name}>
+                {tg(name)}
+              </Text>
+              {tags}
+            </View>
+            {children}
+          </View>
+          {points !== undefined && (
+            <View style={[styles.points, picture && [styles.atTop, onPicture.ground]]}>
+              <Text variant="stat" tone="accent" color={props.pointsColor}>
+                {points}
+              </Text>
+              <Text variant="label" tone="muted">
+                {tr('PTS')}
+              </Text>
+            </View>
+          )}
+          {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
+        </>
       )}
-      {chevron && onPress && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
     </Pressable>
   )
 }
@@ -110,5 +120,6 @@ const styles = themedSheet(() => ({
   names: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.two, rowGap: 2 },
   name: { flexShrink: 1 },
   points: { alignItems: 'flex-end' },
+  atTop: { alignSelf: 'flex-start' },
   figures: { fontFamily: FontFamily.mono },
 }))

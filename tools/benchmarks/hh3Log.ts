@@ -1,10 +1,9 @@
 // A Horus Heresy battle log of 500 games, 12 of them with two armies of 30 units and 200 lines.
 
-import { createBattleLog } from '@/hh3/battle/log/battleLog'
+import { readRecord } from '@/hh3/battle/log/records'
 import type { HH3BattleRecord } from '@/hh3/battle/records'
-import { createMemoryStore } from '@/platform/testing/memoryStore'
-
-declare const print: (text: string) => void
+import { readSaved, savedText } from '@/sync/savedItems'
+import { time } from './time'
 
 const unit = {
   name: 'Tactical Support Squad',
@@ -29,18 +28,8 @@ const game = (place: number): HH3BattleRecord => ({
 
 const stored = JSON.stringify(Array.from({ length: 500 }, (_, place) => game(place)))
 
-async function measure() {
-  const opened = Date.now()
-  const log = createBattleLog(createMemoryStore({ 'quorvel.hh3battles.v1': stored }))
-  while (!log.data.getState().loaded) await Promise.resolve()
-  print(`opened: ${Date.now() - opened} ms, ${log.data.getState().items.length} games`)
-  for (const notes of ['one', 'two', 'three']) {
-    const before = Date.now()
-    log.update('g3', { notes })
-    const changed = Date.now()
-    await log.saved()
-    print(`a note: ${changed - before} ms, and ${Date.now() - changed} ms until it is stored`)
-  }
-}
-
-void measure()
+const { items } = time('opening the log', () => readSaved(stored, readRecord))
+const noted = (place: number) =>
+  items.map((record, at) => (at === place ? { ...record, notes: 'A sad day' } : record))
+time('saving the first note', () => savedText(noted(3)))
+time('saving a further one', () => savedText(noted(4)))

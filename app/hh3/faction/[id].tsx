@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3FactionScreen() {
-  return <ComingLater title={tr('Faction')} />
-}
+export default parts.hh3.page('HH3FactionScreen')

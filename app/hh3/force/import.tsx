@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3ImportScreen() {
-  return <ComingLater title={tr('Import a Force')} />
-}
+export default parts.hh3.page('HH3ImportScreen')

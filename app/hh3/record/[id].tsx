@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3BattleRecordScreen() {
-  return <ComingLater title={tr('Battle Report')} />
-}
+export default parts.hh3.page('HH3BattleRecordScreen')

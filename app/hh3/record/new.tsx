@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3LogBattleScreen() {
-  return <ComingLater title={tr('Log a Battle')} />
-}
+export default parts.hh3.page('HH3LogBattleScreen')

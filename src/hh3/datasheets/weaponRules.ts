@@ -68,3 +68,22 @@ export function weaponRuleEntry(
   const text = data && glossary(data).get(weaponRuleBase(label))
   return text ? { title: label, text } : undefined
 }
+
+const RANGED = [
+  ['R', 'r'],
+  ['FP', 'fp'],
+  ['RS', 'rs'],
+  ['AP', 'ap'],
+  ['D', 'd'],
+] as const
+const MELEE = [
+  ['IM', 'im'],
+  ['AM', 'am'],
+  ['SM', 'sm'],
+  ['AP', 'ap'],
+  ['D', 'd'],
+] as const
+
+/** The figures of a profile, as columns. */
+export const modeCells = (mode: HH3WeaponMode): { label: string; value: string }[] =>
+  (mode.kind === 'melee' ? MELEE : RANGED).map(([label, key]) => ({ label, value: mode[key] || '-' }))

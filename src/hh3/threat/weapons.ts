@@ -1,6 +1,7 @@
 import { distinctBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
 import type { HH3Model, HH3Unit, HH3UnitBody, HH3Weapon, HH3WeaponMode } from '../data/records'
+import { modeCells } from '../datasheets/weaponRules'
 import { hh3GroupHidden } from '../lists/hiddenGroups'
 import { isTemplate } from './readings'
 import type { HH3AttackerProfile, HH3AttackToggles, HH3DefenderProfile } from './resolver'
@@ -15,23 +16,8 @@ export interface HH3WeaponChoice {
   bearer: HH3Model
 }
 
-const MELEE = [
-  ['IM', 'im'],
-  ['AM', 'am'],
-  ['SM', 'sm'],
-  ['AP', 'ap'],
-  ['D', 'd'],
-] as const
-const RANGED = [
-  ['R', 'r'],
-  ['FP', 'fp'],
-  ['RS', 'rs'],
-  ['AP', 'ap'],
-  ['D', 'd'],
-] as const
-
 export function hh3ModeCaption(mode: HH3WeaponMode): string {
-  const figures = (mode.kind === 'melee' ? MELEE : RANGED).map(([name, key]) => `${name} ${mode[key] || '-'}`)
+  const figures = modeCells(mode).map(({ label, value }) => `${label} ${value}`)
   const special = mode.special?.trim()
   return [...figures, ...(special && special !== '-' ? [special] : [])].join(' · ')
 }

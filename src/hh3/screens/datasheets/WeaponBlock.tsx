@@ -12,24 +12,8 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Weapon, HH3WeaponMode } from '../../data/records'
 import { HH3RuleChips } from '../../datasheets/RuleChips'
+import { modeCells } from '../../datasheets/weaponRules'
 import { priceOf } from '../unit/OptionRow'
-
-const CELLS = {
-  ranged: [
-    ['R', 'r'],
-    ['FP', 'fp'],
-    ['RS', 'rs'],
-    ['AP', 'ap'],
-    ['D', 'd'],
-  ],
-  melee: [
-    ['IM', 'im'],
-    ['AM', 'am'],
-    ['SM', 'sm'],
-    ['AP', 'ap'],
-    ['D', 'd'],
-  ],
-} as const
 
 interface WeaponBlockProps {
   weapon?: HH3Weapon
@@ -93,18 +77,18 @@ function ProfileLine({ name, mode, tags, small = false }: ProfileLineProps) {
         </Text>
         {tags}
         <View style={styles.cells}>
-          {CELLS[mode.kind === 'ranged' ? 'ranged' : 'melee'].map(([label, key]) => (
+          {modeCells(mode).map(({ label, value }) => (
             <View
               key={label}
               accessible
-              accessibilityLabel={`${label} ${mode[key] || '-'}`}
+              accessibilityLabel={`${label} ${value}`}
               style={[styles.cell, { minWidth }]}
             >
               <Text variant="label" tone="muted" style={styles.cellLabel}>
                 {label}
               </Text>
               <Text variant="mono" tone="accent">
-                {mode[key] || '-'}
+                {value}
               </Text>
             </View>
           ))}

@@ -13,6 +13,7 @@ import { allowance } from '../../lists/credits'
 import type { HH3Roster } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import { askToDelete } from '../forceActions'
+import { ForceExports } from '../sharing/ForceExports'
 
 interface ForceActionsProps {
   data: HH3Data
@@ -69,6 +70,7 @@ export function ForceActions({ data, force, canAdd, hasChoices, onAdd, onSize }:
           title={lockLabel}
           onPress={() => forces.setLocked(id, !locked)}
         />
+        <ForceExports data={data} force={force} />
         <AccentButton
           fullWidth
           variant="ghost"

@@ -11,7 +11,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { IconButton } from '@/ui/IconButton'
-import { onPhoto, RowArt } from '@/ui/RowArt'
+import { onPicture, RowArt } from '@/ui/RowArt'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
@@ -80,7 +80,7 @@ export const SlotRow = memo(function SlotRow(props: SlotRowProps) {
           {ownership && <SlotOwnership {...ownership} />}
         </View>
         {unit ? (
-          <Text variant="stat" tone="accent" style={picture && onPhoto.ink}>
+          <Text variant="stat" tone="accent" style={picture && onPicture.ground}>
             {unitCost(unit, fill?.config)}
           </Text>
         ) : (

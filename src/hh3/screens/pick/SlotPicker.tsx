@@ -15,7 +15,7 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useOwnPicture } from '@/ui/factionArt'
 import { IconButton } from '@/ui/IconButton'
 import { ListScreen, RowList } from '@/ui/ListScreen'
-import { onPhoto } from '@/ui/RowArt'
+import { onPicture } from '@/ui/RowArt'
 import { SearchBox } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -151,9 +151,9 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
           {legionUnit && <Tag small accent label={listName} />}
           <OwnedCount unitId={unitId} />
         </View>
-        <Text variant="stat" tone="accent" style={picture && onPhoto.ink}>
+        <Text variant="stat" tone="accent" style={picture && onPicture.ground}>
           {unitMinCost(unit)}
-          <Text variant="caption" tone={picture ? 'accent' : 'muted'} style={picture && onPhoto.ink}>
+          <Text variant="caption" tone="muted">
             {` ${tr('pts')}`}
           </Text>
         </Text>

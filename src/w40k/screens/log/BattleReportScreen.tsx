@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { memo, useCallback, useDeferredValue, useState } from 'react'
 import { View } from 'react-native'
+import { askToDelete } from '@/battle/askToDelete'
 import { SummaryExport } from '@/battle/SummaryExport'
 import { tr } from '@/i18n/tr'
 import { getFactionBanner } from '@/theme/banners'
@@ -8,7 +9,6 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BattleNotesPanel } from '@/ui/BattleNotesPanel'
-import { confirm } from '@/ui/confirm'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { shareMessage } from '@/ui/shareMessage'
@@ -95,22 +95,10 @@ function Actions({ battle, unfolded }: { battle: BattleRecord; unfolded: boolean
   const goBack = useGoBack()
   const deleteBattle = useBattles((state) => state.deleteBattle)
   const [exporting, setExporting] = useState(false)
-  const askToDelete = () =>
-    confirm({
-      title: tr('Delete Battle?'),
-      message: tr('This battle report will be removed.'),
-      buttons: [
-        { text: tr('Cancel'), style: 'cancel' },
-        {
-          text: tr('Delete'),
-          style: 'destructive',
-          onPress: () => {
-            deleteBattle(battle.id)
-            goBack()
-          },
-        },
-      ],
-    })
+  const remove = () => {
+    deleteBattle(battle.id)
+    goBack()
+  }
   return (
     <View style={styles.actions}>
       {unfolded && fullReport(battle).hasLog && (
@@ -128,7 +116,7 @@ function Actions({ battle, unfolded }: { battle: BattleRecord; unfolded: boolean
         disabled={exporting}
         onPress={() => setExporting(true)}
       />
-      <AccentButton fullWidth variant="ghost" title={tr('Delete')} onPress={askToDelete} />
+      <AccentButton fullWidth variant="ghost" title={tr('Delete')} onPress={() => askToDelete(remove)} />
       {exporting && (
         <SummaryExport
           picture={summaryPicture(battle)}

@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { DayCalendar } from '@/ui/Calendar'
+import { Chip } from '@/ui/Chip'
+import { isoDaysAgo, todayIso } from '@/ui/dates'
+import { PickerSheet } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
+import { DateSteps } from './DateSteps'
+
+interface DatePlayedProps {
+  date: string
+  onChange: (date: string) => void
+}
+
+/** The day of a game that is over: stepped through, or picked from a calendar. */
+export function DatePlayed({ date, onChange }: DatePlayedProps) {
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  return (
+    <>
+      <DateSteps date={date} latest={todayIso()} onChange={onChange} onOpen={() => setOpen(true)} />
+      <PickerSheet visible={open} onClose={close} eyebrow={tr('LOG BATTLE')} title={tr('Date Played')}>
+        <Days
+          date={date}
+          onChange={(day) => {
+            onChange(day)
+            close()
+          }}
+        />
+      </PickerSheet>
+    </>
+  )
+}
+
+function Days({ date, onChange }: DatePlayedProps) {
+  const [quick] = useState(() => [
+    { label: tr('Today'), day: isoDaysAgo(0) },
+    { label: tr('Yesterday'), day: isoDaysAgo(1) },
+    { label: tr('A week ago'), day: isoDaysAgo(7) },
+  ])
+  return (
+    <>
+      <View style={rowStyles.pills}>
+        {quick.map(({ label, day }) => (
+          <Chip key={day} small label={label} on={day === date} onPress={() => onChange(day)} />
+        ))}
+      </View>
+      <DayCalendar value={date} onChange={onChange} />
+    </>
+  )
+}

@@ -1,0 +1,54 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { REFERENCE_LAYOUTS } from '@/paper/referenceLayouts'
+import { bigForce } from '../../../../tools/benchmarks/bigForce'
+import type { HH3Data } from '../../data/records'
+import { addDetachment } from '../../lists/detachments'
+import { unitOfFill } from '../../lists/force'
+import { testForce, withUnits } from '../../testing/forces'
+import { TEST_PACK } from '../../testing/pack'
+import { hh3ReferenceHtml } from './battleReference'
+import { glossaryName } from './rules'
+
+const COLOURS = { accent: '#112233', accentBright: '#445566' }
+const count = (text: string, part: string) => text.split(part).length - 1
+
+test('a reference has a card for every unit, and each rule’s text once', () => {
+  const path = join(import.meta.dirname, '../../../../server/files/data/hh3.json')
+  const data: HH3Data = JSON.parse(readFileSync(path, 'utf8'))
+  const force = { ...bigForce(data), name: 'Us & <them>' }
+  const fills = force.detachments.flatMap((detachment) => detachment.fills)
+  for (const { id: layout } of REFERENCE_LAYOUTS) {
+    const document = hh3ReferenceHtml(data, force, { ...COLOURS, layout })
+    expect(count(document, '<article class="sheet">')).toBe(fills.length)
+    for (const fill of fills)
+      expect(document).toContain(unitOfFill(data, fill)!.name.replaceAll('"', '&quot;'))
+    const [, glossary = ''] = document.split('<h3>SPECIAL RULES</h3>')
+    const names = [...glossary.matchAll(/<div class="an">([^<]*)/g)].map(([, name]) => name)
+    expect(names.length).toBeGreaterThan(20)
+    expect(new Set(names).size).toBe(names.length)
+    expect(document).toContain('Us &amp; &lt;them&gt;')
+    expect(document).not.toMatch(/<them>|undefined|\[object/)
+  }
+})
+
+test('empty detachments and units that the data lacks have their lines', () => {
+  const force = withUnits(testForce(), { 'primary/Troops#0': 'Line Squad' })
+  const allied = addDetachment(TEST_PACK, force, 'allied', { legion: 'mechanicum' })
+  const [first, ...others] = allied.detachments
+  const gone = { ...first!, fills: [{ ...first!.fills[0]!, unitId: 'gone' }] }
+  const document = hh3ReferenceHtml(TEST_PACK, { ...allied, detachments: [gone, ...others] }, COLOURS)
+  expect(document).toContain('gone no longer exists in the data')
+  expect(document).toContain('No datasheet in this app for that unit')
+  expect(document).toContain('ALLIED DETACHMENT · MECHANICUM <span>0</span>')
+})
+
+test.each([
+  ['Fear (2)', 'Fear (X)'],
+  ['Deep Strike (Infantry only)', 'Deep Strike'],
+  ['Feel No Pain (5+) (Sergeants only)', 'Feel No Pain (X)'],
+  ['Heavy (FP)', 'Heavy (FP)'],
+])('"%s" stands in the glossary as "%s"', (name, expected) => {
+  expect(glossaryName(name)).toBe(expected)
+})

@@ -1,0 +1,171 @@
+import { distinctBy } from '@/basics/grouping'
+import { tg } from '@/i18n/content'
+import { tr, trc, trn } from '@/i18n/tr'
+import { type Html, html, labelled } from '@/paper/html'
+import { ruleBlock } from '@/paper/panels'
+import type { HH3Data, HH3Window } from '../../data/records'
+import { modeRuleTokens, weaponRuleBase } from '../../datasheets/weaponRules'
+import { detListOf } from '../../lists/force'
+import { choiceOf, detOaths, detSubFaction, oathLabel, oathNamed, ritePackageFor } from '../../lists/muster'
+import { factionById } from '../../lists/pack'
+import type { HH3Roster } from '../../lists/records'
+import { armyReactionCards, bundleFor, type HH3ReactionCard } from '../reactions'
+import { HH3_PHASES } from '../turns'
+import type { Seat } from './cards'
+
+/** The rules of a force: what holds for all of it, and each text that its cards name once. */
+export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly Seat[]): Html => {
+  const legions = legionsOf(force)
+  const cards = distinctBy(data.battle ? armyReactionCards(data, force) : [], ({ reaction }) => reaction.name)
+  return html`
+<section class="rules">
+<h2>${tr('RULES AND REACTIONS')}</h2>
+${[
+  group(tr('ARMY RULES'), [...tacticas(data, force, legions), ...choices(data, force)]),
+  cards.length > 0 &&
+    html`
+<h3>${tr('REACTIONS')}</h3>
+<div class="strats">${cards.map((card) => reactionCard(data, card))}</div>`,
+  group(tr('GAMBITS'), gambits(data, legions)),
+  group(tr('SPECIAL RULES'), specialRules(seats)),
+  group(tr('WEAPON RULES'), weaponRules(data, seats)),
+]}
+</section>`
+}
+
+const group = (title: string, blocks: readonly Html[]) =>
+  blocks.length > 0 &&
+  html`
+<h3>${title}</h3>${blocks}`
+
+const legionName = (data: HH3Data, id: string): string => tg(factionById(data, id)?.name ?? id)
+
+/** The lists that the force fields, its own first. */
+function legionsOf(force: HH3Roster): string[] {
+  const fielded = force.detachments
+    .filter(({ fills }) => fills.length > 0)
+    .flatMap((detachment) => detListOf(force, detachment) ?? [])
+  const own = force.legion && !fielded.includes(force.legion) ? [force.legion] : []
+  return [...new Set([...own, ...fielded])]
+}
+
+/* ---- The army ---- */
+
+function tacticas(data: HH3Data, force: HH3Roster, legions: readonly string[]): Html[] {
+  const { battle } = data
+  return legions.flatMap((legion) => {
+    const bundle = bundleFor(battle, legion, ritePackageFor(force, legion))
+    const rite = bundle?.variant === 'hereticus' ? ' · Legiones Hereticus' : ''
+    return (bundle?.rules ?? []).map(({ name, effect, state }) => {
+      const held = state && battle?.legionStates?.find(({ id }) => id === state)
+      const texts = [effect && tg(effect), held && `${tg(held.name)}: ${tg(held.effect)}`]
+      return ruleBlock(tg(name), legionName(data, legion) + rite, texts.filter(Boolean).join('\n'))
+    })
+  })
+}
+
+/** Sub-factions and oaths of all contingents, each once. */
+function choices(data: HH3Data, force: HH3Roster): Html[] {
+  const chosen = force.detachments.flatMap((detachment) => {
+    const { system, subFaction } = detSubFaction(data, force, detachment)
+    const option = system?.options.find(({ name }) => name === subFaction)
+    const sworn = detOaths(data, force, detachment)
+    const oaths = sworn.oaths.map((name) => {
+      const oath = oathNamed(sworn.system, name)
+      const choice = choiceOf(sworn.choices, name)
+      const armoury = oath?.needsLegion && sworn.oathLegion
+      const label = `${tg(oath ? oathLabel(oath) : name)}${choice ? ` (${tg(choice)})` : ''}`
+      return {
+        name: armoury ? `${label} · ${tg(armoury)}` : label,
+        tag: tr('Oath of Moment'),
+        text: oath && tg(oath.effect),
+      }
+    })
+    return [
+      ...(option ? [{ name: tg(option.name), tag: tg(system!.label), text: tg(option.effect) }] : []),
+      ...oaths,
+    ]
+  })
+  return distinctBy(chosen, ({ name, tag }) => `${tag} ${name}`).map(({ name, tag, text }) =>
+    ruleBlock(name, tag, text),
+  )
+}
+
+function gambits(data: HH3Data, legions: readonly string[]): Html[] {
+  const { battle } = data
+  const core = (battle?.challenge?.coreGambits ?? []).map(({ name, effect }) =>
+    ruleBlock(tg(name), tr('Core'), tg(effect)),
+  )
+  const ofLegions = (battle?.gambits ?? []).flatMap(({ name, effect, legion }) =>
+    legion && legions.includes(legion) ? [ruleBlock(tg(name), legionName(data, legion), tg(effect))] : [],
+  )
+  return [...core, ...ofLegions]
+}
+
+/* ---- Reactions ---- */
+
+function windowLabel({ phase, subPhase }: HH3Window): string {
+  if (phase === 'any') return tr('Any phase')
+  const entry = HH3_PHASES.find(({ id }) => id === phase)
+  const step = entry?.subPhases.find(({ id }) => id === subPhase)
+  return `${entry ? tr(entry.name) : phase}${step ? `: ${tr(step.name)}` : ''}`
+}
+
+function reactionCard(data: HH3Data, { reaction, via, legion }: HH3ReactionCard): Html {
+  const { name, cost, window, altWindow, oncePerBattle, costOnPass, trigger, effect } = reaction
+  const origin =
+    via === 'legion' && legion
+      ? legionName(data, legion)
+      : via === 'core'
+        ? tr('Core')
+        : trc('reaction', 'Advanced')
+  const told = [
+    origin,
+    windowLabel(window),
+    altWindow && windowLabel(altWindow),
+    oncePerBattle && tr('once per battle'),
+    costOnPass && tr('paid only on a passed Willpower check'),
+  ]
+  return html`
+<div class="strat"><div class="sh"><span class="sn">${tg(name)}</span><span class="sc">${trn(
+    cost,
+    '{n} reaction point',
+    '{n} reaction points',
+  )}</span></div><div class="sm">${told.filter(Boolean).join(' · ')}</div><p>${labelled(tr('TRIGGER'), trigger)}</p><p>${labelled(
+    tr('EFFECT'),
+    effect,
+  )}</p></div>`
+}
+
+/* ---- Texts that the cards name ---- */
+
+/** "Fear (2)" and "Fear (1)" are one rule, "Fear (X)"; whom a rule is for is no part of its name. */
+export const glossaryName = (name: string): string =>
+  name
+    .replace(/\s*\([^()]*\bonly\)$/i, '')
+    .replace(/\s*\([^()]*\d[^()]*\)$/, ' (X)')
+    .trim()
+
+function specialRules(seats: readonly Seat[]): Html[] {
+  const told = seats
+    .flatMap(({ rules }) => rules)
+    .filter(({ kind, description }) => kind !== 'trait' && description)
+    .map(({ name, description }) => ({ name: glossaryName(name), text: description! }))
+  return distinctBy(told, ({ name, text }) => `${name} ${text}`)
+    .sort((a, b) => a.name.localeCompare(b.name))
+    .map(({ name, text }) => ruleBlock(tg(name), '', tg(text)))
+}
+
+function weaponRules(data: HH3Data, seats: readonly Seat[]): Html[] {
+  const modes = seats.flatMap(({ loadout }) =>
+    loadout.flatMap(({ lines }) => lines.flatMap(({ weapon }) => weapon?.modes ?? [])),
+  )
+  const tokens = [...new Set(modes)].flatMap(modeRuleTokens).filter(({ kind }) => kind === 'special')
+  const named = new Set(tokens.map(({ label }) => weaponRuleBase(label)))
+  const rules = (data.weaponRules ?? []).filter(
+    ({ kind, name, text }) => kind === 'special' && text && named.has(weaponRuleBase(name)),
+  )
+  return [...new Map(rules.map((rule) => [weaponRuleBase(rule.name), rule])).values()]
+    .sort((a, b) => a.name.localeCompare(b.name))
+    .map(({ name, text }) => ruleBlock(tg(name), '', tg(text)))
+}

@@ -1,0 +1,10 @@
+import { tg } from '@/i18n/content'
+import type { HH3Data } from '../../data/records'
+import { factionById } from '../../lists/pack'
+
+/** The name of an army list; its id where the data isn't there or lacks it. */
+export const legionName = (data: HH3Data | undefined, id: string): string =>
+  tg((data && factionById(data, id)?.name) ?? id)
+
+export const missionName = (data: HH3Data | undefined, id: string): string =>
+  tg(data?.battle?.missions?.find((mission) => mission.id === id)?.name ?? id)

@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { remember } from '@/basics/remember'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { ReferenceDialog } from '@/paper/ReferenceDialog'
+import { canPrint } from '@/platform/printing'
+import { AccentButton } from '@/ui/AccentButton'
+import { Dialog } from '@/ui/Dialog'
+import { handOver, tellFailure } from '@/ui/handOver'
+import { QrPicture } from '@/ui/QrPicture'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import { shareHH3ReferencePdf } from '../../battle/reference/battleReference'
+import type { HH3Data } from '../../data/records'
+import type { HH3Roster } from '../../lists/records'
+import { hh3RosterToText } from '../../sharing/listText'
+import { encodeHH3Share, HH3_SHARE_MAX } from '../../sharing/shareCode'
+
+interface ForceExportsProps {
+  data: HH3Data
+  force: HH3Roster
+}
+
+/** The ways in which a force leaves the app. */
+export function ForceExports({ data, force }: ForceExportsProps) {
+  const [open, setOpen] = useState<'reference' | 'code'>()
+  const close = () => setOpen(undefined)
+  const shareText = () =>
+    void handOver(
+      () => shareMessage(hh3RosterToText(data, force)),
+      (error) => tellFailure(tr('Export Failed'), error),
+    )
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={tr('Export List')} onPress={shareText} />
+      {canPrint() && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Battle Reference')}
+          onPress={() => setOpen('reference')}
+        />
+      )}
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Quorvel QR code')}
+        onPress={() => setOpen('code')}
+      />
+      <ReferenceDialog
+        visible={open === 'reference'}
+        onClose={close}
+        onPrint={(choices) => shareHH3ReferencePdf(data, force, choices)}
+      />
+      <Dialog visible={open === 'code'} onClose={close} testID="qr-sheet">
+        <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Force')} />
+        {open === 'code' && <CodeOfForce force={force} />}
+        <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={close} />
+      </Dialog>
+    </>
+  )
+}
+
+/** Made once for each force as it stands. */
+const codeOf = remember(encodeHH3Share)
+
+function CodeOfForce({ force }: { force: HH3Roster }) {
+  const code = codeOf(force)
+  return (
+    <>
+      {code.length <= HH3_SHARE_MAX ? (
+        <QrPicture
+          value={code}
+          name={tg(force.name)}
+          hint={tr(
+            'Another Quorvel player scans this (here or from a shared image), or pastes the code, to import the whole force.',
+          )}
+          fileName={`quorvel-${force.id}.png`}
+        />
+      ) : (
+        <Text tone="secondary">
+          {tr(
+            'This force is too large for one QR code. Share the text export instead: it imports the same way.',
+          )}
+        </Text>
+      )}
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Share Code')}
+        onPress={() => void shareMessage(code).catch(() => {})}
+      />
+    </>
+  )
+}

@@ -1,0 +1,154 @@
+import { remember } from '@/basics/remember'
+import { webService } from '@/platform/webService'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { unitOfFill } from '../lists/force'
+import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
+import { choiceOf } from '../lists/muster'
+import { groupsOf } from '../lists/optionGroups'
+import { detachmentDef, factionById } from '../lists/pack'
+import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
+import { rosterTotals } from '../lists/rosterTotals'
+import { warlordDetachmentShown } from '../lists/slotFilling'
+import { detSlots } from '../lists/slots'
+import { unitCost } from '../lists/unitCost'
+
+/** A force as a message, which the app can read again. It is English in every language. */
+
+const RULE = '─'.repeat(30)
+/** Messengers drop plain spaces at the start of a line. */
+const INDENT = '\u00a0'.repeat(3)
+const DETAIL = `${INDENT}· `
+
+export interface CountedPart {
+  n: number
+  name: string
+}
+
+export const SHARED_LIST_NAME = 'Legiones Astartes'
+
+export const factionLabel = (data: HH3Data, legion: string | undefined): string =>
+  factionById(data, legion)?.name ?? SHARED_LIST_NAME
+
+/** The unit's models; nothing for a lone one that is there anyway. */
+export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
+  const unit = unitOfFill(data, fill)
+  if (!unit) return []
+  const models = unit.models.map(({ name }) => ({ n: modelCount(unit, fill.config, name), name }))
+  const crews = subUnitEntries(unit).map(({ sub: { name } }) => ({
+    n: subUnitCount(unit, fill.config, name),
+    name,
+  }))
+  const parts = [...models, ...crews].filter(({ n }) => n > 0)
+  const total = parts.reduce((sum, { n }) => sum + n, 0)
+  const [only] = parts
+  if (total > 1) return parts
+  return only && models.includes(only) && modelCount(unit, undefined, only.name) === 0 ? parts : []
+}
+
+const LAST = 99
+
+/** In which order groups are printed: of the models, of the unit, and an advantage's trade at the end. */
+export const groupRanks = remember((unit: HH3Unit): ReadonlyMap<string, number> => {
+  const models = new Map(unit.models.map(({ name }, at) => [name, at]))
+  const rankOf = (key: string) => {
+    const at = key.lastIndexOf('#')
+    return (models.get(key.slice(0, at)) ?? LAST) * 100 + Number(key.slice(at + 1))
+  }
+  const keys = groupsOf(unit).map(({ key }) => key)
+  return new Map(keys.sort((a, b) => rankOf(a) - rankOf(b)).map((key, rank) => [key, rank]))
+})
+
+/** What the unit has taken, model by model; `unit` may be missing from the data. */
+export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedPart[] {
+  const ranks = unit && groupRanks(unit)
+  const picks = Object.entries(config?.choices ?? {})
+    .map(([key, counts]) => ({ rank: ranks?.get(key) ?? Number.MAX_VALUE, counts }))
+    .sort((a, b) => a.rank - b.rank)
+    .flatMap(({ counts }) =>
+      Object.entries(counts)
+        .filter(([, n]) => n > 0)
+        .sort(([a], [b]) => a.localeCompare(b))
+        .map(([name, n]) => ({ n, name: name.trim() })),
+    )
+  const upgrades = Object.entries(config?.upgrades ?? {})
+    .filter(([, on]) => on)
+    .map(([name]) => ({ n: 1, name: name.trim() }))
+    .sort((a, b) => a.name.localeCompare(b.name))
+  return [...picks, ...upgrades]
+}
+
+/** The fills of a detachment in the order of its slots. */
+export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
+  const places = new Map(detSlots(data, force, detachment).map(({ slotKey }, at) => [slotKey, at]))
+  const placeOf = ({ slotKey }: HH3Fill) => places.get(slotKey) ?? places.size
+  return [...detachment.fills].sort((a, b) => placeOf(a) - placeOf(b))
+}
+
+export const oathWithChoice = (name: string, { oathChoices }: HH3SwornOaths): string => {
+  const choice = choiceOf(oathChoices, name)
+  return choice ? `${name} (${choice})` : name
+}
+
+const swornLines = (sworn: HH3SwornOaths): string[] => [
+  ...(sworn.oaths?.length
+    ? [`Oaths of Moment: ${sworn.oaths.map((name) => oathWithChoice(name, sworn)).join(' · ')}`]
+    : []),
+  ...(sworn.oathLegion ? [`Panoply of Old: ${sworn.oathLegion}`] : []),
+]
+
+function unitLines(data: HH3Data, fill: HH3Fill): string[] {
+  const unit = unitOfFill(data, fill)
+  if (!unit) return []
+  const { prime, advantage, advantageRole } = fill
+  const tags = [
+    ...(prime ? ['Prime'] : []),
+    ...(advantage ? [advantageRole ? `${advantage} (${advantageRole})` : advantage] : []),
+  ]
+  const models = compositionParts(data, fill).map(({ n, name }) => `${n}× ${name}`)
+  const kit = kitParts(fill, unit).map(({ n, name }) => (n === 1 ? name : `${n}× ${name}`))
+  return [
+    [`${unit.name} — ${unitCost(unit, fill.config)} pts`, ...tags].join(' · '),
+    ...[models, kit].filter((parts) => parts.length).map((parts) => DETAIL + parts.join(', ')),
+  ]
+}
+
+function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
+  const ally = factionById(data, detachment.legion)?.name
+  const head = [detachmentDef(data, detachment.defId)!.name, ...(ally ? [ally] : [])].join(' · ')
+  const units = inSlotOrder(data, force, detachment)
+  return [
+    '',
+    head.toUpperCase(),
+    ...swornLines(detachment).map((line) => INDENT + line),
+    ...(units.length ? units.flatMap((fill) => unitLines(data, fill)) : [`${DETAIL}Empty`]),
+  ]
+}
+
+const counted = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`
+
+export function hh3RosterToText(data: HH3Data, force: HH3Roster): string {
+  const { name, legion, allegiance, ritePackage, pointsLimit } = force
+  const { points, issues, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = rosterTotals(data, force)
+  const label = factionLabel(data, legion)
+  const status = issues.length ? `⚠ ${counted(issues.length, 'issue')}` : '✓ Legal'
+  const shown = force.detachments.filter(
+    (detachment) => detachmentDef(data, detachment.defId) && warlordDetachmentShown(data, force, detachment),
+  )
+  const units = shown.reduce((sum, { fills }) => sum + fills.length, 0)
+  return [
+    name,
+    RULE,
+    'Game: The Horus Heresy · 3rd Edition',
+    `Faction: ${label} · ${allegiance === 'loyalist' ? 'Loyalist' : 'Traitor'}`,
+    ...(ritePackage === 'hereticus' ? [`Rite of War: Legiones Hereticus ${label}`] : []),
+    ...swornLines(force),
+    `Total: ${points} / ${pointsLimit} pts · ${status}`,
+    `Warlord Pool: ${warlordLowPool} / ${warlordLowCap} pts`,
+    ...(alliedPool > 0 ? [`Allies: ${alliedPool} / ${alliedCap} pts`] : []),
+    ...shown.flatMap((detachment) => detachmentLines(data, force, detachment)),
+    '',
+    RULE,
+    `${points} / ${pointsLimit} pts · ${counted(units, 'unit')} · ${label}`,
+    ['Built with Quorvel', ...(webService ? [webService] : [])].join(' · '),
+  ].join('\n')
+}

@@ -1,0 +1,472 @@
+import { unlessEmpty, withFields } from '@/basics/fields'
+import { ownValue } from '@/basics/ownValue'
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
+import type { HH3Option, HH3Unit } from '../data/records'
+import { advantageSwapGroup, advantageSwapKey, tradePrice } from '../lists/advantageKit'
+import { validateConfig } from '../lists/configChecks'
+import { pickWeightedCap } from '../lists/exclusions'
+import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '../lists/gates'
+import { modelCount, modelMinCount, subUnitEntries, unitModelTotal } from '../lists/modelCounts'
+import { renamedOptionIn } from '../lists/nameChanges'
+import { foldSpaces } from '../lists/names'
+import { optionHeadroom } from '../lists/offers'
+import { type GroupPlace, groupCapOf, groupsOf, picksIn, subGroupCaps } from '../lists/optionGroups'
+import type { HH3Counts, HH3FillConfig } from '../lists/records'
+import { unitCost } from '../lists/unitCost'
+import { groupRanks } from './listText'
+
+/**
+ * Turns the printed wargear of a unit into picks. A text names items, not the groups that they were taken from, so
+ * that an item may belong to several: the printed price and the unit's rules tell which.
+ */
+
+interface Offer extends GroupPlace {
+  option: HH3Option
+}
+
+const isFree = ({ points }: { points?: number }) => !points
+
+interface UnitNames {
+  /** All that can be picked, by folded name, in the order of the groups. */
+  offers: ReadonlyMap<string, readonly Offer[]>
+  /** Kit that the unit has without a pick. */
+  carried: ReadonlySet<string>
+  /** Names that hold a comma are known by these. */
+  known: ReadonlySet<string>
+}
+
+const namesOf = remember((unit: HH3Unit): UnitNames => {
+  const offers = new Map<string, Offer[]>()
+  const carried = new Set<string>()
+  for (const place of groupsOf(unit)) {
+    const { default: usual, options, printedKit } = place.group
+    const free = options.find(({ name }) => name === usual)
+    if (usual !== undefined && (!free || isFree(free))) carried.add(foldSpaces(usual))
+    for (const name of Object.keys(printedKit?.items ?? {})) carried.add(foldSpaces(name))
+    for (const option of options) {
+      if (option.name === usual && isFree(option)) continue
+      const key = foldSpaces(option.name)
+      const same = offers.get(key)
+      if (same) same.push({ ...place, option })
+      else offers.set(key, [{ ...place, option }])
+    }
+  }
+  const fixed = unit.models.flatMap(({ fixedWeapons = [] }) =>
+    fixedWeapons.map(({ name }) => foldSpaces(name)),
+  )
+  for (const name of fixed) carried.add(name)
+  const others = [...unit.models, ...(unit.upgrades ?? [])].map(({ name }) => foldSpaces(name))
+  return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
+})
+
+/** What the data calls this option now, where the text is older. */
+const renamed = (unit: HH3Unit, name: string): readonly Offer[] =>
+  groupsOf(unit).flatMap((place) => {
+    const { options } = place.group
+    const current = renamedOptionIn(
+      options.map((option) => option.name),
+      name,
+    )
+    const option = options.find((entry) => entry.name === current)
+    return option ? [{ ...place, option }] : []
+  })
+
+/* ---- The lines below a unit ---- */
+
+const COUNTED = /^(\d+)[×x] (.+)$/i
+
+interface Part {
+  count: number
+  name: string
+}
+
+const partOf = (text: string): Part => {
+  const [, count, name] = COUNTED.exec(text) ?? []
+  return count === undefined ? { count: 1, name: text } : { count: Number(count), name: name!.trim() }
+}
+
+export const isCountedLine = (line: string): boolean => COUNTED.test(line) || line.includes(', ')
+
+/** The pieces between commas; two of them are one where only so they are a name. */
+function splitParts(unit: HH3Unit, content: string): string[] {
+  const { known } = namesOf(unit)
+  const isKnown = (text: string) => known.has(foldSpaces(partOf(text).name))
+  const parts: string[] = []
+  const pieces = content.split(', ')
+  for (let at = 0; at < pieces.length; at++) {
+    const joined = at + 1 < pieces.length ? `${pieces[at]}, ${pieces[at + 1]}` : undefined
+    if (joined !== undefined && !isKnown(pieces[at]!) && isKnown(joined)) {
+      parts.push(joined)
+      at++
+    } else parts.push(pieces[at]!.trim())
+  }
+  return parts.filter(Boolean)
+}
+
+/** The configuration of one printed unit, line by line. */
+export interface KitReader {
+  line: (content: string) => void
+  /** Nothing for a unit that is as it comes. */
+  finish: () => HH3FillConfig | undefined
+}
+
+export function readKit(
+  unit: HH3Unit,
+  context: HH3OfferContext,
+  printedPoints: number,
+  tell: (issue: string) => void,
+): KitReader {
+  const models = new Map(unit.models.map(({ name }) => [foldSpaces(name), name]))
+  const crews = new Map(subUnitEntries(unit).map(({ sub: { name } }) => [foldSpaces(name), name]))
+  const modelCounts: HH3Counts = {}
+  const subCounts: HH3Counts = {}
+  const kit: string[] = []
+  const addTo = (counts: HH3Counts, name: string, n: number) => {
+    counts[name] = (ownValue(counts, name) ?? 0) + n
+  }
+  return {
+    line(content) {
+      const parts = splitParts(unit, content)
+      const counted = parts.map((part) => ({ ...partOf(part), isCounted: COUNTED.test(part) }))
+      const isComposition = counted.every(
+        ({ name, isCounted }) => isCounted && (models.has(foldSpaces(name)) || crews.has(foldSpaces(name))),
+      )
+      if (!isComposition) {
+        kit.push(...parts)
+        return
+      }
+      for (const { count, name } of counted) {
+        const model = models.get(foldSpaces(name))
+        if (model !== undefined) addTo(modelCounts, model, count)
+        else addTo(subCounts, crews.get(foldSpaces(name))!, count)
+      }
+    },
+    finish() {
+      if (Object.keys(modelCounts).length > 0) {
+        // What the line doesn't name isn't there, even where an untouched unit has some.
+        for (const model of unit.models) {
+          const least = modelMinCount(model)
+          if (ownValue(modelCounts, model.name) === undefined && modelCount(unit, {}, model.name) > least) {
+            modelCounts[model.name] = least
+          }
+        }
+      }
+      const sized = withFields<HH3FillConfig>(
+        {},
+        { modelCounts: unlessEmpty(modelCounts), subCounts: unlessEmpty(subCounts) },
+      )
+      const asPrinted = inPrintedOrder(unit, context, sized, kit, printedPoints)
+      const config =
+        asPrinted ?? atPrintedPrice(unit, context, placeKit(unit, context, sized, kit, tell), printedPoints)
+      return unlessEmpty(config)
+    },
+  }
+}
+
+/* ---- Placing ---- */
+
+const isOpen = ({ model, group, option, sub }: Offer, unit: HH3Unit, context: HH3OfferContext): boolean => {
+  const here = model && !sub ? modelCtx(context, model) : unitCtx(context, sub?.models ?? unit.models)
+  return nodeOpen(group, here) && nodeOpen(option, here)
+}
+
+/** How many more of the option its group takes. Picks that exclude each other are left to the unit's checks. */
+function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig, offer: Offer): number {
+  const { key, group, model, sub, option } = offer
+  const picks = picksIn(config, key)
+  const models = unitModelTotal(unit, config)
+  const own = ownValue(picks, option.name) ?? 0
+  const headroom = (cap: number, bearers: number) =>
+    optionHeadroom(unit, config, group, picks, cap, models, option.name, bearers) - own
+  if (sub) {
+    const { cap, slots } = subGroupCaps(unit, config, sub).find((entry) => entry.key === key)!
+    return headroom(cap, slots)
+  }
+  const bearers = model ? modelCount(unit, config, model.name) : 1
+  const here = model ? modelCtx(context, model) : unitCtx(context, unit.models)
+  const cap = groupCapOf(group, choosableOptions(group, here), bearers, models)
+  return headroom(pickWeightedCap(unit, config, group, cap), bearers)
+}
+
+const withPick = (config: HH3FillConfig, key: string, name: string, more: number): HH3FillConfig => {
+  const picks = picksIn(config, key)
+  const count = (ownValue(picks, name) ?? 0) + more
+  const changed: HH3Counts = withFields(picks, { [name]: count > 0 ? count : undefined })
+  const choices = withFields(config.choices ?? {}, { [key]: unlessEmpty(changed) })
+  return withFields(config, { choices: unlessEmpty(choices) })
+}
+
+/** A place that a printed item may have come from. */
+interface Source {
+  rank: number
+  price: number
+  /** Of the option as its group names it. */
+  name: string
+  fits: (config: HH3FillConfig, count: number) => boolean
+  take: (config: HH3FillConfig, count: number) => HH3FillConfig
+}
+
+const MOST_STEPS = 300
+
+/**
+ * The app prints items group by group, each group by name. Read in that order an item has few places left, and of
+ * those that remain the price decides. Nothing for kit that somebody else has put together.
+ */
+function inPrintedOrder(
+  unit: HH3Unit,
+  context: HH3OfferContext,
+  sized: HH3FillConfig,
+  kit: readonly string[],
+  printed: number,
+): HH3FillConfig | undefined {
+  const sourcesOf = remember(({ name }: Part) => sourcesIn(unit, context, sized, name))
+  const parts = kit.map(partOf)
+  // Which sums the prices behind each item can still come to.
+  const reach: ReadonlySet<number>[] = [new Set([0])]
+  for (const part of [...parts].reverse()) {
+    const prices = new Set(sourcesOf(part).map(({ price }) => price * part.count))
+    reach.unshift(new Set([...reach[0]!].flatMap((sum) => [...prices].map((price) => price + sum))))
+  }
+  const missing = printed - unitCost(unit, sized)
+  const priced = printed > 0 && reach[0]!.has(missing)
+  let steps = 0
+
+  const search = (
+    at: number,
+    config: HH3FillConfig,
+    left: number,
+    last?: Source,
+  ): HH3FillConfig | undefined => {
+    const part = parts[at]
+    if (!part) return validateConfig(unit, config, context.advantage).length === 0 ? config : undefined
+    for (const source of sourcesOf(part)) {
+      const rest = left - source.price * part.count
+      const isNext =
+        !last ||
+        source.rank > last.rank ||
+        (source.rank === last.rank && source.name.localeCompare(last.name) > 0)
+      if (!isNext || (priced && !reach[at + 1]!.has(rest)) || !source.fits(config, part.count)) continue
+      if (++steps > MOST_STEPS) return
+      const found = search(at + 1, source.take(config, part.count), rest, source)
+      if (found) return found
+    }
+  }
+  return search(0, sized, missing)
+}
+
+/** Where an item may have come from, in the order of printing. */
+function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig, name: string): Source[] {
+  const models = unitModelTotal(unit, sized)
+  const priceOf = ({ points = 0, perModel }: { points?: number; perModel?: true }) =>
+    points * (perModel ? models : 1)
+  const folded = foldSpaces(name)
+  const ranks = groupRanks(unit)
+  const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
+  // Some groups differ in letter case alone.
+  const exact = offers.filter(({ option }) => option.name.trim() === name)
+  const picked = (exact.length > 0 ? exact : offers)
+    .map(
+      (offer): Source => ({
+        rank: ranks.get(offer.key)!,
+        price: priceOf(offer.option),
+        name: offer.option.name,
+        fits: (config, count) =>
+          offer.group.capFromPicks !== undefined || count <= roomFor(unit, context, config, offer),
+        take: (config, count) => withPick(config, offer.key, offer.option.name, count),
+      }),
+    )
+    .sort((a, b) => a.rank - b.rank)
+  const { advantage } = context
+  const traded = advantageSwapGroup(advantage)?.options.find((option) => foldSpaces(option.name) === folded)
+  const upgrade = unit.upgrades?.find((entry) => !entry.group && foldSpaces(entry.name) === folded)
+  return [
+    ...picked,
+    ...(traded
+      ? [
+          {
+            rank: ranks.size,
+            price: tradePrice(advantage!.name, traded.name),
+            name: traded.name,
+            fits: (_config: HH3FillConfig, count: number) => count === 1,
+            take: (config: HH3FillConfig) =>
+              withPick(config, advantageSwapKey(advantage!.name), traded.name, 1),
+          },
+        ]
+      : []),
+    ...(upgrade
+      ? [
+          {
+            rank: ranks.size + 1,
+            price: priceOf(upgrade),
+            name: upgrade.name,
+            fits: (_config: HH3FillConfig, count: number) => count === 1,
+            take: (config: HH3FillConfig) => withUpgrade(config, upgrade.name),
+          },
+        ]
+      : []),
+  ]
+}
+
+const withUpgrade = (config: HH3FillConfig, name: string): HH3FillConfig => ({
+  ...config,
+  upgrades: { ...config.upgrades, [name]: true },
+})
+
+/** Puts each printed item where it first fits. */
+function placeKit(
+  unit: HH3Unit,
+  context: HH3OfferContext,
+  sized: HH3FillConfig,
+  kit: readonly string[],
+  tell: (issue: string) => void,
+): HH3FillConfig {
+  const { offers, carried } = namesOf(unit)
+  let config = sized
+
+  /** Gives back how many found no place. */
+  const place = (found: readonly Offer[], count: number): number => {
+    let left = count
+    for (const offer of found) {
+      if (left <= 0) break
+      if (!isOpen(offer, unit, context)) continue
+      const taken = Math.min(left, roomFor(unit, context, config, offer))
+      if (taken <= 0) continue
+      config = withPick(config, offer.key, offer.option.name, taken)
+      left -= taken
+    }
+    return left
+  }
+  const upgradeNamed = (name: string) =>
+    unit.upgrades?.find((upgrade) => !upgrade.group && foldSpaces(upgrade.name) === foldSpaces(name))
+
+  const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
+  type Waiting = (typeof parts)[number]
+  /** Whether nothing is left of it. */
+  const settle = (part: Waiting): boolean => {
+    const { name } = part.whole
+    // A name may begin with a number itself.
+    for (const [wanted, count] of [[name, part.left], ...(name === part.text ? [] : [[part.text, 1]])] as [
+      string,
+      number,
+    ][]) {
+      const key = foldSpaces(wanted)
+      const left = place(offers.get(key) ?? renamed(unit, wanted), count)
+      if (left === 0 || carried.has(key)) return true
+      const upgrade = upgradeNamed(wanted)
+      if (upgrade) {
+        config = withUpgrade(config, upgrade.name)
+        return true
+      }
+      if (left < count) part.left = left
+    }
+    return false
+  }
+
+  const trade = tradedPart(context, kit)
+  if (trade) config = withPick(config, trade.key, trade.name, 1)
+  let waiting = parts.filter((_, at) => at !== trade?.at)
+  // Some groups open once something else has been taken.
+  for (let before = -1; waiting.length > 0 && waiting.length !== before; ) {
+    before = waiting.length
+    waiting = waiting.filter((part) => !settle(part))
+  }
+  for (const { text: part, whole, left } of waiting) {
+    const values = { name: unit.name, part }
+    tell(
+      left < whole.count
+        ? tr('{name}: only {v} of "{part}" fit the unit\'s groups', { ...values, v: whole.count - left })
+        : tr('{name}: unrecognized kit "{part}"', values),
+    )
+  }
+  return config
+}
+
+/** The weapon that the unit's advantage brought: it is printed last. */
+function tradedPart({ advantage }: HH3OfferContext, kit: readonly string[]) {
+  const group = advantageSwapGroup(advantage)
+  if (!advantage || !group) return
+  const names = new Map(group.options.map(({ name }) => [foldSpaces(name), name]))
+  const at = kit.findLastIndex((part) => names.has(foldSpaces(part)))
+  if (at < 0) return
+  return { at, key: advantageSwapKey(advantage.name), name: names.get(foldSpaces(kit[at]!))! }
+}
+
+/* ---- The printed price ---- */
+
+interface Move {
+  from: string
+  to: string
+  name: string
+  /** As the group that it goes to writes it. */
+  newName: string
+  count: number
+  /** What it adds to the unit's price. */
+  price: number
+}
+
+/** All ways to take some picks from another group instead. */
+function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig): Move[] {
+  const total = unitModelTotal(unit, config)
+  const priceOf = ({ points = 0, perModel }: HH3Option) => points * (perModel ? total : 1)
+  const { advantage } = context
+  const tradeKey = advantage && advantageSwapKey(advantage.name)
+  const moves = Object.entries(config.choices ?? {}).flatMap(([from, picks]) =>
+    Object.entries(picks).flatMap(([name, count]): Move[] => {
+      const places = namesOf(unit).offers.get(foldSpaces(name)) ?? []
+      const source = places.find(({ key }) => key === from)?.option
+      const old = from === tradeKey ? tradePrice(advantage!.name, name) : source ? priceOf(source) : 0
+      return places
+        .filter((offer) => offer.key !== from && !offer.sub && isOpen(offer, unit, context))
+        .flatMap(({ key: to, option }) =>
+          (count > 1 ? [1, count] : [1]).map((moved) => ({
+            from,
+            to,
+            name,
+            newName: option.name,
+            count: moved,
+            price: moved * (priceOf(option) - old),
+          })),
+        )
+    }),
+  )
+  return moves.sort(
+    (a, b) =>
+      a.name.localeCompare(b.name) ||
+      a.to.localeCompare(b.to) ||
+      a.from.localeCompare(b.from) ||
+      a.count - b.count,
+  )
+}
+
+const moved = (config: HH3FillConfig, { from, to, name, newName, count }: Move): HH3FillConfig =>
+  withPick(withPick(config, from, name, -count), to, newName, count)
+
+/** Takes picks from other groups until the unit costs what is printed and breaks no rule, where that can be had. */
+function atPrintedPrice(
+  unit: HH3Unit,
+  context: HH3OfferContext,
+  config: HH3FillConfig,
+  printed: number,
+): HH3FillConfig {
+  const isSound = (candidate: HH3FillConfig) =>
+    validateConfig(unit, candidate, context.advantage).length === 0
+  const missing = printed - unitCost(unit, config)
+  if (printed === 0 || !config.choices || (missing === 0 && isSound(config))) return config
+  const moves = movesIn(unit, context, config)
+  // No move changes how many models there are, so their prices add up.
+  for (const move of moves) {
+    if (move.price !== missing) continue
+    const candidate = moved(config, move)
+    if (isSound(candidate)) return candidate
+  }
+  for (const [at, first] of moves.entries()) {
+    for (const second of moves.slice(at + 1)) {
+      if (first.price + second.price !== missing) continue
+      if (first.from === second.from && first.name === second.name) continue
+      const candidate = moved(moved(config, first), second)
+      if (isSound(candidate)) return candidate
+    }
+  }
+  return config
+}

@@ -1,0 +1,411 @@
+import { messageOf } from '@/backend/errors'
+import { tr } from '@/i18n/tr'
+import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
+import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
+import { addDetachment, swapWarlordDef } from '../lists/detachments'
+import {
+  detachmentOf,
+  detLegion,
+  fillOf,
+  newHH3Roster,
+  setFillConfig,
+  touch,
+  USUAL_POINTS_LIMIT,
+} from '../lists/force'
+import { offerCtxFor } from '../lists/gates'
+import {
+  oathNamed,
+  oathSystemFor,
+  oathSystemForLegion,
+  setDetOathChoice,
+  setDetOathLegion,
+  setDetOaths,
+  setOathChoice,
+  setOathLegion,
+  setOaths,
+  setRitePackage,
+} from '../lists/muster'
+import { foldSpaces } from '../lists/names'
+import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
+import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
+import { fillSlot, slotFillBlock } from '../lists/slotFilling'
+import { detSlots, type HH3Slot, slotChoiceOf } from '../lists/slots'
+import { unitFitsRole } from '../lists/unitTraits'
+import { isCountedLine, type KitReader, readKit } from './printedKit'
+import type { ImportedForce } from './shareCode'
+
+/** Reads the text that `hh3RosterToText` writes, and what people made of it, as a new force. */
+
+export const isHH3ListText = (text: string): boolean => /game:\s*the horus heresy/i.test(text)
+
+const RULE = /^─{3,}$/
+const HEADER =
+  /^(Game|Faction|Rite of War|Oaths of Moment|Panoply of Old|Total|Warlord Pool|Allies):\s*(.*)$/i
+const SWORN = /^(Oaths of Moment|Panoply of Old):\s*(.*)$/i
+const DETAIL = /^[·•-]\s+(.+)$/
+const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
+const SEPARATOR = ' · '
+
+const bare = (line: string) => line.replaceAll('\u00a0', '').trim()
+const piecesOf = (text: string) =>
+  text
+    .split(SEPARATOR)
+    .map((piece) => piece.trim())
+    .filter(Boolean)
+
+/* ---- The head ---- */
+
+interface Head {
+  name: string
+  legion?: string
+  allegiance: HH3Allegiance
+  pointsLimit: number
+  hereticus: boolean
+  oaths: readonly string[]
+  armoury?: string
+}
+
+const factionNamed = (data: HH3Data, name: string) =>
+  data.factions.find((faction) => foldSpaces(faction.name) === foldSpaces(name))
+
+/** What the first lines tell, and the lines behind them. */
+function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
+  const first = lines.findIndex((line) => line.trim())
+  const named = first >= 0 && !RULE.test(lines[first]!.trim())
+  const head: Head = {
+    name: named ? lines[first]!.trim() : tr('Imported Force'),
+    allegiance: 'loyalist',
+    pointsLimit: USUAL_POINTS_LIMIT,
+    hereticus: false,
+    oaths: [],
+  }
+  let at = named ? first + 1 : Math.max(0, first)
+  for (; at < lines.length; at++) {
+    const line = bare(lines[at]!)
+    if (!line || RULE.test(line)) continue
+    const [, key, value] = HEADER.exec(line) ?? []
+    if (key === undefined || value === undefined) break
+    switch (key.toLowerCase()) {
+      case 'faction': {
+        const [label = '', side = ''] = value.split(SEPARATOR)
+        const id = factionNamed(data, label)?.id
+        head.legion = id === SHARED_LIST ? undefined : id
+        if (/traitor/i.test(side)) head.allegiance = 'traitor'
+        break
+      }
+      case 'rite of war':
+        head.hereticus ||= /hereticus/i.test(value)
+        break
+      case 'oaths of moment':
+        head.oaths = piecesOf(value)
+        break
+      case 'panoply of old':
+        head.armoury = value.trim() || undefined
+        break
+      case 'total':
+        head.pointsLimit = Number(/\/\s*(\d+)\s*pts/i.exec(value)?.[1] ?? head.pointsLimit)
+        break
+    }
+  }
+  return { head, body: lines.slice(at) }
+}
+
+/* ---- Oaths ---- */
+
+/** "Old Grudge (Xenos)" as the data names the oath and its choice; as printed where it knows none. */
+function readOath(system: HH3OathSystem | undefined, text: string): { name: string; choice?: string } {
+  const [, before, inside] = /^(.*)\(([^()]*)\)\s*$/.exec(text) ?? []
+  const named = (printed: string) =>
+    system?.options.find(({ name, display }) =>
+      [name, display].some((own) => own !== undefined && foldSpaces(own) === foldSpaces(printed)),
+    )?.name
+  // Some oaths have brackets in their names.
+  const whole = named(text)
+  if (whole !== undefined || before === undefined) return { name: whole ?? text }
+  const name = named(before) ?? before.trim()
+  const offered = oathNamed(system, name)?.choices
+  const choice = offered?.find((own) => foldSpaces(own) === foldSpaces(inside!)) ?? inside!.trim()
+  return { name, choice }
+}
+
+/* ---- Detachments and units ---- */
+
+/** By folded name. Of several with one name the force's own counts, then one for everybody. */
+function detachmentNames(data: HH3Data, legion: string | undefined): ReadonlyMap<string, HH3DetachmentDef> {
+  const isOwn = ({ gate }: HH3DetachmentDef) => gate?.legion === legion
+  const defs = new Map<string, HH3DetachmentDef>()
+  for (const def of detachmentDefs(data)) {
+    const key = foldSpaces(def.name)
+    const held = defs.get(key)
+    if (!held || (!isOwn(held) && (isOwn(def) || (!def.gate && held.gate)))) defs.set(key, def)
+  }
+  return defs
+}
+
+interface FoundUnit {
+  factionId: string
+  unit: HH3Unit
+}
+
+/** The units of this name: the legion's own first, then the Legions' shared one. */
+function unitsNamed(data: HH3Data, name: string, legion: string | undefined): FoundUnit[] {
+  const folded = foldSpaces(name)
+  const lists = new Set([legion, SHARED_LIST, ...data.factions.map(({ id }) => id)])
+  return [...lists].flatMap((factionId) => {
+    const unit = factionById(data, factionId)?.units.find((entry) => foldSpaces(entry.name) === folded)
+    return unit ? [{ factionId: factionId!, unit }] : []
+  })
+}
+
+interface PrintedUnit {
+  name: string
+  points: number
+  prime: boolean
+  advantage?: string
+  role?: string
+}
+
+function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArray): PrintedUnit {
+  const pieces = piecesOf(tags)
+  const text = pieces.filter((piece) => piece !== 'Prime').join(SEPARATOR)
+  const unit = { name: name!.trim(), points: Number(points), prime: pieces.includes('Prime') }
+  const [, before, role] = /^(.*)\(([^)]+)\)$/.exec(text) ?? []
+  const withRole = advantageNamed(data, before?.trim())
+  if (withRole && slotChoiceOf(withRole)) return { ...unit, advantage: withRole.name, role: role!.trim() }
+  return text ? { ...unit, advantage: text } : unit
+}
+
+interface OpenUnit extends PrintedUnit {
+  detKey: string
+  slotKey: string
+  kit: KitReader
+}
+
+/** One reading of a text. Each line may change the force, and none of them stops it. */
+class ListReading {
+  readonly issues: string[] = []
+  private readonly defs: ReadonlyMap<string, HH3DetachmentDef>
+  private force: HH3Roster
+  private current?: string
+  private open?: OpenUnit
+  private readonly unclaimed = new Set<string>([PRIMARY_KEY, WARLORD_KEY])
+
+  constructor(
+    private readonly data: HH3Data,
+    head: Head,
+  ) {
+    this.force = newHH3Roster(data, head)
+    this.defs = detachmentNames(data, head.legion)
+    if (head.hereticus) this.force = setRitePackage(this.force, 'hereticus')
+    if (head.oaths.length) {
+      const oaths = head.oaths.map((text) => readOath(oathSystemFor(data, this.force), text))
+      this.force = setOaths(
+        this.force,
+        oaths.map(({ name }) => name),
+      )
+      for (const { name, choice } of oaths) if (choice) this.force = setOathChoice(this.force, name, choice)
+    }
+    if (head.armoury) this.force = setOathLegion(this.force, head.armoury)
+  }
+
+  private readonly tell = (issue: string) => {
+    this.issues.push(issue)
+  }
+
+  finish(): HH3Roster {
+    this.closeUnit()
+    return this.force
+  }
+
+  line(line: string): void {
+    const detail = DETAIL.exec(line)?.[1]
+    const [, oathKey, oathValue = ''] = (this.current && SWORN.exec(line)) || []
+    const [name = '', ...rest] = line.split(SEPARATOR)
+    const def = this.defs.get(foldSpaces(name))
+    const unit = this.current ? UNIT.exec(line) : null
+    if (detail !== undefined) this.detail(detail)
+    else if (oathKey !== undefined) this.sworn(oathKey, oathValue.trim())
+    else if (def) this.detachment(def, rest.join(SEPARATOR).trim())
+    else if (unit) this.unit(readUnitLine(this.data, unit))
+    else if (this.open && isCountedLine(line)) this.detail(line)
+    else this.tell(tr('unrecognized line: "{bare}"', { bare: line }))
+  }
+
+  private detail(content: string): void {
+    if (foldSpaces(content) === 'empty') return
+    if (this.open) this.open.kit.line(content)
+    else this.tell(tr('detail with no unit above it: "{content}"', { content }))
+  }
+
+  private closeUnit(): void {
+    if (!this.open) return
+    const { detKey, slotKey, kit, advantage, role } = this.open
+    this.open = undefined
+    const config = kit.finish()
+    if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
+    if (advantage) this.force = setFillAdvantage(this.force, detKey, slotKey, advantage)
+    if (advantage && role) this.force = setFillAdvantageRole(this.force, detKey, slotKey, role)
+  }
+
+  /** The oaths of one detachment. */
+  private sworn(key: string, value: string): void {
+    this.closeUnit()
+    const detKey = this.current!
+    if (/^panoply/i.test(key)) {
+      if (value) this.force = setDetOathLegion(this.force, detKey, value)
+      return
+    }
+    const system = oathSystemForLegion(this.data, detachmentOf(this.force, detKey)?.legion)
+    const oaths = piecesOf(value).map((text) => readOath(system, text))
+    if (!oaths.length) return
+    this.force = setDetOaths(
+      this.force,
+      detKey,
+      oaths.map(({ name }) => name),
+    )
+    for (const { name, choice } of oaths) {
+      if (choice) this.force = setDetOathChoice(this.force, detKey, name, choice)
+    }
+  }
+
+  private detachment(def: HH3DetachmentDef, allyName: string): void {
+    this.closeUnit()
+    const { data } = this
+    const { name, kind, id } = def
+    const ally = allyName ? factionNamed(data, allyName) : undefined
+    if (allyName && !ally) this.tell(tr('{name}: unknown allied legion "{allyName}"', { name, allyName }))
+
+    if (this.unclaimed.delete(kind)) {
+      this.current = kind
+      if (kind !== 'warlord' || detachmentOf(this.force, kind)?.defId === id) return
+      try {
+        this.force = swapWarlordDef(data, this.force, id)
+      } catch (error) {
+        this.tell(messageOf(error))
+      }
+      return
+    }
+
+    const linked = ally && kind !== 'allied'
+    const contingent = linked
+      ? this.force.detachments.find(
+          ({ legion, defId }) => legion === ally.id && detachmentDef(data, defId)?.kind === 'allied',
+        )?.key
+      : undefined
+    if (linked && contingent === undefined) {
+      const values = { name, name2: ally.name }
+      this.tell(tr('{name}: prints {name2} but no allied contingent of that legion precedes it', values))
+    }
+    const options = linked
+      ? { ...(contingent !== undefined && { linkedTo: contingent }) }
+      : { ...(ally && { legion: ally.id }) }
+    try {
+      this.force = addDetachment(data, this.force, id, options)
+    } catch (error) {
+      const message = messageOf(error)
+      this.tell(tr('{name}: added despite the engine ({message})', { name, message }))
+      const added: HH3Detachment = {
+        key: `${id}-import-${this.force.detachments.length}`,
+        defId: id,
+        fills: [],
+        ...(ally && { legion: ally.id }),
+        ...(contingent !== undefined && { linkedTo: contingent }),
+      }
+      this.force = { ...touch(this.force), detachments: [...this.force.detachments, added] }
+    }
+    this.current = this.force.detachments.at(-1)!.key
+  }
+
+  private unit(printed: PrintedUnit): void {
+    this.closeUnit()
+    const { data } = this
+    const detKey = this.current!
+    const detachment = detachmentOf(this.force, detKey)!
+    const legion = detLegion(this.force, detachment)
+    const named = unitsNamed(data, printed.name, legion)
+    // Several lists may have a unit of this name: the detachment's slots tell which one is meant.
+    const seated = named.flatMap((found) => {
+      const slot = this.slotFor(detachment, found, printed)
+      return slot ? [{ ...found, slot }] : []
+    })
+    const [seat] = seated
+    if (!seat) {
+      const [first, ...others] = named
+      const isSure = first && (!others.length || [legion, SHARED_LIST].includes(first.factionId))
+      this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
+      return
+    }
+    const { factionId, unit, slot } = seat
+    if (printed.prime && !slot.prime) {
+      this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
+    }
+    this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
+    const context = offerCtxFor(data, this.force, detachmentOf(this.force, detKey)!, printed)
+    const kit = readKit(unit, context, printed.points, this.tell)
+    this.open = { ...printed, detKey, slotKey: slot.slotKey, kit }
+  }
+
+  private notFound(unitName: string, legion: string | undefined): string {
+    const list = factionById(this.data, legion)?.name ?? 'this force'
+    return tr(
+      '"{unitName}": not found in {data}, the shared Legiones Astartes list, or any vendored faction',
+      {
+        unitName,
+        data: list,
+      },
+    )
+  }
+
+  private refusal(detachment: HH3Detachment, slot: HH3Slot, { factionId, unit }: FoundUnit) {
+    return slotFillBlock(this.data, this.force, detachment, slot, factionId, unit.id)
+  }
+
+  private freeSlots(detachment: HH3Detachment): HH3Slot[] {
+    return detSlots(this.data, this.force, detachment).filter(({ slotKey }) => !fillOf(detachment, slotKey))
+  }
+
+  private noSlot(detachment: HH3Detachment, found: FoundUnit): string {
+    const { name, roles } = found.unit
+    const near = this.freeSlots(detachment).find(({ role }) => unitFitsRole(found.unit, role))
+    if (near) return `${name}: ${this.refusal(detachment, near, found)}`
+    const v = detachmentDef(this.data, detachment.defId)?.name ?? detachment.key
+    return tr('{name}: no open {v} slot takes a {join} choice', { name, v, join: roles.join('/') })
+  }
+
+  /** The free slot that the unit stood in, as far as the text tells. */
+  private slotFor(
+    detachment: HH3Detachment,
+    found: FoundUnit,
+    { prime, advantage }: PrintedUnit,
+  ): HH3Slot | undefined {
+    const open = this.freeSlots(detachment).filter(
+      (slot) => this.refusal(detachment, slot, found) === undefined,
+    )
+    // An advantage may seat a unit in a slot that isn't of its own role.
+    const seat = advantageNamed(this.data, advantage)?.slotRole
+    const isMeant = ({ role, factionOnly }: HH3Slot) =>
+      factionOnly !== undefined || (seat === undefined ? unitFitsRole(found.unit, role) : role === seat)
+    const [suiting] = [open.filter(isMeant), open]
+      .flatMap((meant) => [prime, !prime].map((wanted) => meant.filter((slot) => slot.prime === wanted)))
+      .filter(({ length }) => length > 0)
+    if (!suiting) return
+    // Units are printed in the order of their slots: so no unit takes the place of one that comes later.
+    const places = detSlots(this.data, this.force, detachment).map(({ slotKey }) => slotKey)
+    const last = places.indexOf(detachment.fills.at(-1)?.slotKey ?? '')
+    const next = suiting.find(({ slotKey }) => places.indexOf(slotKey) > last)
+    return next ?? suiting.find(({ restriction }) => restriction) ?? suiting[0]
+  }
+}
+
+/** Nothing for any other text. What can't be placed is left out, and told. */
+export function parseHH3List(data: HH3Data, text: string): ImportedForce | null {
+  if (!isHH3ListText(text)) return null
+  const { head, body } = readHead(data, text.split(/\r?\n/))
+  const reading = new ListReading(data, head)
+  for (const line of body.map(bare)) {
+    if (RULE.test(line)) break
+    if (line) reading.line(line)
+  }
+  const roster = reading.finish()
+  return { roster, issues: reading.issues }
+}

@@ -1,0 +1,290 @@
+import { deflateSync, strToU8 } from 'fflate'
+import { describe, expect, test } from 'vitest'
+import { toBase64 } from '@/basics/base64'
+import type { HH3Data } from '../data/records'
+import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
+import { addDetachment } from '../lists/detachments'
+import { setFillConfig, setFillNotes } from '../lists/force'
+import { setOaths } from '../lists/muster'
+import type { HH3Roster } from '../lists/records'
+import { rosterTotals } from '../lists/rosterTotals'
+import { readForce } from '../lists/savedForces'
+import { detachmentIn, testForce, withUnits } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { group, model, unit } from '../testing/records'
+import { hh3RosterToText } from './listText'
+import { parseHH3List } from './readListText'
+import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from './shareCode'
+
+/** The test pack with units whose wargear a text tells in few words. */
+const DATA: HH3Data = {
+  ...TEST_PACK,
+  factions: TEST_PACK.factions.map((faction) =>
+    faction.id === 'legiones-astartes'
+      ? {
+          ...faction,
+          units: [
+            ...faction.units,
+            {
+              ...unit('Breachers', 'Troops', { rules: ['[Legiones Astartes]'] }),
+              models: [
+                model('Breacher Sergeant', {
+                  weaponGroups: [
+                    group('Sword for:', ['Power sword', { name: 'Power fist', points: 10 }]),
+                    group('Extras', ['Melta bombs', 'Shield, large'], { open: true }),
+                  ],
+                }),
+                model('Breacher', {
+                  min: 4,
+                  max: 9,
+                  points: 10,
+                  weaponGroups: [group('Gun for:', [{ name: 'Power fist', points: 15 }], { unitMax: 3 })],
+                }),
+              ],
+            },
+            {
+              ...unit('Lone Drone', 'Troops', { rules: ['[Legiones Astartes]'] }),
+              models: [model('Drone', { min: 0 }), model('Heavy Drone', { min: 0, points: 20 })],
+              modelPools: [{ models: ['Drone', 'Heavy Drone'], min: 1, max: 3 }],
+            },
+          ],
+        }
+      : faction,
+  ),
+}
+
+const force = (fields: Partial<HH3Roster> = {}) => testForce(fields, DATA)
+const fielding = (roster: HH3Roster, units: Record<string, string>) => withUnits(roster, units, DATA)
+const configured = (place: string, config: Parameters<typeof setFillConfig>[3], name: string) =>
+  setFillConfig(fielding(force(), { [`primary/${place}`]: name }), 'primary', place, config)
+
+const FORCES: Record<string, () => HH3Roster> = {
+  'a High Command unit under Special Assignment': () =>
+    fielding(force(), { 'primary/High Command#0': 'Siege Marshal', 'primary/Command+#0': 'Siege Marshal' }),
+  'an oath that swaps roles': () =>
+    fielding(setOaths(force({ legion: 'blackshields' }), ['Only the Strong']), {
+      'primary/Troops#0': 'Old Guard',
+    }),
+  'a slot that a rule granted': () => {
+    const troops = ['Troops#0', 'Troops#1', 'Troops#2', 'Troops+#0'].map((slot) => [
+      `primary/${slot}`,
+      'Thrall Band',
+    ])
+    const led = { 'primary/Command#0': 'Thallax Magos', ...Object.fromEntries(troops) }
+    return fielding(fielding(force({ legion: 'mechanicum' }), led), {
+      'primary/Legiones Thallaxes:Command#0#0': 'Thallax Cohort',
+    })
+  },
+  'an open group with two picks, beside the same item of another model': () =>
+    configured(
+      'Troops#0',
+      {
+        choices: {
+          'Breacher Sergeant#1': { 'Melta bombs': 1, 'Shield, large': 1 },
+          'Breacher#0': { 'Power fist': 1 },
+        },
+      },
+      'Breachers',
+    ),
+  'a weapon that an advantage trades': () =>
+    setFillConfig(
+      setFillAdvantage(
+        fielding(force(), { 'primary/Command+#0': 'Wolf Captain' }),
+        'primary',
+        'Command+#0',
+        'Pack Thegn',
+      ),
+      'primary',
+      'Command+#0',
+      { choices: { 'adv:Pack Thegn': { 'Frost claw': 1 } } },
+    ),
+  'a pool that is all of its second model': () =>
+    configured('Troops#0', { modelCounts: { Drone: 0, 'Heavy Drone': 1 } }, 'Lone Drone'),
+  'an advantage with a slot of its own': () => {
+    const led = setFillAdvantage(
+      fielding(force(), { 'primary/Troops+#0': 'Line Squad' }),
+      'primary',
+      'Troops+#0',
+      'Logistical Benefit',
+    )
+    return fielding(setFillAdvantageRole(led, 'primary', 'Troops+#0', 'Support'), {
+      'primary/Logistical Benefit:Support#0': 'Gun Team',
+    })
+  },
+  'an ally with a linked detachment': () => {
+    const allied = fielding(addDetachment(DATA, force(), 'allied', { legion: 'mechanicum' }), {
+      'allied-1/Command#0': 'Thallax Magos',
+    })
+    return addDetachment(DATA, allied, 'armoured-fist', { linkedTo: 'allied-1' })
+  },
+}
+
+const unitsOf = ({ detachments }: HH3Roster) =>
+  detachments.map(({ defId, legion, linkedTo, fills }) => ({
+    defId,
+    legion,
+    linked: linkedTo !== undefined,
+    fills: fills.map(({ slotKey: _, config = {}, ...fill }) => ({ ...fill, choices: config.choices ?? {} })),
+  }))
+
+describe('a force comes back as it went', () => {
+  test.each(Object.keys(FORCES))('%s', (name) => {
+    const sent = FORCES[name]!()
+    const text = hh3RosterToText(DATA, sent)
+    const read = parseHH3List(DATA, text)!
+    expect(read.issues).toEqual([])
+    expect(unitsOf(read.roster)).toEqual(unitsOf(sent))
+    expect(hh3RosterToText(DATA, read.roster)).toBe(text)
+
+    const noted = {
+      ...setFillNotes(sent, 'primary', sent.detachments[0]!.fills[0]?.slotKey ?? '', 'Mine'),
+      locked: true as const,
+    }
+    const imported = hh3ShareToImport(DATA, decodeHH3Share(encodeHH3Share(noted))!)
+    expect(imported.issues).toEqual([])
+    const { id, createdAt, updatedAt, ...content } = imported.roster
+    expect({ ...sent, ...content }).toEqual(sent)
+    expect(id).not.toBe(sent.id)
+  })
+})
+
+test('the text of a force, line by line', () => {
+  const roster = fielding(force({ name: 'Pack' }), {
+    'primary/Troops+#0': 'Line Squad',
+    'primary/Command#0': 'Wolf Captain',
+  })
+  const equipped = setFillConfig(
+    setFillAdvantage(roster, 'primary', 'Troops+#0', 'Outriders'),
+    'primary',
+    'Troops+#0',
+    {
+      choices: { 'Line Trooper#0': { Flamer: 1 } },
+      upgrades: { Vox: true },
+    },
+  )
+  expect(hh3RosterToText(DATA, equipped).split('\nBuilt')[0]).toBe(
+    [
+      'Pack',
+      '──────────────────────────────',
+      'Game: The Horus Heresy · 3rd Edition',
+      'Faction: Space Wolves · Loyalist',
+      'Total: 175 / 3000 pts · ✓ Legal',
+      'Warlord Pool: 0 / 750 pts',
+      '',
+      'PRIMARY DETACHMENT',
+      'Wolf Captain — 100 pts',
+      'Line Squad — 75 pts · Prime · Outriders',
+      '\u00a0\u00a0\u00a0· 1× Line Sergeant, 4× Line Trooper',
+      '\u00a0\u00a0\u00a0· Flamer, Vox',
+      '',
+      'WARLORD DETACHMENT',
+      '\u00a0\u00a0\u00a0· Empty',
+      '',
+      '──────────────────────────────',
+      '175 / 3000 pts · 2 units · Space Wolves',
+    ].join('\n'),
+  )
+})
+
+describe('a text that people have changed', () => {
+  const HEAD = 'game: THE HORUS HERESY\nFaction: Space Wolves · traitor\nTotal: 1 / 1750 pts'
+  const read = (...lines: string[]) =>
+    parseHH3List(DATA, ['', 'My List', HEAD, 'Primary detachment', ...lines].join('\r\n'))!
+
+  test('is read in any letter case and with other marks', () => {
+    const { roster, issues } = read(
+      'breachers - 165 pts',
+      '1x breacher sergeant, 5X Breacher',
+      '• power fist, melta bombs',
+    )
+    expect(issues).toEqual([])
+    expect(roster).toMatchObject({
+      name: 'My List',
+      legion: 'space-wolves',
+      allegiance: 'traitor',
+      pointsLimit: 1750,
+    })
+    // For 15 points a Breacher took the fist, not the sergeant for 10.
+    expect(detachmentIn(roster, 'primary').fills[0]!.config).toEqual({
+      modelCounts: { 'Breacher Sergeant': 1, Breacher: 5 },
+      choices: { 'Breacher#0': { 'Power fist': 1 }, 'Breacher Sergeant#1': { 'Melta bombs': 1 } },
+    })
+  })
+
+  test.each([
+    [['What is this?'], 'unrecognized line: "What is this?"'],
+    [['- Bolter'], 'detail with no unit above it: "Bolter"'],
+    [
+      ['Nobody — 5 pts'],
+      '"Nobody": not found in Space Wolves, the shared Legiones Astartes list, or any vendored faction',
+    ],
+    [['Old Guard — 5 pts'], 'Old Guard: no open Primary Detachment slot takes a Prime Elites choice'],
+    [
+      ['Breachers — 145 pts', '· 9× Power fist'],
+      'Breachers: only 4 of "9× Power fist" fit the unit\'s groups',
+    ],
+    [['Breachers — 145 pts', '· Teapot'], 'Breachers: unrecognized kit "Teapot"'],
+    [
+      ['Gun Line'],
+      'Gun Line: added despite the engine (detachment "Gun Line" is not available to this force)',
+    ],
+  ])('%j', (lines, issue) => {
+    expect(read(...lines).issues).toEqual([issue])
+  })
+
+  test('another game’s list is none', () => {
+    expect(parseHH3List(DATA, 'Faction: Orks\nBoyz (80 pts)')).toBeNull()
+  })
+})
+
+describe('codes', () => {
+  const CODE = 'QVH1q1bKU7JSCkktLlHSUUpUslIC0QVKVkamBgY6SilKVtGxtQA='
+  const codeOf = (record: unknown) => `QVH1${toBase64(deflateSync(strToU8(JSON.stringify(record))))}`
+  const importCode = (code: string) => hh3ShareToImport(DATA, decodeHH3Share(code)!)
+
+  test('a known code is read, however it was broken into lines', () => {
+    const { roster, issues } = importCode(`  ${CODE.slice(0, 20)}\n ${CODE.slice(20)} `)
+    expect(roster).toMatchObject({ name: 'Test', allegiance: 'traitor', pointsLimit: 2500 })
+    expect(roster.detachments.map(({ key }) => key)).toEqual(['primary', 'warlord'])
+    expect(issues).toEqual([])
+    expect(importCode(CODE).roster.id).not.toBe(roster.id)
+  })
+
+  test.each([
+    ['in small letters', CODE.toLowerCase()],
+    ['cut off', CODE.slice(0, 30)],
+    ['of something else', codeOf({ n: 'x', d: [null] })],
+    ['that swells without end', codeOf({ n: 'x', d: [], more: 'x'.repeat(600_000) })],
+    ['of nothing', null],
+  ])('a code %s is none', (_, code) => {
+    expect(decodeHH3Share(code)).toBeUndefined()
+  })
+
+  test('what is damaged in a code is left out, and the rest arrives', () => {
+    const squad = { s: 'Troops#0', r: 'Troops', f: 'legiones-astartes', u: 'breachers' }
+    const config = {
+      choices: { 'Breacher#0': 'many', 'Breacher Sergeant#1': { 'Melta bombs': 1, Bolter: -2 } },
+      modelCounts: 7,
+    }
+    const { roster, issues } = importCode(
+      codeOf({
+        n: '',
+        p: 'x',
+        d: [
+          { k: 'primary', i: 'primary', f: [null, { ...squad, c: config }, { ...squad, u: 'gone' }] },
+          { k: 'x', i: 'unknown', f: [squad, squad] },
+        ],
+      }),
+    )
+    expect(roster).toMatchObject({ name: 'Imported force', pointsLimit: 3000 })
+    expect(detachmentIn(roster, 'primary').fills.map((fill) => fill.config)).toEqual([
+      { modelCounts: {}, choices: { 'Breacher Sergeant#1': { 'Melta bombs': 1 } } },
+    ])
+    expect(issues).toEqual([
+      'A detachment this version of the datasheets does not have (unknown) was left out.',
+      'gone is not in this version of the datasheets and was left out.',
+    ])
+    expect(readForce(roster)).toBe(roster)
+    expect(rosterTotals(DATA, roster).issues).toEqual([])
+  })
+})

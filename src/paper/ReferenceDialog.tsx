@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from 'react'
+import { ScrollView } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { tr } from '@/i18n/tr'
+import { themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { choiceListStyle } from '@/ui/ChoiceRow'
+import { Dialog } from '@/ui/Dialog'
+import { tellFailure } from '@/ui/handOver'
+import { ShareRow } from '@/ui/ShareRow'
+import { SheetHeader } from '@/ui/SheetHeader'
+import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
+import { REFERENCE_LAYOUTS, type ReferenceOptions } from './referenceLayouts'
+
+export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'layout'>
+
+interface ReferenceDialogProps {
+  visible: boolean
+  onClose: () => void
+  /** Runs once the dialog has gone, since it opens a sheet of the system. */
+  onPrint: (choices: ReferenceChoices) => Promise<void>
+  /** Further choices. */
+  children?: ReactNode
+}
+
+/** Prints a battle reference in a layout of the player's choice. */
+export function ReferenceDialog({ visible, onClose, onPrint, children }: ReferenceDialogProps) {
+  const player = useAuth().profile?.displayName ?? undefined
+  const { schedule, flush } = usePresentAfterModal()
+  const [themed, setThemed] = useState(false)
+  const print = (layout: ReferenceChoices['layout']) => {
+    schedule(() => {
+      onPrint({ player, themed, layout }).catch((error) =>
+        tellFailure(tr('Couldn’t Build The Reference'), error),
+      )
+    })
+    onClose()
+  }
+  return (
+    <Dialog visible={visible} onClose={onClose} onDismiss={flush} testID="reference-sheet">
+      <SheetHeader eyebrow={tr('EXPORT · REFERENCE')} title={tr('Battle Reference')} />
+      <ScrollView style={styles.rows} contentContainerStyle={choiceListStyle}>
+        {REFERENCE_LAYOUTS.map(({ id, label, hint }) => (
+          <ShareRow key={id} label={tr(label)} hint={tr(hint)} onPress={() => print(id)} />
+        ))}
+      </ScrollView>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={themed ? tr('Printing in colour') : tr('Printing black on white')}
+        onPress={() => setThemed(!themed)}
+      />
+      {children}
+      <AccentButton fullWidth variant="outline" title={tr('Cancel')} onPress={onClose} />
+    </Dialog>
+  )
+}
+
+const styles = themedSheet(() => ({ rows: { flexShrink: 1, flexGrow: 0 } }))

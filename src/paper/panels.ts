@@ -1,0 +1,17 @@
+import { type Html, type HtmlContent, html, para } from './html'
+
+/** Titled contents of a card; nothing without any. */
+export const panel = (title: string, contents: readonly Html[], kind = 'panel'): Html | undefined =>
+  contents.length
+    ? html`
+<div class="${kind}"><div class="ph">${title}</div>${contents}</div>`
+    : undefined
+
+export const row = (label: HtmlContent, text: string | undefined): Html =>
+  html`<div class="row"><span class="rn">${label}</span>${text && html`<span class="rt">${text}</span>`}</div>`
+
+export const tagged = (tag: string): Html => html` <span class="tag">${tag}</span>`
+
+/** A rule under its name. */
+export const ruleBlock = (name: string, tag: string, text?: string): Html =>
+  html`<div class="ab"><div class="an">${name}${tag && tagged(tag)}</div>${para(text)}</div>`

@@ -1,0 +1,51 @@
+import { tr } from '@/i18n/tr'
+import { canPrint, printDocument } from '@/platform/printing'
+import { embeddedFontCss } from './fontCss'
+import { type HtmlContent, html, ownMarkup } from './html'
+import { musteredLabel } from './musteredLabel'
+import { referenceCss } from './referenceCss'
+import type { ReferenceOptions } from './referenceLayouts'
+
+export interface ReferenceParts {
+  name: string
+  /** What is told of the army under its name; what is empty is left out. */
+  meta: readonly (string | number | false | null | undefined)[]
+  sections: HtmlContent
+  /** Styles that only this game's documents need. */
+  css?: string
+}
+
+/** A whole army for the table, as one document that needs nothing outside itself. */
+export const referenceDocument = (
+  { name, meta, sections, css }: ReferenceParts,
+  options: ReferenceOptions,
+): string =>
+  html`<!DOCTYPE html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${name} | ${tr('Battle reference')}</title>
+<style>${ownMarkup(referenceCss(options, css))}</style>
+</head>
+<body>
+<header class="head"><div class="rname">${name}</div><div class="rmeta">${meta.filter(Boolean).join(' · ')}</div></header>
+${sections}
+</body>
+</html>`.text
+
+export function checkPrinting(): void {
+  if (!canPrint()) throw new Error('PDF rendering arrives with the next app update.')
+}
+
+/** Prints the document that `build` makes, and opens the share sheet with it. */
+export async function printReference(
+  name: string,
+  choices: Omit<ReferenceOptions, 'dateLabel' | 'fontCss'>,
+  build: (options: ReferenceOptions) => string,
+): Promise<void> {
+  checkPrinting()
+  const fontCss = choices.themed ? await embeddedFontCss() : undefined
+  const document = build({ ...choices, fontCss, dateLabel: musteredLabel() })
+  await printDocument(document, `${name}: ${tr('Battle reference')}`)
+}
