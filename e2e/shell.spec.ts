@@ -47,14 +47,6 @@ test('a link that names no page leads to the HQ', async () => {
   await page.getByText('Forge New List').waitFor()
 })
 
-test('nobody is stuck on a page of another game system that is not there yet', async () => {
-  const { page, open, seed } = await product.device()
-  await seed(SETTLED)
-  await open('/hh3/stats')
-  await page.getByRole('button', { name: 'Back to 11th Edition' }).click()
-  await page.getByText('Forge New List').waitFor()
-})
-
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
   await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { MarkToggle } from './MarkToggle'
+import { MarkToggle } from '@/ui/MarkToggle'
 
 interface UseToggleProps {
   /** Of the ability or the piece of wargear. */
