@@ -1,6 +1,51 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { remember } from '@/basics/remember'
+import type { BandedImageSource } from '@/ui/coverFit'
+import { type OwnPictures, OwnPicturesContext } from '@/ui/factionArt'
+import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { ArtButton } from './buttons'
+import type { ListEvent, PhotoList } from './listPhotos'
+import type { PhotoData } from './photoStore'
+import { openPhotos, type Photos, PhotosContext } from './photos'
+import type { OlderKeys, UnitPhoto } from './records'
 
-/** Units carry no photos of the user's own so far. */
-export function UnitPhotoProvider({ children }: { children: ReactNode }) {
-  return children
+interface UnitPhotoProviderProps {
+  olderKeys: OlderKeys
+  /** Gives a list of any game; absent until the lists have been read. */
+  listOf: ((id: string) => PhotoList | undefined) | undefined
+  onListEvent: (listener: (event: ListEvent) => void) => () => void
+  children: ReactNode
+}
+
+/** The player's own pictures. They know no game: they are handed its lists, and what units were once called. */
+export function UnitPhotoProvider({ olderKeys, listOf, onListEvent, children }: UnitPhotoProviderProps) {
+  const [{ photos, pictures }] = useState(() => {
+    const photos = openPhotos(olderKeys)
+    return { photos, pictures: picturesOf(photos) }
+  })
+  useEffect(() => onListEvent((event) => void photos.followList(event)), [onListEvent, photos])
+  useEffect(() => {
+    if (listOf) void photos.dropLeftOver(listOf)
+  }, [listOf, photos])
+  return (
+    <PhotosContext value={photos}>
+      <OwnPicturesContext value={pictures}>{children}</OwnPicturesContext>
+    </PhotosContext>
+  )
+}
+
+function picturesOf(photos: Photos): OwnPictures {
+  const sourceOf = remember((photo: UnitPhoto): BandedImageSource | undefined => {
+    const { file, width, height, band } = photo
+    const uri = photos.addressOf(photo)
+    return uri ? { uri, width, height, band, onError: () => photos.noteUndrawable(file) } : undefined
+  })
+  const pictureOf = (key: string | null | undefined, state: PhotoData) => {
+    const photo = photos.resolve(key, state)
+    return photo && !state.undrawable.has(photo.file) ? sourceOf(photo) : undefined
+  }
+  return {
+    ArtButton,
+    usePicture: (key) => useStoreOfPage(photos.data, (state) => pictureOf(key, state)),
+  }
 }

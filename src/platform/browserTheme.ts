@@ -1,2 +1,2 @@
 /** Only a browser has a theme colour of its own. */
-export function setBrowserThemeColor(_color: string): void {}
+export function setBrowserTheme(_color: string, _dark: boolean): void {}

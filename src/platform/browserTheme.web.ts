@@ -1,5 +1,5 @@
-/** Colours the browser's bars like the page. */
-export function setBrowserThemeColor(color: string): void {
+/** Colours the browser's bars like the page, those to scroll with, too. */
+export function setBrowserTheme(color: string, dark: boolean): void {
   let meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
   if (!meta) {
     meta = document.createElement('meta')
@@ -7,5 +7,7 @@ export function setBrowserThemeColor(color: string): void {
     document.head.append(meta)
   }
   meta.content = color
-  document.documentElement.style.backgroundColor = color
+  const { style } = document.documentElement
+  style.backgroundColor = color
+  style.colorScheme = dark ? 'dark' : 'light'
 }

@@ -11,7 +11,7 @@ import {
 } from 'react-native'
 import { hexToRgba } from '@/theme/colour'
 import { Palette } from '@/theme/tokens'
-import { type BandedImageSource, coverFit } from './coverFit'
+import { type BandedImageSource, coverFit, placeOf } from './coverFit'
 import { ThemedGradient } from './ThemedGradient'
 
 export type CoverSource = ImageSourcePropType | BandedImageSource
@@ -37,20 +37,7 @@ function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSour
   const fit = size && coverFit(width, height, size.width, size.height, band)
   return (
     <View style={[style, styles.clip]} onLayout={onLayout}>
-      {fit && (
-        <Image
-          source={{ uri }}
-          resizeMode="cover"
-          style={{
-            position: 'absolute',
-            left: fit.left,
-            top: fit.top,
-            width: fit.width,
-            height: fit.height,
-          }}
-          onError={onError}
-        />
-      )}
+      {fit && <Image source={{ uri }} resizeMode="cover" style={placeOf(fit)} onError={onError} />}
       {/* Nobody knows how bright it is, and texts stand at its left. */}
       <ThemedGradient
         colors={SHADE.map((opacity) => hexToRgba(Palette.scrim, opacity))}

@@ -49,6 +49,10 @@ export function coverFit(
   return drawn
 }
 
+/** The style that draws a picture there. */
+export const placeOf = ({ left, top, width, height }: CoverFit) =>
+  ({ position: 'absolute', left, top, width, height }) as const
+
 export function needsBand(width: number, height: number): boolean {
   if (!(width > 0 && height > 0)) return false
   const fit = coverFit(width, height, BANNER_ASPECT[0] * 100, BANNER_ASPECT[1] * 100)

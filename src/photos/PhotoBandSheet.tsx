@@ -1,0 +1,81 @@
+import { useRef, useState } from 'react'
+import { type GestureResponderEvent, Image, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { dragArea } from '@/platform/touchArea'
+import { Palette, Radius, themedSheet } from '@/theme/tokens'
+import { useSize } from '@/ui/CoverImage'
+import { BANNER_ASPECT, bandAfterDrag, coverFit, placeOf } from '@/ui/coverFit'
+import { Dialog } from '@/ui/Dialog'
+import { DialogButtons } from '@/ui/DialogButtons'
+import { SheetHeader } from '@/ui/SheetHeader'
+
+export interface Framing {
+  uri: string
+  width: number
+  height: number
+  band?: number
+}
+
+interface PhotoBandSheetProps {
+  /** The picture to be moved; the sheet is closed without one. */
+  framing: Framing | undefined
+  onDone: (band: number) => void
+  onCancel: () => void
+}
+
+/** The player moves a picture until the part that they want shows in the banner. */
+export function PhotoBandSheet({ framing, onDone, onCancel }: PhotoBandSheetProps) {
+  return (
+    <Dialog visible={framing !== undefined} onClose={onCancel} testID="photo-band">
+      <SheetHeader
+        eyebrow={tr('BANNER PHOTO')}
+        title={tr('Choose The Band')}
+        caption={tr('Drag the picture until the band shows what you want.')}
+      />
+      {framing && <Band key={framing.uri} framing={framing} onDone={onDone} onCancel={onCancel} />}
+    </Dialog>
+  )
+}
+
+function Band({ framing, onDone, onCancel }: PhotoBandSheetProps & { framing: Framing }) {
+  const { uri, width, height } = framing
+  const [band, setBand] = useState(framing.band ?? 0.5)
+  const { size, onLayout } = useSize()
+  const start = useRef({ x: 0, y: 0, band })
+  const fit = size && coverFit(width, height, size.width, size.height, band)
+
+  function drag({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+    const { x, y, band: from } = start.current
+    if (fit && fit.axis !== 'none')
+      setBand(bandAfterDrag(from, fit.axis === 'x' ? pageX - x : pageY - y, fit.overflow))
+  }
+
+  return (
+    <>
+      <View
+        testID="photo-band-window"
+        style={[styles.window, dragArea]}
+        onLayout={onLayout}
+        onStartShouldSetResponder={() => true}
+        onResponderTerminationRequest={() => false}
+        onResponderGrant={({ nativeEvent: { pageX, pageY } }) => {
+          start.current = { x: pageX, y: pageY, band }
+        }}
+        onResponderMove={drag}
+      >
+        {fit && <Image source={{ uri }} style={placeOf(fit)} />}
+      </View>
+      <DialogButtons title={tr('Done')} onPress={() => onDone(band)} onCancel={onCancel} />
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  window: {
+    alignSelf: 'stretch',
+    aspectRatio: BANNER_ASPECT[0] / BANNER_ASPECT[1],
+    overflow: 'hidden',
+    borderRadius: Radius.md,
+    backgroundColor: Palette.well,
+  },
+}))

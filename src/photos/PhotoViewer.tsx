@@ -1,0 +1,159 @@
+import { useState } from 'react'
+import { Image, StyleSheet, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { hasPhotoLibrary } from '@/platform/photoPicker'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Dialog } from '@/ui/Dialog'
+import { IconButton } from '@/ui/IconButton'
+import { Notice } from '@/ui/Notice'
+import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
+import { Text } from '@/ui/Text'
+import { formatBytes, privacyLine } from './texts'
+
+interface PhotoViewerProps {
+  visible: boolean
+  onClose: () => void
+  uri?: string
+  bytes?: number
+  title?: string
+  /** Another picture is being chosen or stored. */
+  busy: boolean
+  problem?: string
+  syncOn: boolean
+  /** The picture belongs to this copy of the unit alone. */
+  ownCopy: boolean
+  /** How many units of the list share it. */
+  copies: number
+  onReplace: () => void
+  onForThisCopy?: () => void
+  onReframe?: () => void
+  onRemove: () => void
+}
+
+/** Shows one of the player's own pictures, with all that can be done with it. */
+export function PhotoViewer(props: PhotoViewerProps) {
+  const { visible, onClose, uri, bytes, title, busy, ownCopy, onForThisCopy } = props
+  const { accentBright } = useFactionTheme().faction
+  return (
+    <Dialog visible={visible} onClose={onClose} testID="photo-viewer">
+      <View style={styles.head}>
+        <SheetEyebrow
+          label={ownCopy ? tr('UNIT PHOTO · THIS COPY') : tr('UNIT PHOTO')}
+          trailing={<IconButton icon="close" label={tr('Close')} onPress={onClose} />}
+        />
+        <Text variant="heading" accessibilityRole="header" numberOfLines={1}>
+          {title || tr('Unit Photo')}
+        </Text>
+        <SheetRule />
+      </View>
+      {uri ? (
+        <View style={styles.frame}>
+          <Image source={{ uri }} resizeMode="contain" style={StyleSheet.absoluteFill} />
+          <View style={[styles.bracket, styles.topLeft, { borderColor: accentBright }]} />
+          <View style={[styles.bracket, styles.bottomRight, { borderColor: accentBright }]} />
+        </View>
+      ) : null}
+      <View style={styles.words}>
+        <Text variant="caption" tone="muted">
+          {[bytes ? formatBytes(bytes) : '', privacyLine(props.syncOn)].filter(Boolean).join(' · ')}
+        </Text>
+        {ownCopy ? (
+          <Text variant="caption" tone="muted">
+            {tr("This copy's own photo. The other copies keep the shared one.")}
+          </Text>
+        ) : onForThisCopy ? (
+          <Text variant="caption" tone="muted">
+            {tr('Shared by all {n} copies in this list.', { n: props.copies })}
+          </Text>
+        ) : null}
+        {!hasPhotoLibrary && (
+          <Text variant="caption" tone="muted">
+            {tr(
+              'This build opens your files rather than your photo library. The library picker arrives with the next app store update.',
+            )}
+          </Text>
+        )}
+        <Notice text={props.problem} tone="danger" />
+      </View>
+      <Actions key={`${visible}`} {...props} busy={busy} />
+    </Dialog>
+  )
+}
+
+function Actions(props: PhotoViewerProps) {
+  const { busy, ownCopy, onReplace, onForThisCopy, onReframe, onRemove } = props
+  const [isRemoving, setRemoving] = useState(false)
+  if (isRemoving)
+    return (
+      <View style={styles.buttons}>
+        <AccentButton
+          accentColor={Palette.danger}
+          variant="outline"
+          title={ownCopy ? tr("Remove this copy's photo") : tr('Remove photo')}
+          style={styles.button}
+          onPress={() => {
+            setRemoving(false)
+            onRemove()
+          }}
+        />
+        <AccentButton
+          variant="outline"
+          title={tr('Keep')}
+          style={styles.button}
+          onPress={() => setRemoving(false)}
+        />
+      </View>
+    )
+  return (
+    <View style={styles.actions}>
+      {onForThisCopy && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={busy ? tr('Opening…') : tr('This Copy Only')}
+          disabled={busy}
+          onPress={onForThisCopy}
+        />
+      )}
+      {onReframe && (
+        <AccentButton fullWidth variant="outline" title={tr('Reframe')} disabled={busy} onPress={onReframe} />
+      )}
+      <View style={styles.buttons}>
+        <AccentButton
+          title={busy ? tr('Opening…') : tr('Replace')}
+          disabled={busy}
+          style={styles.button}
+          onPress={onReplace}
+        />
+        <AccentButton
+          variant="outline"
+          accentColor={Palette.danger}
+          title={tr('Remove')}
+          style={styles.button}
+          onPress={() => setRemoving(true)}
+        />
+      </View>
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: 6 },
+  frame: {
+    alignSelf: 'stretch',
+    aspectRatio: 1,
+    flexShrink: 1,
+    overflow: 'hidden',
+    borderRadius: Radius.sm,
+    backgroundColor: Palette.well,
+  },
+  bracket: { position: 'absolute', width: 14, height: 14 },
+  topLeft: { top: 6, left: 6, borderTopWidth: 2, borderLeftWidth: 2 },
+  bottomRight: { bottom: 6, right: 6, borderBottomWidth: 2, borderRightWidth: 2 },
+  words: { gap: Spacing.two },
+  actions: { gap: Spacing.two },
+  buttons: { flexDirection: 'row', gap: Spacing.two },
+  button: { flex: 1, paddingHorizontal: Spacing.two },
+}))

@@ -1,0 +1,108 @@
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { hexToRgba } from '@/theme/colour'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { BannerButton } from '@/ui/BannerButton'
+import type { ArtButtonProps } from '@/ui/factionArt'
+import { Icon } from '@/ui/Icon'
+import { Text } from '@/ui/Text'
+import { PhotoChooser, type PhotoChooserProps } from './PhotoChooser'
+
+/** The ways to one's own pictures. Each brings the sheets that it opens. */
+
+/** For the picture of a unit. */
+export function AddPhotoButton(props: PhotoChooserProps) {
+  const { faction } = useFactionTheme()
+  const accent = accentOnPage(faction.accent)
+  return (
+    <PhotoChooser {...props}>
+      {(press, hasPhoto) => (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={
+            hasPhoto ? tr('Change your photo of this model') : tr('Add your photo of this model')
+          }
+          hitSlop={8}
+          onPress={press}
+          style={({ pressed }) => [
+            styles.add,
+            { borderColor: hexToRgba(accent, 0.4) },
+            pressed && { backgroundColor: hexToRgba(accent, 0.14) },
+          ]}
+        >
+          <Icon name="camera" size={14} color={accent} />
+          <Text variant="label" color={accent}>
+            {hasPhoto ? tr('PHOTO') : tr('ADD PHOTO')}
+          </Text>
+        </Pressable>
+      )}
+    </PhotoChooser>
+  )
+}
+
+interface BannerPhotoButtonProps extends PhotoChooserProps {
+  label: (hasPhoto: boolean) => string
+  /** The banner shows a picture. */
+  onArt: boolean
+}
+
+/** At the right end of a page's banner, for the picture that the banner shows. */
+export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButtonProps) => (
+  <PhotoChooser {...chooser}>
+    {(press, hasPhoto) => (
+      <BannerButton icon="camera" label={label(hasPhoto)} onArt={onArt} onPress={press} />
+    )}
+  </PhotoChooser>
+)
+
+export const artLabel = (name: string) => (hasPhoto: boolean) =>
+  hasPhoto ? tr('Your art for {name}', { name }) : tr('Use your own art for {name}', { name })
+
+/** In the corner of a banner among others. */
+export const ArtButton = ({ artKey, title, tint, tintBright, onArt }: ArtButtonProps) => (
+  <PhotoChooser photoKey={artKey} title={title}>
+    {(press, hasPhoto) => (
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={artLabel(title)(hasPhoto)}
+        hitSlop={10}
+        onPress={press}
+        style={({ pressed }) => [
+          styles.art,
+          { borderColor: hexToRgba(tint, 0.65) },
+          onArt && styles.onArt,
+          pressed && styles.pressed,
+        ]}
+      >
+        <Icon name="camera" size={14} color={onArt ? Palette.onArt : tintBright} />
+      </Pressable>
+    )}
+  </PhotoChooser>
+)
+
+const styles = themedSheet(() => ({
+  add: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    gap: 6,
+    paddingVertical: 5,
+    paddingHorizontal: Spacing.two,
+    borderWidth: 1,
+    borderRadius: Radius.sm,
+  },
+  art: {
+    position: 'absolute',
+    right: Spacing.two,
+    bottom: Spacing.two,
+    width: 30,
+    height: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: Radius.pill,
+  },
+  onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.62) },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+}))

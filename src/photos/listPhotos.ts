@@ -1,0 +1,47 @@
+import { copyPhotoKey } from '@/basics/photoKeys'
+
+/** Lists of any game, as far as the pictures of their units need them. */
+
+export interface PhotoUnit {
+  uid: string
+  unitId: string
+  alliedFactionId?: string
+}
+
+export interface PhotoList {
+  id: string
+  factionId: string
+  units: readonly PhotoUnit[]
+}
+
+/** What happened to the lists, as far as pictures follow it. */
+export type ListEvent =
+  | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
+  | { type: 'duplicated'; from: PhotoList; to: PhotoList }
+  | { type: 'unit-removed'; roster: PhotoList; unit: PhotoUnit }
+
+const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
+
+/** The key of the picture of this very copy. */
+export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
+  copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
+
+/** How many units of the list have the same datasheet, this one included. */
+export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit | null | undefined): number {
+  if (!list || !unit) return 1
+  const isCopy = (other: PhotoUnit) =>
+    other.unitId === unit.unitId && factionOf(list, other) === factionOf(list, unit)
+  return list.units.filter(isCopy).length
+}
+
+type Has = (key: string) => boolean
+
+/** The pictures of single copies that a duplicated list takes along. */
+export function carriedCopyPhotos(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
+  return from.units.flatMap((unit, at) => {
+    const twin = to.units[at]
+    const isSame = twin?.unitId === unit.unitId && factionOf(to, twin) === factionOf(from, unit)
+    const key = copyKeyFor(from, unit)
+    return isSame && has(key) ? [{ from: key, to: copyKeyFor(to, twin) }] : []
+  })
+}

@@ -1,0 +1,354 @@
+import { createStore } from 'zustand/vanilla'
+import { withFields } from '@/basics/fields'
+import { isBannerKey } from '@/basics/photoKeys'
+import type { PhotoFiles } from '@/platform/photoFiles'
+import { createSignal } from '@/platform/signal'
+import type { TextStore } from '@/platform/textStore'
+import { createTurns } from '@/platform/turns'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { noteDamage } from '@/sync/damage'
+import { sideKey } from '@/sync/savedItems'
+import { carriedCopyPhotos, copyKeyFor, type ListEvent, type PhotoList } from './listPhotos'
+import {
+  fileFor,
+  MOST_PHOTO_BYTES,
+  type OlderKeys,
+  type PhotoIndex,
+  readIndex,
+  readTombstones,
+  resolvePhoto,
+  savedMap,
+  type Tombstones,
+  type UnitPhoto,
+} from './records'
+
+export const INDEX_KEY = 'quorvel.unitPhotos.v1'
+export const GONE_KEY = 'quorvel.unitPhotos.gone.v1'
+const WINDOW_MESSAGE = 'photos'
+
+/** For so long a file without an entry may be one that another window is just storing. */
+const SAVING_MS = 10 * 60_000
+
+/** How large a picture is ever drawn, in pixels: a banner fills the window, others a part of a row. */
+const drawnEdge = (key: string): number => (isBannerKey(key) ? 1200 : 640)
+
+export class PhotoTooLargeError extends Error {
+  override name = 'PhotoTooLargeError'
+  constructor() {
+    super('photo-too-large')
+  }
+}
+
+export interface PhotoData {
+  /** The stored pictures have been read. */
+  ready: boolean
+  /** They were whole, and what else lay in their folder is cleared away: they may be compared with other devices'. */
+  settled: boolean
+  index: PhotoIndex
+  /** Files that can't be drawn. */
+  undrawable: ReadonlySet<string>
+}
+
+export type PhotoDetails = Partial<Pick<UnitPhoto, 'width' | 'height' | 'unitName' | 'band'>>
+
+interface Draft {
+  index: Map<string, UnitPhoto>
+  gone: Map<string, number>
+}
+
+export type PhotoStore = ReturnType<typeof createPhotoStore>
+
+const sameVersion = (a: UnitPhoto | undefined, b: UnitPhoto): boolean =>
+  a?.file === b.file && a.addedAt === b.addedAt && a.removedFrom === b.removedFrom
+
+interface PhotoNeeds {
+  storage: TextStore
+  files: PhotoFiles
+  olderKeys?: OlderKeys
+  /** Whether deletions are remembered, for the player's other devices. */
+  keepsTombstones?: () => Promise<boolean>
+}
+
+/** Owns the player's own pictures. They belong to the device, whoever is signed in. */
+export function createPhotoStore({
+  storage,
+  files,
+  olderKeys = () => [],
+  keepsTombstones = async () => false,
+}: PhotoNeeds) {
+  const data = createStore<PhotoData>(() => ({
+    ready: false,
+    settled: false,
+    index: new Map(),
+    undrawable: new Set(),
+  }))
+  /** The player changed something, here or in another window. */
+  const changed = createSignal<'here' | 'elsewhere'>()
+  const inTurn = createTurns()
+  /** What happens to the lists is followed in the order in which it happened. */
+  const inListTurn = createTurns()
+  let gone: Tombstones = new Map()
+  /** False until the stored index has been seen whole. */
+  let isSound = false
+  /** What this run wrote. */
+  const written = new Set<string>()
+  /** Keys of pictures whose units were removed in an earlier run. */
+  let leftOver: string[] = []
+
+  const get = (key: string) => data.getState().index.get(key)
+  const resolve = (key: string | null | undefined, { index } = data.getState()) =>
+    resolvePhoto(index, key, olderKeys)
+
+  // ---- Reading and writing the index ----
+
+  /** Shows what is stored now; what did not change stays the very same record. */
+  async function adopt(draft: Draft): Promise<void> {
+    await files.open([...draft.index.values()].map(({ file }) => file)).catch(() => {})
+    const before = data.getState().index
+    const index = new Map(
+      [...draft.index].map(([key, photo]) => {
+        const known = before.get(key)
+        return [key, known && sameVersion(known, photo) ? known : photo]
+      }),
+    )
+    gone = draft.gone
+    data.setState({ index })
+  }
+
+  /** Changes what is stored, which other windows may have changed since it was read here. */
+  async function change<T>(next: (draft: Draft) => T): Promise<T> {
+    const aside = isSound ? undefined : await sideKey(storage, INDEX_KEY)
+    const draft: Draft = { index: new Map(), gone: new Map() }
+    let result: T | undefined
+    await storage.edit([INDEX_KEY, GONE_KEY], ([indexText = null, goneText = null]) => {
+      const stored = readIndex(indexText)
+      isSound = stored !== undefined
+      if (!stored && !aside) throw new Error('the index of the photos is damaged')
+      draft.index = stored ?? new Map()
+      draft.gone = readTombstones(goneText)
+      result = next(draft)
+      return [
+        ...(!stored && aside ? [[aside, indexText] as const] : []),
+        [INDEX_KEY, savedMap(draft.index)],
+        [GONE_KEY, savedMap(draft.gone)],
+      ]
+    })
+    isSound = true
+    await adopt(draft)
+    tellOtherWindows(WINDOW_MESSAGE)
+    return result as T
+  }
+
+  async function read(): Promise<boolean> {
+    const [indexText = null, goneText = null] = await storage.getMany([INDEX_KEY, GONE_KEY])
+    const index = readIndex(indexText)
+    isSound = index !== undefined
+    await adopt({ index: index ?? new Map(), gone: readTombstones(goneText) })
+    return isSound
+  }
+
+  /** Reads the stored pictures, once in the life of the app. */
+  async function start(): Promise<void> {
+    onOtherWindow((message) => {
+      if (message === WINDOW_MESSAGE)
+        void inTurn(read).then(
+          () => changed.emit('elsewhere'),
+          () => {},
+        )
+    })
+    const whole = await inTurn(read).catch(() => undefined)
+    leftOver = [...data.getState().index.values()].filter((photo) => photo.removedFrom).map(({ key }) => key)
+    data.setState({ ready: true })
+    if (whole) {
+      await sweep().catch(() => {})
+      data.setState({ settled: true })
+    } else if (whole === false) {
+      noteDamage()
+      // Puts the damaged index aside.
+      await inTurn(() => change(() => {})).catch(() => {})
+    }
+  }
+
+  /** Deletes files that no picture has; not while a damaged index lies aside, which may know them. */
+  async function sweep(): Promise<void> {
+    if ((await storage.keys(`${INDEX_KEY}.unreadable`)).length) return
+    const stale = (await files.list()).filter(({ at }) => Date.now() - at > SAVING_MS)
+    const used = new Set([...data.getState().index.values()].map(({ file }) => file))
+    for (const { name } of stale)
+      if (!used.has(name) && !written.has(name)) await files.remove(name).catch(() => {})
+  }
+
+  // ---- One picture ----
+
+  /** Later than all that is known of the key: clocks of devices differ, and the newer time wins. */
+  const timeFor = (known: { index: PhotoIndex; gone: Tombstones }, key: string): number =>
+    Math.max(Date.now(), (known.index.get(key)?.addedAt ?? 0) + 1, (known.gone.get(key) ?? 0) + 1)
+
+  /** Brings a new file, and enters it. The old one goes only once the index has the new one. */
+  async function enter(
+    key: string,
+    file: string,
+    bring: () => Promise<number>,
+    entryOf: (draft: Draft) => Omit<UnitPhoto, 'key' | 'file' | 'bytes'> | undefined,
+  ): Promise<void> {
+    written.add(file)
+    try {
+      const bytes = await bring()
+      if (bytes > MOST_PHOTO_BYTES) throw new PhotoTooLargeError()
+      const spare = await change((draft) => {
+        const old = draft.index.get(key)
+        const entry = entryOf(draft)
+        if (!entry) return file
+        draft.index.set(key, { key, file, bytes, ...entry })
+        draft.gone.delete(key)
+        return old?.file
+      })
+      if (spare) await discard(spare)
+    } catch (error) {
+      await discard(file)
+      throw error
+    }
+  }
+
+  /** Deletes a file that no picture has any more. */
+  async function discard(file: string): Promise<void> {
+    const isUsed = [...data.getState().index.values()].some((photo) => photo.file === file)
+    if (!isUsed) await files.remove(file).catch(() => {})
+  }
+
+  /** Keeps a copy of the picture at an address. A file that is too large raises `PhotoTooLargeError`. */
+  async function put(key: string, from: string, details: PhotoDetails = {}): Promise<void> {
+    await inTurn(() => {
+      const file = fileFor(key, timeFor({ index: data.getState().index, gone }, key))
+      return enter(
+        key,
+        file,
+        () => files.copy(from, file, drawnEdge(key)),
+        (draft) => ({ ...withFields({ width: 0, height: 0 }, details), addedAt: timeFor(draft, key) }),
+      )
+    })
+    changed.emit('here')
+  }
+
+  /** Changes an entry that is there. */
+  const edit = (key: string, next: (photo: UnitPhoto, time: number) => UnitPhoto) =>
+    inTurn(() =>
+      change((draft) => {
+        const photo = draft.index.get(key)
+        if (photo) draft.index.set(key, next(photo, timeFor(draft, key)))
+      }),
+    )
+
+  async function setBand(key: string, band: number): Promise<void> {
+    if (!get(key)) return
+    await edit(key, (photo, addedAt) => ({ ...photo, band, addedAt }))
+    changed.emit('here')
+  }
+
+  async function remove(key: string): Promise<void> {
+    await inTurn(async () => {
+      const keeps = await keepsTombstones()
+      const old = await change((draft) => {
+        const photo = draft.index.get(key)
+        if (keeps) draft.gone.set(key, timeFor(draft, key))
+        draft.index.delete(key)
+        return photo
+      })
+      if (old) await discard(old.file)
+    })
+    changed.emit('here')
+  }
+
+  /** Leaves the deletions of other devices as they are, and tells them nothing. */
+  const removeAll = (): Promise<void> =>
+    inTurn(async () => {
+      await change((draft) => draft.index.clear())
+      await files.removeAll()
+    })
+
+  // ---- Pictures of single copies go with their lists ----
+
+  async function followList(event: ListEvent): Promise<void> {
+    if (event.type === 'duplicated') {
+      for (const { from, to } of carriedCopyPhotos(event.from, event.to, (key) => !!get(key))) {
+        const photo = get(from)
+        const address = photo && files.original(photo.file)
+        if (address)
+          await put(to, address, { width: photo.width, height: photo.height, unitName: photo.unitName })
+      }
+    } else if (event.type === 'deleted') {
+      const { id, units } = event.roster
+      const keys = new Set(units.map((unit) => copyKeyFor(event.roster, unit)))
+      for (const photo of [...data.getState().index.values()])
+        if (keys.has(photo.key) || photo.removedFrom === id) await remove(photo.key)
+    } else if (event.type === 'unit-removed') {
+      const key = copyKeyFor(event.roster, event.unit)
+      if (get(key)) await edit(key, (photo) => ({ ...photo, removedFrom: event.roster.id }))
+    }
+  }
+
+  /** Lets go of pictures whose units were removed in an earlier run, unless undo has brought them back. */
+  async function dropLeftOver(listOf: (id: string) => PhotoList | undefined): Promise<void> {
+    for (const key of leftOver) {
+      const list = listOf(get(key)?.removedFrom ?? '')
+      // A list that isn't there may be another account's.
+      if (!list) continue
+      const isBack = list.units.some((unit) => copyKeyFor(list, unit) === key)
+      if (isBack) await edit(key, ({ removedFrom: _, ...photo }) => photo)
+      else await remove(key)
+    }
+  }
+
+  return {
+    data,
+    changed,
+    start,
+    resolve,
+    /** Where a picture is to be drawn from. */
+    addressOf: ({ file }: UnitPhoto) => files.address(file),
+    /** In its full size. */
+    originalOf: ({ file }: UnitPhoto) => files.original(file),
+    put,
+    setBand,
+    remove,
+    removeAll,
+    followList: (event: ListEvent) => inListTurn(() => followList(event)).catch(() => {}),
+    dropLeftOver: (listOf: (id: string) => PhotoList | undefined) =>
+      inListTurn(() => dropLeftOver(listOf)).catch(() => {}),
+    /** The file can't be drawn: until there is another one under its key, the picture counts as missing. */
+    noteUndrawable(file: string): void {
+      data.setState(({ undrawable }) => ({ undrawable: new Set([...undrawable, file]) }))
+    },
+
+    // ---- For the player's other devices, whose times are taken as they are ----
+
+    tombstones: () => gone,
+    async readBytes(key: string): Promise<Uint8Array | null> {
+      const photo = get(key)
+      return photo ? files.read(photo.file) : null
+    },
+    /** Keeps a version from elsewhere, unless a newer one or its deletion has come meanwhile. */
+    receive(photo: Omit<UnitPhoto, 'file' | 'bytes'>, bytes: Uint8Array): Promise<void> {
+      const { key, ...entry } = photo
+      const file = fileFor(key, entry.addedAt)
+      const bring = () => files.write(file, bytes, drawnEdge(key)).then(() => bytes.length)
+      const isNews = ({ index, gone }: Draft) =>
+        Math.max(index.get(key)?.addedAt ?? 0, gone.get(key) ?? 0) < entry.addedAt
+      return inTurn(() => enter(key, file, bring, (draft) => (isNews(draft) ? entry : undefined)))
+    },
+    /** Notes when pictures were deleted elsewhere, and follows it where those here are older. */
+    erase: (deletions: ReadonlyMap<string, number>): Promise<void> =>
+      inTurn(async () => {
+        const spare = await change(({ index, gone }) =>
+          [...deletions].flatMap(([key, time]) => {
+            const photo = index.get(key)
+            if (photo && photo.addedAt >= time) return []
+            index.delete(key)
+            gone.set(key, Math.max(time, gone.get(key) ?? 0))
+            return photo ? [photo.file] : []
+          }),
+        )
+        for (const file of spare) await discard(file)
+      }),
+  }
+}

@@ -1,0 +1,42 @@
+import { createContext } from 'react'
+import { Dimensions } from 'react-native'
+import { account } from '@/account/identity'
+import { backend } from '@/backend/client'
+import { trk } from '@/i18n/tr'
+import { photoFiles } from '@/platform/photoFiles'
+import { storage } from '@/platform/storage'
+import { isWebApp } from '@/platform/webApp'
+import { createPhotoStore, type PhotoStore } from './photoStore'
+import type { OlderKeys } from './records'
+import { createPhotoSync, type PhotoSync } from './sync/session'
+
+export interface Photos extends PhotoStore {
+  sync: PhotoSync
+}
+
+/** Null where no pictures are kept. */
+export const PhotosContext = createContext<Photos | null>(null)
+
+const TABLET_FROM = 600
+
+/** What this device calls itself towards the player's others, which translate it. */
+function deviceLabel(): string {
+  if (isWebApp) return trk('your browser')
+  const { width, height } = Dimensions.get('screen')
+  return Math.min(width, height) < TABLET_FROM ? trk('your Android phone') : trk('your Android tablet')
+}
+
+/** One for the life of the app: it outlives a new start of the screens after a crash. */
+let photos: Photos | undefined
+
+export function openPhotos(olderKeys: OlderKeys): Photos {
+  if (photos) return photos
+  const keepsTombstones = () => sync.isOn()
+  const store = createPhotoStore({ storage, files: photoFiles, olderKeys, keepsTombstones })
+  const sync = createPhotoSync(backend, store, deviceLabel())
+  sync.follow(account.getState().session?.user ?? null)
+  account.subscribe(({ session }) => sync.follow(session?.user ?? null))
+  void store.start()
+  photos = { ...store, sync }
+  return photos
+}

@@ -1,0 +1,100 @@
+import { isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
+import { asRecord, asText, finite } from '@/basics/readers'
+
+/** The largest file that is kept. */
+export const MOST_PHOTO_BYTES = 8_000_000
+
+/** One of the player's own pictures. */
+export interface UnitPhoto {
+  /** What it shows. */
+  key: string
+  /** Its name in the photos' folder. */
+  file: string
+  bytes: number
+  /** When it was stored or last moved: between devices the newer version wins. */
+  addedAt: number
+  /** Of the unit or list that it was taken for. */
+  unitName?: string
+  /** In pixels; 0 where that isn't known. */
+  width: number
+  height: number
+  /** Of a banner: which part of the picture shows, from 0 (left or top) to 1. */
+  band?: number
+  /** The list that its unit was taken out of. Undo can bring that back until the next start. */
+  removedFrom?: string
+}
+
+export type PhotoIndex = ReadonlyMap<string, UnitPhoto>
+/** When the picture of each key was deleted. */
+export type Tombstones = ReadonlyMap<string, number>
+
+function parsed(text: string | null): Record<string, unknown> | undefined {
+  try {
+    return asRecord(JSON.parse(text ?? '{}'))
+  } catch {
+    return undefined
+  }
+}
+
+function readPhoto(key: string, value: unknown): UnitPhoto | undefined {
+  const entry = asRecord(value)
+  // Earlier versions kept the whole address.
+  const file = (asText(entry?.file) ?? asText(entry?.uri))?.split('/').pop()
+  if (!entry || !file) return undefined
+  const { uri: _, ...fields } = entry
+  return {
+    ...fields,
+    key,
+    file,
+    bytes: finite(entry.bytes),
+    addedAt: finite(entry.addedAt),
+    width: finite(entry.width),
+    height: finite(entry.height),
+  }
+}
+
+/** Undefined where the text is damaged. */
+export function readIndex(text: string | null): Map<string, UnitPhoto> | undefined {
+  const entries = parsed(text)
+  if (!entries) return undefined
+  return new Map(
+    Object.entries(entries).flatMap(([key, value]) => {
+      const photo = readPhoto(key, value)
+      return photo ? [[key, photo] as const] : []
+    }),
+  )
+}
+
+export const readTombstones = (text: string | null): Map<string, number> =>
+  new Map(
+    Object.entries(parsed(text) ?? {}).filter((entry): entry is [string, number] =>
+      Number.isFinite(entry[1]),
+    ),
+  )
+
+export const savedMap = (map: ReadonlyMap<string, unknown>): string => JSON.stringify(Object.fromEntries(map))
+
+/** Whatever the picture's real format is. */
+export const fileFor = (key: string, time: number): string =>
+  `${key.replace(/[^A-Za-z0-9._-]/g, '_')}-${time}.jpg`
+
+/** Keys under which a datasheet's picture may have been stored when it had another id. */
+export type OlderKeys = (sheetKey: string) => readonly string[]
+
+/** The picture to show for a key: a copy's own, else its datasheet's. */
+export function resolvePhoto(
+  index: PhotoIndex,
+  key: string | null | undefined,
+  olderKeys: OlderKeys,
+): UnitPhoto | undefined {
+  if (!key || !index.size) return undefined
+  const sheet = sheetKeyOf(key)
+  const older = olderKeys(sheet)
+  const uid = key.slice(sheet.length)
+  const copies = isCopyKey(key) ? [key, ...older.map((other) => other + uid)] : []
+  for (const candidate of [...copies, sheet, ...older]) {
+    const photo = index.get(candidate)
+    if (photo) return photo
+  }
+  return undefined
+}

@@ -1,0 +1,321 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { photoKey } from '@/basics/photoKeys'
+import { seededRandom } from '@/basics/seededRandom'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createPhotoStore } from '../photoStore'
+import { memoryFiles } from '../testing'
+import { createPhotoSyncEngine, type PhotoSyncEngine } from './engine'
+import type { Hello, Part, Want } from './messages'
+import { type Envelope, frame, open, seal, unframe } from './seal'
+
+// The real digest ends outside of the test's clock.
+vi.mock('@/platform/sha256', async () => {
+  const { sha256 } = await import('@noble/hashes/sha2.js')
+  const { bytesToHex } = await import('@noble/hashes/utils.js')
+  return { sha256OfBytes: async (bytes: Uint8Array) => bytesToHex(sha256(bytes)) }
+})
+vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
+
+const KEY = new Uint8Array(32).fill(7)
+const START = 1_700_000_000_000
+
+interface Said {
+  time: number
+  header: Hello | Want | Part
+  length: number
+}
+
+/** A channel: what one device sends, all others hear. Tests let messages get lost, late and doubled. */
+function channel(carry: (said: Said) => number[] = () => [10]) {
+  const members = new Map<string, (envelope: unknown) => void>()
+  const said: Said[] = []
+  const wireOf = (id: string) => ({
+    listen(handle: (envelope: unknown) => void) {
+      members.set(id, handle)
+      return () => void members.delete(id)
+    },
+    async send(envelope: Envelope) {
+      const { header, body } = unframe(open(KEY, envelope)!)!
+      const message = {
+        time: Date.now() - START,
+        header: header as unknown as Said['header'],
+        length: body.length,
+      }
+      said.push(message)
+      for (const delay of carry(message))
+        for (const [other, handle] of members) if (other !== id) setTimeout(handle, delay, envelope)
+      return true
+    },
+  })
+  /** Says something in the name of another device. */
+  const say = (header: object, body?: Uint8Array) => {
+    for (const handle of members.values()) handle(seal(KEY, frame(header, body)))
+  }
+  const ofKind = <T extends Said['header']['t']>(kind: T) =>
+    said.flatMap(({ time, header, length }) =>
+      header.t === kind ? [{ time, length, ...(header as Extract<Said['header'], { t: T }>) }] : [],
+    )
+  return { wireOf, say, ofKind }
+}
+
+type Channel = ReturnType<typeof channel>
+
+const engines: PhotoSyncEngine[] = []
+
+async function device(id: string, { wireOf }: Channel) {
+  const files = memoryFiles()
+  const store = createPhotoStore({
+    storage: createMemoryStore(),
+    files,
+    keepsTombstones: async () => true,
+  })
+  await store.start()
+  const label = `the ${id}`
+  const engine = createPhotoSyncEngine({ deviceId: id, label, key: KEY, wire: wireOf(id), store })
+  store.changed.on(engine.announce)
+  engines.push(engine)
+  let picks = 0
+  const put = (key: string, bytes: Uint8Array, details = {}) => {
+    const from = `pick-${++picks}`
+    files.picks.set(from, bytes)
+    return store.put(key, from, details)
+  }
+  /** All that the device holds, with what is in the files. */
+  const held = () => ({
+    photos: [...store.data.getState().index.values()]
+      .map(({ key, addedAt, file, unitName, band }) => [
+        key,
+        addedAt,
+        unitName,
+        band,
+        sum(files.folder.get(file)),
+      ])
+      .sort(),
+    gone: [...store.tombstones()].sort(),
+    files: files.folder.size,
+  })
+  return { store, engine, put, held }
+}
+
+const sum = (bytes: Uint8Array | undefined) =>
+  bytes && [bytes.length, bytes.reduce((total, byte, at) => (total * 31 + byte + at) % 1_000_003, 0)].join()
+
+const picture = (length: number, fill: number) => new Uint8Array(length).map((_, at) => (at * fill) % 251)
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const BOYZ = photoKey('orks', 'boyz')
+
+beforeEach(() => {
+  vi.useFakeTimers({
+    now: START,
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+})
+afterEach(() => {
+  for (const engine of engines.splice(0)) engine.close()
+  vi.useRealTimers()
+})
+
+test.each(Array.from({ length: 25 }, (_, seed) => seed))(
+  'once the channel is sound, both devices hold the same: schedule %i',
+  async (seed) => {
+    const random = seededRandom(seed)
+    const chance = (share: number) => random() < share
+    let isSound = false
+    const net = channel(() => {
+      if (isSound) return [10]
+      if (chance(0.3)) return []
+      return Array.from({ length: chance(0.2) ? 2 : 1 }, () => random() * 4000)
+    })
+    const devices = [await device('phone', net), await device('tablet', net)]
+    for (const { engine } of devices) engine.start()
+    const keys = [BOYZ, 'art:orks', 'list:a', 'orks:nobz#u1']
+    for (let step = 0; step < 25; step++) {
+      // No two changes happen at the very same time.
+      await wait(1 + Math.floor(random() * 5000))
+      const { store, put } = devices[step % 2]!
+      const key = keys[Math.floor(random() * keys.length)]!
+      if (chance(0.6))
+        await put(key, picture(chance(0.2) ? 200_000 : 500, 1 + step), { unitName: `n${step}` })
+      else if (chance(0.5)) await store.remove(key)
+      else await store.setBand(key, random())
+    }
+    isSound = true
+    await wait(90_000)
+    const [phone, tablet] = devices.map(({ held }) => held())
+    expect(phone).toEqual(tablet)
+    expect(phone!.files).toBe(phone!.photos.length)
+    expect(devices.map(({ engine }) => engine.idle())).toEqual([true, true])
+  },
+)
+
+test('what a device holds is told in pages', async () => {
+  const net = channel()
+  const { store, put, engine } = await device('phone', net)
+  for (let at = 0; at < 301; at++) await put(`orks:u${at}`, picture(3, 1))
+  await store.erase(new Map([1, 2, 3, 4, 5].map((at) => [`orks:gone${at}`, at])))
+  engine.start()
+  await wait(100)
+  expect(net.ofKind('hello').map(({ photos, gone, reply }) => [photos.length, gone.length, reply])).toEqual([
+    [300, 5, true],
+    [1, 0, undefined],
+  ])
+})
+
+test.each([
+  [131_072, 1, 131_072],
+  [131_073, 2, 1],
+  [8_000_000, 62, 8_000_000 - 61 * 131_072],
+])('%i bytes travel in %i pieces', async (size, pieces, last) => {
+  const net = channel()
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  await phone.put(BOYZ, new Uint8Array(size))
+  phone.engine.start()
+  tablet.engine.start()
+  await wait(20_000)
+  const parts = net.ofKind('part')
+  expect([parts.length, parts.at(-1)?.length]).toEqual([pieces, last])
+  expect(tablet.store.resolve(BOYZ)?.bytes).toBe(size)
+})
+
+test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
+  let lost = 0
+  const net = channel(({ header }) => (header.t === 'part' && header.i === 3 && !lost++ ? [] : [10]))
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  await phone.put(BOYZ, picture(700_000, 3))
+  phone.engine.start()
+  tablet.engine.start()
+  await wait(12_000)
+  const [first, again, ...more] = net.ofKind('want')
+  const lastPiece = net.ofKind('part')[5]!
+  expect([first!.items[0]!.parts, again!.items[0]!.parts, more]).toEqual([undefined, [3], []])
+  expect(again!.time - lastPiece.time).toBeGreaterThanOrEqual(6000)
+  expect(again!.time - lastPiece.time).toBeLessThan(7100)
+  expect(tablet.held().photos).toEqual(phone.held().photos)
+})
+
+test('a device that never answers is asked three times', async () => {
+  const net = channel()
+  const { engine } = await device('phone', net)
+  engine.start()
+  net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 5, 1, 1]], gone: [] })
+  await wait(35_000)
+  expect(net.ofKind('want').map(({ time }) => Math.round(time / 1000))).toEqual([0, 12, 24])
+  expect(engine.idle()).toBe(false)
+  await wait(2000)
+  expect(engine.idle()).toBe(true)
+})
+
+test('a new picture outlives a deletion by a device whose clock runs ahead', async () => {
+  const net = channel()
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  await phone.put(BOYZ, picture(10, 1))
+  for (const { engine } of [phone, tablet]) engine.start()
+  await wait(5000)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await phone.store.remove(BOYZ)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await wait(300_000)
+  expect(tablet.held().photos).toEqual([])
+  await tablet.put(BOYZ, picture(20, 2))
+  await wait(30_000)
+  expect([phone.store.resolve(BOYZ)?.bytes, tablet.store.resolve(BOYZ)?.bytes]).toEqual([20, 20])
+})
+
+const part = {
+  t: 'part',
+  from: 'x',
+  to: 'phone',
+  k: BOYZ,
+  at: START,
+  i: 0,
+  n: 1,
+  size: 1,
+  sha: '4bf5122f344554c53bde2ebb8cd2b7e3d1600ad631c385a5d7cce23c7785459a',
+  w: 1,
+  h: 1,
+}
+const ONE = new Uint8Array([1])
+
+test.each([
+  ['100,000 pieces of one byte', { n: 100_000 }],
+  ['a key that every object answers to', { k: '__proto__:x' }],
+  ['a key that is none', { k: 'x' }],
+  ['a time beyond the limits', { at: 1e15 }],
+  ['a time that is none', { at: 'now' }],
+  ['too many bytes', { size: 8_000_001 }],
+  ['another device’s piece', { to: 'tablet' }],
+  ['another content', { sha: '00' }],
+  ['an older version', { at: START - 10 }],
+])('nothing is stored of %s', async (_, wrong) => {
+  const net = channel()
+  const { engine, store, put, held } = await device('phone', net)
+  await put(BOYZ, picture(5, 1))
+  engine.start()
+  const before = held()
+  net.say({ ...part, at: START + 10, ...wrong }, ONE)
+  net.say({
+    t: 'hello',
+    from: 'x',
+    photos: [[part.k, 1e15, 1, 1, 1], 5, ['__proto__:x', START, 1]],
+    gone: [[BOYZ, 1]],
+  })
+  net.say({ t: 'want', from: 'x', items: 'all' })
+  await wait(100)
+  expect(held()).toEqual(before)
+  expect(store.tombstones().size).toBe(0)
+  // It still answers.
+  net.say({ ...part, at: START + 20, name: 'n'.repeat(1_000_000), band: 'wide' }, ONE)
+  await wait(100)
+  expect(store.resolve(BOYZ)).toMatchObject({ bytes: 1, width: 1 })
+  expect([store.resolve(BOYZ)?.unitName, store.resolve(BOYZ)?.band]).toEqual([undefined, undefined])
+})
+
+test('pieces of two versions never become one picture', async () => {
+  const net = channel()
+  const { engine, store } = await device('phone', net)
+  engine.start()
+  const two = { ...part, n: 2, size: 2, sha: 'a' }
+  net.say(two, ONE)
+  net.say({ ...two, i: 1, sha: 'b' }, ONE)
+  net.say({ ...two, i: 0, sha: 'b' }, ONE)
+  await wait(100)
+  expect(store.data.getState().index.size).toBe(0)
+  expect(engine.status().rejected).toBe(1)
+})
+
+test('who listens on the channel reads neither keys nor names nor pictures', async () => {
+  const heard: string[] = []
+  const net = channel()
+  const { engine, put } = await device('phone', net)
+  net.wireOf('listener').listen((envelope) => {
+    const { n, c } = envelope as Envelope
+    heard.push(atob(n) + atob(c))
+  })
+  await put(BOYZ, new TextEncoder().encode('a picture of the boyz'), { unitName: 'Da Ladz' })
+  engine.start()
+  net.say({ t: 'want', from: 'x', to: 'phone', items: [{ k: BOYZ, at: START }] })
+  await wait(1000)
+  expect(heard.length).toBeGreaterThan(2)
+  expect(heard.join()).not.toMatch(/boyz|Ladz|hello|phone/)
+})
+
+test('each message has a nonce of its own, and without a secure source nothing is sent', async () => {
+  const nonces: string[] = []
+  const net = channel()
+  const wireOf = (id: string) => {
+    const wire = net.wireOf(id)
+    const send = (envelope: Envelope) => {
+      nonces.push(envelope.n)
+      return wire.send(envelope)
+    }
+    return { ...wire, send }
+  }
+  const { engine } = await device('phone', { ...net, wireOf })
+  engine.start()
+  await wait(70_000)
+  expect(new Set(nonces).size).toBe(4)
+  vi.stubGlobal('crypto', {})
+  await wait(70_000)
+  vi.unstubAllGlobals()
+  expect(nonces).toHaveLength(4)
+})

@@ -1,0 +1,425 @@
+import { concatBytes } from '@noble/ciphers/utils.js'
+import { withFields } from '@/basics/fields'
+import type { Fields } from '@/basics/readers'
+import { trk } from '@/i18n/tr'
+import { sha256OfBytes } from '@/platform/sha256'
+import { createTurns } from '@/platform/turns'
+import type { PhotoStore } from '../photoStore'
+import { MOST_PHOTO_BYTES, type UnitPhoto } from '../records'
+import {
+  goneOf,
+  type Hello,
+  MOST_WANTED,
+  PAGE,
+  type Part,
+  PIECE_BYTES,
+  partOf,
+  photosOf,
+  type Want,
+  type Wanted,
+  wantedOf,
+} from './messages'
+import { type Envelope, frame, open, seal, unframe } from './seal'
+
+const GAP_MS = 250
+const STALL_MS = 6000
+const TICK_MS = 1000
+const HELLO_EVERY_MS = 20_000
+const REPLY_EVERY_MS = 1500
+const ANNOUNCE_MS = 600
+const MAX_TRIES = 3
+const MAX_FAILED_SENDS = 5
+const LONGEST_LABEL = 60
+
+export interface SyncPeer {
+  id: string
+  /** What the device calls itself; a key of the catalogs where the app gave it the name. */
+  label: string
+  seenAt: number
+}
+
+export interface SyncProgress {
+  done: number
+  total: number
+}
+
+export interface PhotoSyncStatus {
+  peers: SyncPeer[]
+  sending: SyncProgress
+  receiving: SyncProgress
+  /** Pictures that arrived damaged. */
+  rejected: number
+  busy: boolean
+}
+
+export interface SyncWire {
+  /** Answers whether the channel took the message. */
+  send(envelope: Envelope): Promise<boolean>
+  /** Returns the function that ends it. */
+  listen(handle: (envelope: unknown) => void): () => void
+}
+
+interface EngineNeeds {
+  deviceId: string
+  label: string
+  key: Uint8Array
+  wire: SyncWire
+  store: Pick<PhotoStore, 'data' | 'tombstones' | 'readBytes' | 'receive' | 'erase'>
+  onStatus?: (status: PhotoSyncStatus) => void
+}
+
+interface Job {
+  to: string
+  key: string
+  /** All of them where nothing is said. */
+  pieces?: number[]
+}
+
+interface Transfer extends Omit<Part, 't' | 'to' | 'i'> {
+  pieces: Uint8Array[]
+  got: number
+  gotBytes: number
+  lastAt: number
+  tries: number
+}
+
+interface Ask {
+  from: string
+  at: number
+  since: number
+  tries: number
+}
+
+/** A picture that is being sent, read and hashed once for each version. */
+interface Source {
+  photo: UnitPhoto
+  bytes: Uint8Array
+  sha: string
+}
+
+export type PhotoSyncEngine = ReturnType<typeof createPhotoSyncEngine>
+
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+const byKey = <T extends readonly [string, ...unknown[]]>(entries: T[]): T[] =>
+  entries.sort(([a], [b]) => (a < b ? -1 : 1))
+
+/**
+ * Brings the pictures of a player's devices into agreement. Each says what it holds (hello), asks for what it lacks
+ * (want), and sends what it is asked for in pieces (part). The newer time wins; a deletion beats every older version.
+ */
+export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onStatus }: EngineNeeds) {
+  let closed = false
+  let stopListening: (() => void) | undefined
+  let tick: ReturnType<typeof setInterval> | undefined
+  let announcing: ReturnType<typeof setTimeout> | undefined
+  const inTurn = createTurns()
+
+  const peers = new Map<string, SyncPeer>()
+  const repliedAt = new Map<string, number>()
+  const queue: Job[] = []
+  let pumping = false
+  const incoming = new Map<string, Transfer>()
+  const asked = new Map<string, Ask>()
+  let lastHelloAt = 0
+  const sending = { done: 0, total: 0 }
+  const receiving = { done: 0, total: 0 }
+  let rejected = 0
+  let source: Source | undefined
+
+  const photoOf = (of: string) => store.data.getState().index.get(of)
+  /** The time of what this device knows of a key, be it a picture or its deletion. */
+  const versionOf = (of: string) => Math.max(photoOf(of)?.addedAt ?? 0, store.tombstones().get(of) ?? 0)
+
+  const idle = () => !pumping && !queue.length && !incoming.size && !asked.size
+  const status = (): PhotoSyncStatus => ({
+    peers: [...peers.values()].sort((a, b) => a.label.localeCompare(b.label)),
+    sending: { ...sending },
+    receiving: { ...receiving },
+    rejected,
+    busy: !idle(),
+  })
+  const report = () => onStatus?.(status())
+
+  // ---- Saying ----
+
+  async function send(message: Hello | Want | Part, body?: Uint8Array): Promise<boolean> {
+    if (closed) return false
+    try {
+      return await wire.send(seal(key, frame(message, body)))
+    } catch {
+      return false
+    }
+  }
+
+  async function hello(reply = false): Promise<void> {
+    if (closed) return
+    lastHelloAt = Date.now()
+    const photos = byKey(
+      [...store.data.getState().index.values()].map((photo): Hello['photos'][number] => {
+        const row = [photo.key, photo.addedAt, photo.bytes, photo.width, photo.height] as const
+        return photo.unitName ? [...row, photo.unitName] : row
+      }),
+    )
+    const gone = byKey([...store.tombstones()])
+    const pages = Math.max(1, Math.ceil(photos.length / PAGE), Math.ceil(gone.length / PAGE))
+    for (let page = 0; page < pages; page++) {
+      const [from, to] = [page * PAGE, (page + 1) * PAGE]
+      await send({
+        t: 'hello',
+        from: deviceId,
+        label,
+        ...(reply && page === 0 && { reply }),
+        photos: photos.slice(from, to),
+        gone: gone.slice(from, to),
+      })
+    }
+  }
+
+  /** Tells the others soon that something has changed here. */
+  function announce(): void {
+    if (closed) return
+    clearTimeout(announcing)
+    announcing = setTimeout(() => void hello(), ANNOUNCE_MS)
+  }
+
+  async function want(to: string, items: Wanted[]): Promise<void> {
+    for (let at = 0; at < items.length; at += MOST_WANTED)
+      await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MOST_WANTED) })
+  }
+
+  // ---- Sending pictures ----
+
+  function enqueue({ to, key: of, pieces }: Job): void {
+    // The first one may be on its way already.
+    const waiting = queue.slice(1).find((job) => job.to === to && job.key === of)
+    if (waiting) {
+      waiting.pieces = waiting.pieces && pieces && [...new Set([...waiting.pieces, ...pieces])]
+      return
+    }
+    queue.push({ to, key: of, pieces })
+    sending.total += 1
+    report()
+    void pump()
+  }
+
+  async function sourceOf(of: string): Promise<Source | undefined> {
+    const photo = photoOf(of)
+    if (!photo) return undefined
+    if (source?.photo.key === of && source.photo.addedAt === photo.addedAt) return source
+    const bytes = await store.readBytes(of)
+    if (!bytes?.length || bytes.length > MOST_PHOTO_BYTES) return undefined
+    source = { photo, bytes, sha: await sha256OfBytes(bytes) }
+    return source
+  }
+
+  async function sendJob({ to, key: of, pieces }: Job): Promise<void> {
+    let remaining = pieces
+    let failures = 0
+    while (!closed) {
+      // It may have been replaced or moved since the last piece.
+      const found = await sourceOf(of).catch(() => undefined)
+      if (!found) return
+      const { photo, bytes, sha } = found
+      const n = Math.ceil(bytes.length / PIECE_BYTES)
+      remaining = (remaining ?? Array.from({ length: n }, (_, at) => at)).filter((piece) => piece < n)
+      const [i] = remaining
+      if (i === undefined) return
+      const { addedAt, width, height, unitName, band } = photo
+      const part: Part = {
+        t: 'part',
+        from: deviceId,
+        to,
+        k: of,
+        at: addedAt,
+        i,
+        n,
+        size: bytes.length,
+        sha,
+        w: width,
+        h: height,
+        ...(unitName && { name: unitName }),
+        ...(band !== undefined && { band }),
+      }
+      if (await send(part, bytes.subarray(i * PIECE_BYTES, (i + 1) * PIECE_BYTES))) {
+        remaining = remaining.slice(1)
+        failures = 0
+        await pause(GAP_MS)
+      } else {
+        failures += 1
+        if (failures === MAX_FAILED_SENDS) return
+        await pause(GAP_MS * 6 * failures)
+      }
+    }
+  }
+
+  async function pump(): Promise<void> {
+    if (pumping) return
+    pumping = true
+    while (queue[0] && !closed) {
+      await sendJob(queue[0])
+      queue.shift()
+      sending.done += 1
+      if (queue.length) report()
+    }
+    pumping = false
+    report()
+  }
+
+  // ---- Hearing ----
+
+  async function receive(envelope: unknown): Promise<void> {
+    if (closed) return
+    const plain = open(key, envelope)
+    const message = plain && unframe(plain)
+    if (!message) return
+    const { header, body } = message
+    const { t, from, to } = header
+    if (typeof from !== 'string' || from === deviceId) return
+    if (t === 'hello') await onHello(from, header)
+    else if (to !== deviceId) return
+    else if (t === 'want') onWant(from, wantedOf(header))
+    else if (t === 'part') await onPart(partOf(header), body)
+  }
+
+  async function onHello(from: string, header: Fields): Promise<void> {
+    const now = Date.now()
+    const isNew = !peers.has(from)
+    const name = typeof header.label === 'string' ? header.label : trk('Another device')
+    peers.set(from, { id: from, label: name.slice(0, LONGEST_LABEL), seenAt: now })
+    if (isNew) report()
+    if (header.reply === true && now - (repliedAt.get(from) ?? 0) > REPLY_EVERY_MS) {
+      repliedAt.set(from, now)
+      void hello()
+    }
+
+    const gone = goneOf(header)
+    for (const [of, time] of gone) if ((incoming.get(of)?.at ?? time) < time) incoming.delete(of)
+    const news = new Map([...gone].filter(([of, time]) => versionOf(of) < time))
+    if (news.size) {
+      await store.erase(news)
+      announce()
+    }
+
+    const wanted = [...photosOf(header)].filter(([of, at]) => {
+      const ask = asked.get(of)
+      const isAsked = ask !== undefined && ask.at >= at && now - ask.since < STALL_MS
+      if (isAsked || versionOf(of) >= at || (incoming.get(of)?.at ?? 0) >= at) return false
+      if (!ask || ask.at < at) receiving.total += 1
+      asked.set(of, { from, at, since: now, tries: ask?.at === at ? ask.tries + 1 : 1 })
+      return true
+    })
+    if (!wanted.length) return
+    report()
+    await want(
+      from,
+      wanted.map(([k, at]) => ({ k, at })),
+    )
+  }
+
+  function onWant(from: string, items: Wanted[]): void {
+    for (const { k, at, parts } of items)
+      if ((photoOf(k)?.addedAt ?? 0) >= at) enqueue({ to: from, key: k, pieces: parts })
+  }
+
+  async function onPart(part: ReturnType<typeof partOf>, body: Uint8Array): Promise<void> {
+    if (!part || versionOf(part.k) >= part.at) return
+    const { i, ...whole } = part
+    let transfer = incoming.get(part.k)
+    if (transfer && transfer.at > part.at) return
+    const isSame =
+      transfer?.at === part.at &&
+      transfer.sha === part.sha &&
+      transfer.n === part.n &&
+      transfer.size === part.size
+    if (!transfer || !isSame) {
+      const ask = asked.get(part.k)
+      if (!ask && !transfer) receiving.total += 1
+      asked.delete(part.k)
+      const none = { pieces: [], got: 0, gotBytes: 0, lastAt: 0, tries: ask?.tries ?? 0 }
+      transfer = { ...whole, ...none }
+      incoming.set(part.k, transfer)
+    }
+    transfer.lastAt = Date.now()
+    if (!transfer.pieces[i]) {
+      transfer.pieces[i] = body
+      transfer.got += 1
+      transfer.gotBytes += body.length
+    }
+    if (transfer.got === transfer.n || transfer.gotBytes > transfer.size) await finish(transfer)
+  }
+
+  async function finish(transfer: Transfer): Promise<void> {
+    const { k, at, w, h, name, band, size, sha, n, got, gotBytes, pieces } = transfer
+    incoming.delete(k)
+    const bytes = got === n && gotBytes === size ? concatBytes(...pieces) : undefined
+    if (!bytes || (await sha256OfBytes(bytes)) !== sha) {
+      rejected += 1
+      report()
+      return
+    }
+    const photo = { key: k, addedAt: at, width: w, height: h }
+    await store.receive(withFields<typeof photo & Partial<UnitPhoto>>(photo, { unitName: name, band }), bytes)
+    receiving.done += 1
+    announce()
+    report()
+  }
+
+  // ---- Asking again ----
+
+  async function lookAfter(): Promise<void> {
+    const now = Date.now()
+    for (const [of, transfer] of [...incoming]) {
+      if (now - transfer.lastAt < STALL_MS) continue
+      if (transfer.tries >= MAX_TRIES) {
+        incoming.delete(of)
+        report()
+        continue
+      }
+      transfer.tries += 1
+      transfer.lastAt = now
+      const missing = Array.from({ length: transfer.n }, (_, at) => at).filter((at) => !transfer.pieces[at])
+      await want(transfer.from, [{ k: of, at: transfer.at, parts: missing }])
+    }
+    for (const [of, ask] of [...asked]) {
+      if (now - ask.since < 2 * STALL_MS) continue
+      if (ask.tries >= MAX_TRIES) {
+        asked.delete(of)
+        report()
+        continue
+      }
+      asked.set(of, { ...ask, since: now, tries: ask.tries + 1 })
+      await want(ask.from, [{ k: of, at: ask.at }])
+    }
+    if (now - lastHelloAt > HELLO_EVERY_MS) await hello()
+  }
+
+  return {
+    idle,
+    status,
+    announce,
+    start(): void {
+      if (stopListening || closed) return
+      // One after the other: each decision sees what the last message changed.
+      stopListening = wire.listen((envelope) => void inTurn(() => receive(envelope)).catch(() => {}))
+      let isLooking = false
+      tick = setInterval(async () => {
+        if (isLooking) return
+        isLooking = true
+        await lookAfter()
+        isLooking = false
+      }, TICK_MS)
+      void hello(true)
+    },
+    close(): void {
+      closed = true
+      stopListening?.()
+      clearInterval(tick)
+      clearTimeout(announcing)
+      queue.length = 0
+      incoming.clear()
+      asked.clear()
+      source = undefined
+    },
+  }
+}

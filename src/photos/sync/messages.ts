@@ -1,0 +1,121 @@
+import { parsePhotoKey } from '@/basics/photoKeys'
+import { asRecord, type Fields } from '@/basics/readers'
+import { MOST_PHOTO_BYTES } from '../records'
+
+/** What a player's devices say to each other about their pictures, and the door through which it comes in. */
+
+export const PIECE_BYTES = 131_072
+/** Pictures, and deletions, in one message. */
+export const PAGE = 300
+export const MOST_WANTED = 100
+
+const LONGEST_KEY = 200
+const LONGEST_NAME = 200
+const LATEST = 1e14
+const MOST_PIECES = 100_000
+const MOST_PIXELS = 100_000
+
+export interface Hello {
+  t: 'hello'
+  from: string
+  label: string
+  /** Asks every other device for a hello in return. */
+  reply?: boolean
+  photos: (readonly [key: string, at: number, bytes: number, w: number, h: number, name?: string])[]
+  gone: (readonly [key: string, at: number])[]
+}
+
+export interface Wanted {
+  k: string
+  at: number
+  /** Only these pieces are missing. */
+  parts?: number[]
+}
+
+export interface Want {
+  t: 'want'
+  from: string
+  to: string
+  items: Wanted[]
+}
+
+/** A piece of a picture, whose bytes go with the message. */
+export interface Part {
+  t: 'part'
+  from: string
+  to: string
+  k: string
+  at: number
+  /** Which piece, of how many. */
+  i: number
+  n: number
+  /** Of the whole picture. */
+  size: number
+  sha: string
+  w: number
+  h: number
+  name?: string
+  band?: number
+}
+
+/** A scope that every object answers to is none. */
+const isKey = (value: unknown): value is string =>
+  typeof value === 'string' &&
+  value.length <= LONGEST_KEY &&
+  /^[a-z0-9]/i.test(value) &&
+  parsePhotoKey(value) !== null
+
+const isTime = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 && value < LATEST
+
+const isWhole = (value: unknown, from: number, to: number): value is number =>
+  Number.isInteger(value) && (value as number) >= from && (value as number) <= to
+
+const nameOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && value && value.length <= LONGEST_NAME ? value : undefined
+
+const listOf = (value: unknown, most: number): unknown[] => (Array.isArray(value) ? value.slice(0, most) : [])
+
+/** The versions that another device tells of, by their keys. */
+function versionsOf(value: unknown, check: (entry: unknown[]) => boolean): Map<string, number> {
+  const versions = new Map<string, number>()
+  for (const entry of listOf(value, PAGE)) {
+    if (!Array.isArray(entry) || !isKey(entry[0]) || !isTime(entry[1]) || !check(entry)) continue
+    versions.set(entry[0], entry[1])
+  }
+  return versions
+}
+
+export const photosOf = ({ photos }: Fields): Map<string, number> =>
+  versionsOf(photos, (entry) => isWhole(entry[2], 0, MOST_PHOTO_BYTES))
+
+export const goneOf = ({ gone }: Fields): Map<string, number> => versionsOf(gone, () => true)
+
+export const wantedOf = ({ items }: Fields): Wanted[] =>
+  listOf(items, MOST_WANTED).flatMap((item) => {
+    const { k, at, parts } = asRecord(item) ?? {}
+    if (!isKey(k) || !isTime(at)) return []
+    const pieces = listOf(parts, MOST_PIECES).filter((piece) => isWhole(piece, 0, MOST_PIECES)) as number[]
+    return pieces.length ? { k, at, parts: pieces } : { k, at }
+  })
+
+export function partOf(header: Fields): Omit<Part, 't' | 'to'> | undefined {
+  const { from, k, at, i, n, size, sha, w, h, name, band } = header
+  if (typeof from !== 'string' || !isKey(k) || !isTime(at) || typeof sha !== 'string') return undefined
+  // No piece is empty.
+  if (!isWhole(size, 1, MOST_PHOTO_BYTES) || !isWhole(n, 1, Math.min(size, MOST_PIECES))) return undefined
+  if (!isWhole(i, 0, n - 1)) return undefined
+  return {
+    from,
+    k,
+    at,
+    i,
+    n,
+    size,
+    sha,
+    w: isWhole(w, 0, MOST_PIXELS) ? w : 0,
+    h: isWhole(h, 0, MOST_PIXELS) ? h : 0,
+    name: nameOf(name),
+    band: typeof band === 'number' && Number.isFinite(band) ? band : undefined,
+  }
+}

@@ -1,0 +1,289 @@
+import { randomBytes } from '@noble/ciphers/utils.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
+import type { RealtimeChannel, SupabaseClient, User } from '@supabase/supabase-js'
+import { createStore } from 'zustand/vanilla'
+import { asRecord } from '@/basics/readers'
+import { tr } from '@/i18n/tr'
+import { kvGet, kvSet } from '@/platform/kv'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { onForeground } from '@/sync/times'
+import type { PhotoStore } from '../photoStore'
+import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus, type SyncWire } from './engine'
+import { deriveSyncKeys, newSecret, parseSecret } from './seal'
+
+/** The switch of Photo Sync, and the spans of time in which this device looks for the player's others. */
+
+const ON_KEY = 'quorvel.photoSync.on.v1'
+const DEVICE_KEY = 'quorvel.photoSync.device.v1'
+const LAST_KEY = 'quorvel.photoSync.last.v1'
+/** Where the account keeps what the devices share. */
+const SECRET_FIELD = 'photo_sync_v1'
+const EVENT = 'photo'
+
+const WINDOW_MS = { opened: 60_000, wanted: 120_000, changed: 45_000, active: 25_000 }
+const HARD_STOP_MS = 300_000
+const CHECK_MS = 2000
+
+export interface PhotoSyncState {
+  /** The stored switch has been read. */
+  loaded: boolean
+  enabled: boolean
+  signedIn: boolean
+  phase: 'off' | 'signed-out' | 'ready' | 'looking' | 'connected' | 'syncing'
+  /** While a channel is open. */
+  status: PhotoSyncStatus | null
+  /** When this device was last in agreement with others, and how these call themselves. */
+  last?: { at: number; label: string }
+  /** Why Photo Sync could not be turned on. */
+  error?: string
+}
+
+interface Session {
+  engine: PhotoSyncEngine
+  channel: RealtimeChannel
+  /** When it may end, and when it must. */
+  deadline: number
+  hardStop: number
+  check: ReturnType<typeof setInterval>
+}
+
+type Client = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'> & {
+  auth: Pick<SupabaseClient['auth'], 'getUser' | 'updateUser'>
+}
+
+export type PhotoSync = ReturnType<typeof createPhotoSync>
+
+function phaseOf({ enabled, signedIn, status }: PhotoSyncState): PhotoSyncState['phase'] {
+  if (!enabled) return 'off'
+  if (!signedIn) return 'signed-out'
+  if (!status) return 'ready'
+  if (status.busy) return 'syncing'
+  return status.peers.length ? 'connected' : 'looking'
+}
+
+function readLast(text: string | null): PhotoSyncState['last'] {
+  try {
+    const { at, label } = asRecord(JSON.parse(text ?? 'null')) ?? {}
+    return typeof at === 'number' && typeof label === 'string' ? { at, label } : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const secretOf = (user: User): Uint8Array | null => parseSecret(user.user_metadata?.[SECRET_FIELD])
+
+/** `label` is what this device calls itself towards the others. */
+export function createPhotoSync(client: Client, store: PhotoStore, label: string) {
+  const data = createStore<PhotoSyncState>(() => ({
+    loaded: false,
+    enabled: false,
+    signedIn: false,
+    phase: 'off',
+    status: null,
+  }))
+  let deviceId = ''
+  let user: User | null = null
+  let session: Session | undefined
+  let isOpening = false
+  /** The last channel on its way out: nobody is on two at once. */
+  let closing: Promise<unknown> = Promise.resolve()
+  let holds = 0
+  /** Of several windows, the one that claimed the channel last has it. */
+  let claim = 0
+
+  function set(next: Partial<PhotoSyncState>): void {
+    const state = { ...data.getState(), ...next }
+    data.setState({ ...state, phase: phaseOf(state) })
+  }
+
+  const loading = (async () => {
+    const [on, device, last] = await Promise.all([ON_KEY, DEVICE_KEY, LAST_KEY].map(kvGet))
+    deviceId = device ?? ''
+    if (!deviceId) {
+      deviceId = bytesToHex(randomBytes(12))
+      await kvSet(DEVICE_KEY, deviceId)
+    }
+    set({ loaded: true, enabled: on === '1', last: readLast(last ?? null) })
+  })().catch(() => {})
+
+  // ---- The secret ----
+
+  /** What the account's devices share: null where the account has none, undefined where nobody could be asked. */
+  async function readSecret(of: User): Promise<Uint8Array | null | undefined> {
+    const answer = await client.auth.getUser().catch(() => undefined)
+    const found = answer?.data.user
+    if (found) return found.id === of.id ? secretOf(found) : undefined
+    return secretOf(of) ?? undefined
+  }
+
+  async function makeSecret(of: User): Promise<Uint8Array | null> {
+    const answer = await client.auth.updateUser({ data: { [SECRET_FIELD]: newSecret() } })
+    return answer.data.user?.id === of.id ? secretOf(answer.data.user) : null
+  }
+
+  // ---- The channel ----
+
+  const mayOpen = () => data.getState().enabled && user !== null && store.data.getState().settled
+
+  function extend(ms: number): void {
+    if (session) session.deadline = Math.max(session.deadline, Date.now() + ms)
+  }
+
+  /** Looks for the other devices for so long, or for longer than now. */
+  async function look(ms: number): Promise<void> {
+    extend(ms)
+    const present = user
+    if (session || isOpening || !mayOpen() || !present) return
+    isOpening = true
+    try {
+      await closing
+      const secret = await readSecret(present)
+      if (secret) await join(secret, present, ms)
+    } catch {
+      // The next occasion tries again.
+    } finally {
+      isOpening = false
+      // Somebody else has signed in meanwhile.
+      if (!session && user && user.id !== present.id) void look(WINDOW_MS.opened)
+    }
+  }
+
+  function wireOf(channel: RealtimeChannel): SyncWire {
+    const listeners = new Set<(envelope: unknown) => void>()
+    channel.on('broadcast', { event: EVENT }, ({ payload }) => {
+      for (const listener of listeners) listener(payload)
+    })
+    return {
+      send: async (payload) => (await channel.send({ type: 'broadcast', event: EVENT, payload })) === 'ok',
+      listen(listener) {
+        listeners.add(listener)
+        return () => void listeners.delete(listener)
+      },
+    }
+  }
+
+  async function join(secret: Uint8Array, of: User, ms: number): Promise<void> {
+    const { channel: name, key } = deriveSyncKeys(secret)
+    const stale = client.getChannels().filter(({ topic }) => topic === `realtime:${name}`)
+    await Promise.all(stale.map((old) => client.removeChannel(old)))
+    if (!mayOpen() || user?.id !== of.id) return
+    claim = Date.now() + Math.random()
+    tellOtherWindows({ photoChannel: claim })
+    const channel = client.channel(name, { config: { broadcast: { self: false, ack: true } } })
+    const engine = createPhotoSyncEngine({
+      deviceId,
+      label,
+      key,
+      wire: wireOf(channel),
+      store,
+      onStatus(status) {
+        if (session?.engine !== engine) return
+        set({ status })
+        if (status.busy || status.peers.length) extend(WINDOW_MS.active)
+      },
+    })
+    const now = Date.now()
+    session = {
+      engine,
+      channel,
+      deadline: now + ms,
+      hardStop: now + HARD_STOP_MS,
+      check: setInterval(check, CHECK_MS),
+    }
+    set({ status: engine.status() })
+    channel.subscribe((state) => {
+      if (state === 'SUBSCRIBED') engine.start()
+      else if (session?.channel === channel && (state === 'CHANNEL_ERROR' || state === 'TIMED_OUT')) stop()
+    })
+  }
+
+  function check(): void {
+    if (!session) return
+    const now = Date.now()
+    if (holds) session.hardStop = now + HARD_STOP_MS
+    else if (now > session.hardStop || (now > session.deadline && session.engine.idle())) stop()
+  }
+
+  function stop(): void {
+    const ended = session
+    if (!ended) return
+    session = undefined
+    clearInterval(ended.check)
+    const { peers, busy } = ended.engine.status()
+    ended.engine.close()
+    if (peers.length && !busy) {
+      const last = { at: Date.now(), label: peers.map((peer) => peer.label).join(', ') }
+      set({ last })
+      void kvSet(LAST_KEY, JSON.stringify(last))
+    }
+    set({ status: null })
+    closing = client.removeChannel(ended.channel).catch(() => {})
+  }
+
+  // ---- Occasions ----
+
+  store.changed.on((where) => {
+    session?.engine.announce()
+    if (where === 'here') void look(WINDOW_MS.changed)
+  })
+  onForeground(() => void look(WINDOW_MS.opened))
+  onOtherWindow((message) => {
+    const other = asRecord(message)?.photoChannel
+    if (typeof other === 'number' && other > claim) stop()
+  })
+  store.data.subscribe((now, before) => {
+    if (now.settled && !before.settled) void look(WINDOW_MS.opened)
+  })
+  void loading.then(() => look(WINDOW_MS.opened))
+
+  return {
+    data,
+    /** Whether Photo Sync is on, once that is known. */
+    isOn: () => loading.then(() => data.getState().enabled),
+    /** Hears who is signed in. */
+    follow(next: User | null): void {
+      const isSame = next?.id === user?.id
+      user = next
+      if (isSame) return
+      set({ signedIn: next !== null })
+      stop()
+      void look(WINDOW_MS.opened)
+    },
+    async setEnabled(on: boolean): Promise<void> {
+      set({ error: undefined })
+      if (!on) {
+        set({ enabled: false })
+        stop()
+        await kvSet(ON_KEY, '0')
+        return
+      }
+      const present = user
+      if (!present) {
+        set({ error: tr('Sign in to sync photos between your devices.') })
+        return
+      }
+      const found = await readSecret(present).catch(() => undefined)
+      const secret = found === null ? await makeSecret(present).catch(() => null) : found
+      if (!secret || user?.id !== present.id) {
+        set({ error: tr('Photo Sync could not be turned on. Check your connection and try again.') })
+        return
+      }
+      set({ enabled: true })
+      await kvSet(ON_KEY, '1')
+      void look(WINDOW_MS.opened)
+    },
+    syncNow: () => void look(WINDOW_MS.wanted),
+    /** Keeps the channel open until the function that it returns is called. */
+    hold(): () => void {
+      holds += 1
+      void look(WINDOW_MS.wanted)
+      let isHeld = true
+      return () => {
+        if (!isHeld) return
+        isHeld = false
+        holds -= 1
+        if (!holds && session) session.deadline = Math.min(session.deadline, Date.now() + WINDOW_MS.active)
+      }
+    },
+  }
+}
