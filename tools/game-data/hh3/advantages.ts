@@ -204,11 +204,11 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   },
   {
     name: 'Unnatural Resilience',
-    description: 'A Centurion: +1 Wounds and Eternal Warrior (2). Once for each detachment.',
+    description: 'A Centurion: +1 Wounds and Eternal Warrior (2). Once for each army.',
     ruleText: 'This model has +1 Wounds.',
     legionGate: ['death-guard'],
     unitGate: CENTURIONS,
-    oncePerDetachment: true,
+    oncePerArmy: true,
     statMods: [{ stat: 'W', add: 1 }],
     grants: [{ name: 'Eternal Warrior (2)' }],
   },
@@ -254,7 +254,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   {
     name: 'Rewards of Treachery',
     description:
-      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for another Legion's unit without unique models.",
+      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for another Legion's unit without unique models. Its models count as Alpha Legion in place of their own Legion.",
     legionGate: ['alpha-legion'],
     slotRole: 'Command',
     grantsSlotChoice: {
@@ -267,7 +267,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   {
     name: 'Exemplars of the Legions',
     description:
-      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a unit without unique models from this unit's own Legion.",
+      "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a unit without unique models from this unit's own Legion. Its models count as Shattered Legions; of Mutable Tactics they only have what their own Legion brings.",
     legionGate: ['shattered-legions'],
     slotRole: 'Command',
     grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND, fillFactions: [...LEGIONS], noUnique: true },

@@ -104,9 +104,11 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
           : [`${row.name}: nobody has "${giver}"`]
       },
     ),
-    ...(battle?.tacticas ?? []).flatMap(({ legion, advancedReaction = '', gambit = '' }) => [
-      ...(reactions.has(advancedReaction) ? [] : [`${legion}: no reaction "${advancedReaction}"`]),
-      ...(gambits.has(gambit) ? [] : [`${legion}: no gambit "${gambit}"`]),
+    ...(battle?.tacticas ?? []).flatMap(({ legion, advancedReaction, gambit }) => [
+      ...(!advancedReaction || reactions.has(advancedReaction)
+        ? []
+        : [`${legion}: no reaction "${advancedReaction}"`]),
+      ...(!gambit || gambits.has(gambit) ? [] : [`${legion}: no gambit "${gambit}"`]),
     ]),
   ]
 }

@@ -1,5 +1,5 @@
 import type { HH3OathSystem, HH3SubFactionSystem } from '@/hh3/data/records'
-import { LEGIONS, LISTS } from './lists.ts'
+import { LEGIONS, LISTS, type ListId } from './lists.ts'
 
 /** What an army chooses once: provenances, doctrines, paradigms, and the oaths of a warband. */
 
@@ -176,6 +176,35 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
 const LOST_LINE =
   "Its models lose the Line Special Rule and the Vanguard Special Rule and can't gain them again."
 
+/** What each Legion brings to all models of a Shattered Legions force. */
+const BROUGHT: Partial<Record<ListId, string>> = {
+  'dark-angels': 'Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
+  'emperors-children': 'Unparalleled Skill: in melee they always hit on a 4+.',
+  'iron-warriors':
+    'Accustomed to Devastation: in the Morale sub-phase they pass Leadership Checks on a 9 or less.',
+  'white-scars':
+    'Swift of Action: a unit of them that rushes or makes a Set-up Move has 1 more Initiative until the sub-phase ends.',
+  'space-wolves': 'Spirit of Fenris: their Set-up Moves can be 1" longer, up to 6".',
+  'imperial-fists': 'Devastating Volleys: they can fire bolters in volleys.',
+  'night-lords':
+    'Murderous Reputation: if their unit has killed an enemy model, you gain 1 more Combat Resolution Point in that combat.',
+  'blood-angels':
+    'Vengeful Blows: once their unit has lost a model in the phase, they add 1 to their rolls to wound in melee.',
+  'iron-hands': 'Iron Resolve: they have Feel No Pain (4+) against volleys.',
+  'world-eaters': 'Frenzied Pursuit: their unit can pursue 2" further.',
+  ultramarines: 'Methodical Fighters: enemies who shoot at their unit in a reaction fire snap shots.',
+  'death-guard':
+    "Children of Barbarus: difficult and dangerous terrain doesn't hinder them, and they pass every Dangerous Terrain Test.",
+  'thousand-sons': 'Conjured Illusions: when their unit falls back from a combat, no enemy can pursue.',
+  'sons-of-horus':
+    'Brutal Tradition: they add 1 to their rolls to hit in a combat in which you have fewer models than the enemy. Bulky models count with the value of their rule.',
+  'word-bearers': 'Zealous Devotion: their unit rolls one more die for its charge and drops the two lowest.',
+  salamanders: 'Scions of the Flame: the Panic Special Rule of Flame weapons has no effect on their unit.',
+  'raven-guard':
+    'Masters of Obfuscation: if they moved in your Movement phase, they have Shrouded (6+) until your next turn.',
+  'alpha-legion': 'Assassination Tactics: their volleys have Precision (6+).',
+}
+
 export const OATHS: HH3OathSystem[] = [
   {
     faction: 'blackshields',
@@ -273,12 +302,15 @@ export const OATHS: HH3OathSystem[] = [
   {
     faction: 'shattered-legions',
     label: 'Legions of the Force',
-    note: 'Choose the Legions whose survivors fight here. Each model takes its wargear from the armoury of one of them.',
+    note: 'Choose the Legions whose survivors fight here. Each model takes its wargear from the armoury of one of them, and has what every one of them brings.',
     max: 3,
     alliedMax: 3,
     options: LEGIONS.map((legion) => {
       const name = LISTS.get(legion)!
-      return { name, effect: `Survivors of the ${name} are part of the force, with their armoury.` }
+      return {
+        name,
+        effect: `Survivors of the ${name} are part of the force, with their armoury. All models gain ${BROUGHT[legion]}`,
+      }
     }),
   },
 ]

@@ -143,7 +143,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     oncePerBattle: true,
     when: 'movement/move',
     trigger:
-      'An enemy unit ends its move within 10" of a unit of Imperial Fists that sees it and can shoot at it. No vehicles.',
+      'An enemy unit ends its move within 10" of a unit of Imperial Fists without vehicles that sees it and can shoot at it.',
     effect: 'The unit shoots at that enemy.',
   }),
   'Better Part of Valour': legion('night-lords', {
@@ -168,7 +168,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Brutal Tide': legion('world-eaters', {
     oncePerBattle: true,
     when: 'shooting/attack',
-    trigger: 'An enemy shoots at a unit of World Eaters; in step 4. No vehicles.',
+    trigger: 'An enemy shoots at a unit of World Eaters without vehicles; in step 4.',
     effect:
       'The unit has Eternal Warrior (1) in this phase. After the attack make a charge roll for it: if it reaches that enemy, it charges him with all benefits. If not, it stays where it is.',
   }),
@@ -188,14 +188,14 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Barbaran Endurance': legion('death-guard', {
     oncePerBattle: true,
     when: 'shooting/attack',
-    trigger: 'An enemy shoots at a unit of the Death Guard; in step 4. No vehicles.',
+    trigger: 'An enemy shoots at a unit of the Death Guard without vehicles; in step 4.',
     effect:
       'The unit loses all its tactical statuses. Until the phase ends it has Feel No Pain (5+) and passes all Cool Checks and Leadership Checks.',
   }),
   'Fortress of the Mind': legion('thousand-sons', {
     oncePerBattle: true,
     when: 'shooting/attack',
-    trigger: 'An enemy shoots at a unit of the Thousand Sons; in step 4. No vehicles.',
+    trigger: 'An enemy shoots at a unit of the Thousand Sons without vehicles; in step 4.',
     effect:
       'Make a Willpower Check for the unit. Passed: it has an invulnerable save of 3+ against this attack. Failed: the save is 5+, and after the attack both units suffer a Warp Rupture.',
   }),
@@ -215,14 +215,14 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Selfless Burden': legion('salamanders', {
     oncePerBattle: true,
     when: 'assault/charge',
-    trigger: 'An enemy charges a unit of Salamanders; at the start of step 3. No vehicles.',
+    trigger: 'An enemy charges a unit of Salamanders without vehicles; at the start of step 3.',
     effect:
       'The unit has 1 more Weapon Skill, Strength and Attacks until the phase ends. In the next Statuses sub-phase roll a die for each of its models: each 1 costs the unit a wound with damage 1 and no AP, which can be saved.',
   }),
   'Shadow Veil': legion('raven-guard', {
     oncePerBattle: true,
     when: 'shooting/attack',
-    trigger: 'An enemy shoots at a unit of the Raven Guard. No vehicles.',
+    trigger: 'An enemy shoots at a unit of the Raven Guard without vehicles.',
     effect:
       "Each model can move as many inches as its Initiative. If the enemy then sees or reaches nobody, his unit can't pick another target in this phase. The unit has Shrouded (5+) until the phase ends.",
   }),

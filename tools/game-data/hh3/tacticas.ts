@@ -107,6 +107,40 @@ export const TACTICAS: HH3Tactica[] = [
     'Lies and Obfuscation':
       'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
   }),
+  // These have no rite: their reactions and gambits name the army list.
+  {
+    legion: 'blackshields',
+    variant: 'astartes',
+    rules: [
+      {
+        name: 'Bastard Sons of Fate',
+        effect:
+          'While Pinned, Suppressed or Stunned, these models have 1 more Toughness and Strength; 2 more under several of these statuses.',
+      },
+    ],
+  },
+  {
+    legion: 'shattered-legions',
+    variant: 'astartes',
+    rules: [
+      {
+        name: 'Mutable Tactics',
+        effect:
+          'These models have what each Legion of the force brings. If it has only two, they also have 1 more Leadership and Cool in battle turns 2 and 3, and 2 more from battle turn 4 on.',
+      },
+    ],
+  },
+  {
+    legion: 'legio-custodes',
+    variant: 'astartes',
+    rules: [
+      {
+        name: 'Only in Death',
+        effect:
+          "A unit of such models that fails its Panic check in a combat is Stunned in place of Routed. It can't choose to fall back or to disengage, but may disengage if all of them have the Antigrav sub-type.",
+      },
+    ],
+  },
 ]
 
 export const LEGION_STATES: NonNullable<HH3Battle['legionStates']> = [
