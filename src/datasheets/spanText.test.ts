@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
+import { formatRulesText } from './rulesFormat'
 import { proseText, spanText } from './spanText'
 
 afterEach(() => {
@@ -13,9 +14,11 @@ test('keywords in English prose stand in the language of their tags', () => {
     Infantry: 'Infanterie',
     'Lethal Hits': 'Tödliche Treffer',
     'Necron Warriors': 'Necron-Krieger',
+    Monster: 'Monster',
+    Vehicle: 'Fahrzeug',
   }
   const entries = Object.entries(pack)
-  installCatalog('de', new Map())
+  installCatalog('de', new Map([['or', 'oder']]))
   installContent({
     t: Object.fromEntries(entries.map(([english, local]) => [contentKey(english), local])),
     f: Object.fromEntries(
@@ -26,5 +29,7 @@ test('keywords in English prose stand in the language of their tags', () => {
   expect(spanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
   expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
+  const runs = formatRulesText('Pick a friendly MONSTER or VEHICLE unit.').flat()
+  expect(runs.map(spanText).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
   expect(proseText('INFANTRY units have [LETHAL HITS].')).toBe('INFANTERIE units have [TÖDLICHE TREFFER].')
 })
