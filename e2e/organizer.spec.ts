@@ -78,6 +78,11 @@ test('eight players are brought to their champion, while two report from their p
       .throwOnError()
   await report(ann, 'Ann', 90, 40)
   await report(bob, 'Bob', 70, 50)
+  // Both have to be on the desk before further results are entered: a late dispute would open a game again.
+  const reported = page.getByRole('button', { name: /^Result of/ }).filter({ hasText: /\d+ - \d+/ })
+  await expect
+    .poll(async () => (await page.getByText('NOT AGREED').count()) > 0 || (await reported.count()) === 2)
+    .toBe(true)
   await enterResults(page)
   await shown(phones[0]!.page, 'Standings')
   await shot('organizer/results')
