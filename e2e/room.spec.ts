@@ -143,6 +143,45 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
+test('both have tapped Auto Sync: one types the other’s code, and sees the table that the other has chosen', async () => {
+  writeFileSync(film, NO_ROOM)
+  const ana = await atSetup('green')
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+
+  const bo = await atSetup('tomb')
+  // As in browsers that opened the app over http.
+  await bo.page.evaluate(() => Reflect.deleteProperty(Navigator.prototype, 'mediaDevices'))
+  await press(bo.page, 'Scan QR')
+  await bo.page.getByText(/^Browsers give the camera only to/).waitFor()
+  await look(bo, 'no-camera')
+  expect(await bo.page.getByRole('button', { name: 'Grant Camera Access' }).count()).toBe(0)
+  await press(bo.page, 'CANCEL')
+  await press(bo.page, 'Auto Sync')
+  await look(bo, 'two-codes')
+  await bo.page.getByLabel('ROOM CODE').fill(code)
+  await press(bo.page, 'Join')
+  for (const { page } of [ana, bo]) {
+    await synced(page)
+    await press(page, 'Done')
+  }
+
+  await ana.page.getByRole('button', { name: /^Next · / }).click()
+  await press(ana.page, 'Draw')
+  await ana.page.getByRole('button', { name: /^Next · / }).click()
+  await ana.page.getByRole('radio', { name: 'Layout B' }).click()
+  const notes = bo.page.getByTestId('table-notes')
+  await notes.getByText(/set to Layout B, this one to Layout A/).waitFor()
+  await notes.getByText(/this one to No Twist/).waitFor()
+  await look(bo, 'table-notes')
+  for (const left of [1, 0]) {
+    await notes.getByRole('button').first().click()
+    await expect.poll(() => notes.getByRole('button').count()).toBe(left)
+  }
+  await ana.page.getByTestId('table-notes').waitFor({ state: 'hidden' })
+  expect([ana.errors, bo.errors]).toEqual([[], []])
+})
+
 test('a phone set to another game is put right, and what its army lacks is set before it confirms', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
@@ -280,7 +319,10 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await bravery('SPENT').waitFor()
   // A card that Ana has drawn may let Bo choose for it.
   await later(bo.page)
-  await press(bo.page, 'CP up')
+  await bo.page
+    .getByRole('button', { name: /, CP up$/ })
+    .last()
+    .click()
   await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
   await look(ash, 'watch-again')
   expect(phones.flatMap(({ errors }) => errors)).toEqual([])

@@ -17,6 +17,7 @@ const LISTS = [
   list([entry('u2', { unitId: 'necron-warriors', name: 'Necron Warriors', points: 90 })], {
     id: 'tomb',
     name: 'Tomb Guard',
+    folder: 'Club night',
     factionId: 'necrons',
     factionName: 'Necrons',
     detachmentNames: ['Awakened Dynasty'],
@@ -134,10 +135,14 @@ test('a pasted opponent gives way to one of the own lists, and the typed name st
   await button(page, 'Remove').click()
   await page.getByPlaceholder('Enter name').fill('Ben')
   await button(page, 'Choose From My Lists').click()
-  await page
-    .getByTestId('picker')
-    .getByRole('button', { name: /Tomb Guard/ })
-    .click()
+  const picker = page.getByTestId('picker')
+  await picker.getByText(/^Necrons · [1-9]\d* pts$/).waitFor()
+  expect(await picker.getByRole('heading').allInnerTexts()).toEqual(
+    expect.arrayContaining(['CLUB NIGHT', 'ORKS']),
+  )
+  await page.waitForTimeout(500)
+  await shot('setup/own-lists')
+  await picker.getByRole('button', { name: /Tomb Guard/ }).click()
   await page.getByText('CLEAR').waitFor()
   expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ben')
   await shot('setup/known-army')

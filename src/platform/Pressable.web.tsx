@@ -9,11 +9,20 @@ import {
 type Props = PressableProps & { ref?: React.Ref<View> }
 
 /** The browser knows no hit slop: an unseen child reaches out of the button instead. */
-export function Pressable({ hitSlop, children, accessibilityState, ...props }: Props) {
+export function Pressable({
+  hitSlop,
+  children,
+  accessibilityState,
+  accessibilityValue,
+  accessibilityHint,
+  ref,
+  ...props
+}: Props) {
   const reach = hitSlop ? <View style={reachOf(hitSlop)} /> : null
   return (
     <PressableView
       {...props}
+      ref={describing(ref, [accessibilityValue?.text, accessibilityHint])}
       {...(accessibilityState && statesOf(accessibilityState, props))}
       {...(PRESSED_BY_SPACE.has(props.accessibilityRole ?? props.role) && { onKeyDown: pressBySpace })}
     >
@@ -25,6 +34,17 @@ export function Pressable({ hitSlop, children, accessibilityState, ...props }: P
       )}
     </PressableView>
   )
+}
+
+/** The library passes no description on: what a control holds and does is told through its element. */
+function describing(ref: Props['ref'], parts: (string | undefined)[]): Props['ref'] {
+  const description = parts.filter(Boolean).join('. ')
+  if (!description) return ref
+  return (view) => {
+    if (view instanceof HTMLElement) view.setAttribute('aria-description', description)
+    if (typeof ref === 'function') return ref(view)
+    if (ref) ref.current = view
+  }
 }
 
 /** The library knows the space bar for buttons only; anywhere else it would scroll the page. */

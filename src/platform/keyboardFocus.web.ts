@@ -1,14 +1,110 @@
 const holders: HTMLElement[] = []
 
+const isLost = () => !document.activeElement || document.activeElement === document.body
+
+/** A field would bring up the keyboard of a phone. */
+const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
+const canBeReached = (element: HTMLElement) => element.tabIndex === 0 && element.getClientRects().length > 0
+
+function scrollerOf(element: HTMLElement): HTMLElement | null {
+  let area = element.parentElement
+  while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement
+  return area
+}
+
 /**
- * Moves the keyboard's focus into the layer and keeps it there, until the returned function gives it back to
+ * Where the keyboard is: the returned function brings its focus back there once it is lost. If the place itself has
+ * gone, such as the row of a unit that was removed, the focus goes to what followed it in the same list.
+ */
+function keepPlace(): () => void {
+  const place = document.activeElement
+  if (!(place instanceof HTMLElement) || place === document.body) return () => {}
+  const start = visit?.pane.contains(place) ? visit.row : place
+  const others = [...(scrollerOf(start)?.querySelectorAll<HTMLElement>(PRESSED) ?? [])]
+  const follows = (other: Node) => start.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING
+  const after = others.filter(follows)
+  const before = others.filter((other) => !follows(other)).reverse()
+  return () => {
+    if (!isLost()) return
+    const next = place.isConnected ? place : [start, ...after, ...before].find(canBeReached)
+    next?.focus({ preventScroll: true })
+  }
+}
+
+let visit: { pane: HTMLElement; row: HTMLElement } | undefined
+
+/** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
+export function visitPane(pane: unknown): () => void {
+  const row = document.activeElement
+  if (!(pane instanceof HTMLElement) || !(row instanceof HTMLElement)) return () => {}
+  if (row === document.body || row.closest('[aria-modal="true"]')) return () => {}
+  const own = { pane, row }
+  visit = own
+  pane.focus({ preventScroll: true })
+
+  const leave = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab' || !row.isConnected) return
+    const { shiftKey, target } = event
+    const inside = [...pane.querySelectorAll<HTMLElement>(`${PRESSED}, input, textarea`)].filter(canBeReached)
+    const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
+    if (!atEnd) return
+    // Forward, the browser goes on from the row to what follows it.
+    if (shiftKey) event.preventDefault()
+    row.focus()
+  }
+  pane.addEventListener('keydown', leave)
+  return () => {
+    pane.removeEventListener('keydown', leave)
+    if (visit === own) visit = undefined
+  }
+}
+
+/** Follows a new window: its name comes from what it holds, and the focus goes back to where it was. */
+export function followWindow(content: unknown): () => void {
+  const giveBack = keepPlace()
+  const unname = content instanceof HTMLElement && nameDialog(content.closest('[aria-modal="true"]'))
+  return () => {
+    if (unname) unname()
+    giveBack()
+  }
+}
+
+const HEADINGS = '[role="heading"], h1, h2, h3, h4, h5, h6'
+let titles = 0
+
+/** A dialog is called by its first heading, or by its first words, also once they change. */
+function nameDialog(dialog: Element | null): () => void {
+  if (!dialog) return () => {}
+  let title: Element | null = null
+  const name = () => {
+    if (title?.matches(HEADINGS) && dialog.contains(title)) return
+    title = dialog.querySelector(HEADINGS) ?? firstWords(dialog)
+    if (!title) return dialog.removeAttribute('aria-labelledby')
+    title.id ||= `title-${++titles}`
+    dialog.setAttribute('aria-labelledby', title.id)
+  }
+  name()
+  const changes = new MutationObserver(name)
+  changes.observe(dialog, { childList: true, subtree: true })
+  return () => changes.disconnect()
+}
+
+function firstWords(dialog: Element): Element | null {
+  const texts = document.createTreeWalker(dialog, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) if (texts.currentNode.nodeValue?.trim()) return texts.currentNode.parentElement
+  return null
+}
+
+/**
+ * Names the layer, moves the keyboard's focus into it and keeps it there, until the returned function gives it back to
  * whatever had it. Of several layers the last one holds it.
  */
 export function holdFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
-  const before = document.activeElement
-  if (!layer.contains(before)) layer.focus({ preventScroll: true })
+  const giveBack = keepPlace()
+  if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
   holders.push(layer)
+  const unname = nameDialog(layer)
 
   const keep = ({ target }: FocusEvent) => {
     if (holders.at(-1) !== layer || !(target instanceof Element) || layer.contains(target)) return
@@ -20,11 +116,11 @@ export function holdFocus(layer: unknown): () => void {
 
   return () => {
     document.removeEventListener('focusin', keep)
+    unname()
     holders.splice(holders.indexOf(layer), 1)
     const now = document.activeElement
-    if (before instanceof HTMLElement && (!now || now === document.body || layer.contains(now))) {
-      before.focus({ preventScroll: true })
-    }
+    if (now instanceof HTMLElement && layer.contains(now)) now.blur()
+    giveBack()
   }
 }
 

@@ -1,1 +1,3 @@
 export { mayUseCamera, QrCamera } from './qrCameraView'
+
+export const hasCamera = (): boolean => true

@@ -12,7 +12,11 @@ async function prepareReader(): Promise<void> {
   prepareZXingModule({ overrides: { locateFile: () => uri } })
 }
 
+/** Browsers hide the camera from pages that came over http from another computer. */
+export const hasCamera = (): boolean => 'mediaDevices' in navigator
+
 export async function mayUseCamera(): Promise<boolean> {
+  if (!hasCamera()) return false
   await prepareReader()
   return mayUse()
 }

@@ -6,6 +6,7 @@ import { mayUseCamera, QrCamera } from '@/platform/qrCamera'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
+import { CameraRefused } from './CameraRefused'
 import { Modal } from './Modal'
 import { Text } from './Text'
 
@@ -47,10 +48,7 @@ export function QrScanner({ visible, onClose, onCode, hint, reason }: QrScannerP
         {visible && allowed && <QrCamera onCode={see} />}
         {allowed === false ? (
           <View style={styles.refused}>
-            <Text color={Palette.onArt} style={styles.hint}>
-              {reason}
-            </Text>
-            <AccentButton title={tr('Grant Camera Access')} onPress={ask} />
+            <CameraRefused reason={reason} colour={Palette.onArt} onAsk={ask} />
           </View>
         ) : (
           <View style={styles.middle}>

@@ -17,13 +17,14 @@ test.each([
   expect(folderName(typed)).toBe(name)
 })
 
-test('names that differ in letter case are one folder', () => {
-  const lists = ['Tournament', undefined, 'tournament', 'Alpha'].map((folder, at) =>
+test('names that differ in letter case are one folder; numbers in names count as such', () => {
+  const lists = ['Tournament', undefined, 'tournament', 'Alpha 10', 'Alpha 2'].map((folder, at) =>
     list([], { id: String(at), folder, createdAt: `2026-01-0${at + 1}` }),
   )
   const { folders, unfiled } = groupRostersByFolder(lists, 'newest')
   expect(folders.map((group) => [group.folder, group.rosters.map((each) => each.id).join()])).toEqual([
-    ['Alpha', '3'],
+    ['Alpha 2', '4'],
+    ['Alpha 10', '3'],
     ['Tournament', '2,0'],
   ])
   expect(unfiled.map((each) => each.id)).toEqual(['1'])

@@ -29,7 +29,8 @@ export function foldersOf(rosters: readonly Pick<Roster, 'folder'>[]): string[] 
     const name = folderOf(roster)
     if (name && !names.has(norm(name))) names.set(norm(name), name)
   }
-  return [...names.values()].sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'base' }))
+  const { compare } = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+  return [...names.values()].sort(compare)
 }
 
 export interface FolderGroup {

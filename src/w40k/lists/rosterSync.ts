@@ -9,8 +9,8 @@ const table = createCloudTable<Roster>({ table: 'rosters', onLanded: refreshShar
 
 export const rosterCloud: typeof table = {
   ...table,
-  async pull(userId) {
-    const rows = await table.pull(userId)
+  async pull(userId, held) {
+    const rows = await table.pull(userId, held)
     try {
       // Lists are brought up to their armies' present data as they are read.
       if (rows?.length) await fetchFactions()

@@ -1,5 +1,5 @@
 import { remember } from '@/basics/remember'
-import { searchable } from '@/basics/searching'
+import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
@@ -83,6 +83,16 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   if (ability) return { kind: 'ability', label: tg(ability) }
   const weapon = hit(weaponsOf(datasheet))
   return weapon ? { kind: 'weapon', label: tg(weapon) } : null
+}
+
+/** How close a search result is: it bears just this name, has it in its name, is of this role, or a text names it. */
+export const Closeness = { exact: 0, name: 1, role: 2, text: 3 } as const
+
+export function closeness({ name }: Datasheet, { kind }: UnitMatch, query: string): number {
+  if (kind === 'counts-as') return Closeness.name
+  if (kind === 'role') return Closeness.role
+  if (kind !== 'name') return Closeness.text
+  return [name, tg(name)].some((text) => normalizeSearch(text) === query) ? Closeness.exact : Closeness.name
 }
 
 export const matchesUnit = (datasheet: Datasheet, query: string): boolean =>

@@ -33,7 +33,7 @@ const oneOf =
 export const asSeat = oneOf<Seat>('host', 'away')
 const asMode = oneOf<SecondaryMode>('tactical', 'fixed')
 const asTable = oneOf('colosseum', 'other')
-const asLayout = oneOf<LayoutLetter>('A', 'B', 'C')
+export const asLayout = oneOf<LayoutLetter>('A', 'B', 'C')
 
 // ---- "state" ----
 

@@ -12,12 +12,13 @@ import { asSeat } from '../link/readers'
 import type { GameType } from '../records'
 import { isSame } from '../rules/sessionPatch'
 import { statedSide } from '../rules/sides'
+import type { TableChoices } from '../setup/setup'
 import { createSeating } from './doublesSeats'
 import { createDuel } from './duel'
 import { type GameSize, sameGameSize } from './gameSizes'
 import type { Handshake, OwnSide, RoomServices } from './handshake'
 import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
-import { readPrepPayload, readProposal, readSizePayload } from './readers'
+import { readPrepPayload, readProposal, readSizePayload, readTablePayload } from './readers'
 
 /** Links the phones of one table while the battle is set up. Nothing of it is stored: whoever comes is told anew. */
 
@@ -47,6 +48,7 @@ export interface RoomState {
   seatSizes: ReadonlyMap<string, GameSize>
   /** Who goes first, as the other side sees it. */
   theirFirstTurn?: Side
+  theirTable?: TableChoices
   /** Moves before the battle that are ticked on other phones. */
   peerDone: ReadonlySet<string>
   /** When another phone last had this phone's proposal on its screen; 0 for never. */
@@ -59,6 +61,7 @@ const NOTHING_HEARD = {
   seats: [],
   seatSizes: new Map(),
   theirFirstTurn: undefined,
+  theirTable: undefined,
   peerDone: new Set<string>(),
   prepSeenAt: 0,
   formatsClash: false,
@@ -94,6 +97,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   /** What this phone has announced, for everybody who comes. */
   let firstTurn: Side | undefined
   let gameSize: GameSize | undefined
+  let table: TableChoices | undefined
   let prepared: readonly string[] | undefined
 
   // ---- Sending ----
@@ -107,11 +111,13 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   const me = () => ({ from: clientId, team: data.getState().myTeam })
   const sendSize = () => gameSize && send('size', { ...gameSize, from: clientId })
   const sendFirst = () => firstTurn && send('first', { side: firstTurn, ...me() })
+  const sendTable = () => table && send('table', { ...table, ...me() })
   const sendPrep = (more: object = {}) => send('prep', { ...me(), done: prepared ?? [], ...more })
 
   function welcome(): void {
     sendSize()
     sendFirst()
+    sendTable()
     if (prepared) sendPrep()
   }
 
@@ -199,6 +205,13 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       if (hasAnsweredFirst) return
       hasAnsweredFirst = true
       sendFirst()
+    },
+    table(payload) {
+      const told = readTablePayload(payload)
+      if (!told || told.from === clientId) return
+      hear(told.from)
+      if (isDoubles && payload.team === data.getState().myTeam) return
+      data.setState({ theirTable: told.value })
     },
     prep(payload) {
       const told = readPrepPayload(payload)
@@ -290,6 +303,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     send('hello', withFields({ ...me(), name: own.name, solo: (isDoubles && own.solo) || undefined }))
     sendSize()
     sendFirst()
+    sendTable()
     if (resending === undefined) sendArmy()
   }
 
@@ -342,6 +356,11 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     announceFirstTurn(side: Side): void {
       firstTurn = side
       sendFirst()
+    },
+    announceTable(next: TableChoices): void {
+      if (isSame(table, next)) return
+      table = next
+      sendTable()
     },
     announceGameSize(size: number, gameType?: GameType): void {
       const next = withFields<GameSize>({ size, gameType })

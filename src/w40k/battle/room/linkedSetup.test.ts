@@ -3,6 +3,7 @@ import { getSyncLog } from '@/battle/syncLog'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
+import { TWISTS } from '@/w40k/data/twists'
 import type { Roster } from '@/w40k/lists/records'
 import { armyFromShared, buildForce } from '../rules/forces'
 import { getSetupDraft, loadSetupDraft } from '../store/setupDraft'
@@ -10,6 +11,7 @@ import { army, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { needToConfirm, SEEN_FRESH_MS } from './proposals'
+import { tableNotes } from './table'
 import { createSetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
 import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
@@ -72,6 +74,45 @@ test('both have each other’s army in the first exchange, and keep the room', a
   ana.choose({ opponentName: 'Bo B' })
   await wait(60_000)
   expect(channels.sent.length).toBe(before)
+})
+
+test('both have opened a room, and one types the other’s code: linked, and each hears of the other’s table', async () => {
+  const channels = createChannels()
+  const holds = { disposition: 'Take and Hold' }
+  const ana = await sit(channels, 'Ana', list('Ana', 'orks', holds))
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes', holds))
+  const code = ana.linked.room.create()
+  bo.linked.room.create()
+  await wait(5000)
+  bo.linked.room.join(code)
+  await wait()
+  expect([ana.room.phase, bo.room.phase, bo.choices.linkedCode]).toEqual(['connected', 'connected', code])
+  expect([ana, bo].map(({ setup }) => tableNotes(setup))).toEqual([[], []])
+
+  const twist = TWISTS[0]!.name
+  ana.choose({ terrainLayout: 'B', twist, defender: 'me' })
+  await wait()
+  const notes = tableNotes(bo.setup)
+  expect(notes.map(({ text }) => text)).toEqual([
+    'The other device is set to Layout B, this one to Layout A. Set both to what you play.',
+    `The other device is set to ${twist}, this one to No Twist. Set both to what you play.`,
+    'Your opponent picked: they defend.',
+  ])
+
+  bo.choose({ defender: 'me' })
+  await wait()
+  for (const { setup } of [ana, bo]) expect(tableNotes(setup)[2]?.text).toMatch(/^You both picked yourselves/)
+  ana.choose({ firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  const rows = proposalWarnings(bo.setup, bo.beginning.incoming!).flatMap(({ row }) => row ?? [])
+  expect(rows).toEqual(['Twist', 'Terrain layout', 'Defender'])
+
+  for (const { take } of notes) bo.choose({ ...take?.choices })
+  bo.choose({ defender: 'opponent' })
+  await wait()
+  expect([ana, bo].map(({ setup }) => tableNotes(setup))).toEqual([[], []])
+  expect(proposalWarnings(bo.setup, bo.beginning.incoming!)).toEqual([])
 })
 
 test('who has no list waits until one is picked; a list picked anew replaces the first', async () => {

@@ -18,6 +18,7 @@ import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
 import { teamRoomCaps } from './doublesSeats'
 import { createLiveWatch } from './liveWatch'
+import { tableOf } from './table'
 
 /** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
 
@@ -153,6 +154,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const { phase, code } = room.data.getState()
     if (phase === 'idle') return
     room.announceGameSize(choices.pointsLimit, playedGameType(now()))
+    room.announceTable(tableOf(now()))
     if (choices.linkedCode) {
       const ticked = preBattleMoves(now()).filter(
         (move) => canTick(now(), move) && choices.prepDone?.includes(move.id),
@@ -225,12 +227,10 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           if (is.doubles !== was.doubles || is.soloTeam !== was.soloTeam) takeSeats()
         }),
         room.data.subscribe((after, before) => {
-          const { phase, theirFirstTurn, peerDone } = after
-          const told = [phase, theirFirstTurn, peerDone]
-          if (
-            !told.every((value, at) => value === [before.phase, before.theirFirstTurn, before.peerDone][at])
-          )
-            setup.hearRoom({ phase, theirFirstTurn, peerDone })
+          const { phase, theirFirstTurn, theirTable, peerDone } = after
+          const told = { phase, theirFirstTurn, theirTable, peerDone }
+          const isNew = (Object.keys(told) as (keyof typeof told)[]).some((key) => told[key] !== before[key])
+          if (isNew) setup.hearRoom(told)
           settle()
           if (after.seats !== before.seats) takeSeats()
         }),

@@ -2,8 +2,10 @@ import { withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
 import { phraseValueOf } from '@/i18n/phrase'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
-import { asSeat, readLiveSetup } from '../link/readers'
+import { asLayout, asSeat, readLiveSetup } from '../link/readers'
 import { asGameType } from '../rules/gameTypes'
+import { statedSide } from '../rules/sides'
+import type { TableChoices } from '../setup/setup'
 import type { GameSize } from './gameSizes'
 import type { IncomingProposal, RoomSeat, SummaryRow } from './messages'
 
@@ -27,6 +29,16 @@ export function readSizePayload(payload: unknown): Announced<GameSize> | undefin
   const { from, size, gameType } = asRecord(payload) ?? {}
   if (!Number.isFinite(size)) return undefined
   return announced(from, withFields<GameSize>({ size: size as number, gameType: asGameType(gameType) }))
+}
+
+export function readTablePayload(payload: unknown): Announced<TableChoices> | undefined {
+  const { from, terrainLayout, twist, defender } = asRecord(payload) ?? {}
+  const value = withFields<TableChoices>({
+    terrainLayout: asLayout(terrainLayout),
+    twist: asText(twist),
+    defender: statedSide(defender),
+  })
+  return announced(from, value)
 }
 
 interface Prepared {

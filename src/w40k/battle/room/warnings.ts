@@ -1,27 +1,38 @@
 import { tr } from '@/i18n/tr'
 import { KOTC } from '@/w40k/lists/formats/kotc'
-import { playedGameType, type Setup } from '../setup/setup'
+import { playedGameType, playedTwist, type Setup } from '../setup/setup'
 import type { IncomingProposal } from './messages'
+import { withProposalOf } from './proposals'
+import { layoutDifference, twistDifference } from './table'
 
 /** What confirming a proposal would change on this phone, or leave as it is. */
 
 interface Warning {
+  /** Of the proposal's row that differs from this phone. */
+  row?: string
   tone: 'danger' | 'warning' | 'muted'
   text: string
 }
 
 export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warning[] {
   const { choices } = setup
-  const { pointsLimit, gameType, twist, mode, firstTurn } = proposal
+  const { pointsLimit, gameType, twist, mode, firstTurn, defender } = proposal
   const isKotc = gameType === 'kotc'
   const playsKotc = playedGameType(setup) === 'kotc'
   const name = tr(KOTC.name)
   const other = proposal.name ?? tr('your opponent')
   const ownMode = choices.mode === 'fixed' ? tr('Fixed') : tr('Tactical')
 
+  const proposed = withProposalOf(setup, proposal)
+  const layouts = layoutDifference(setup, proposed)
+  const twists = twistDifference(setup, playedTwist({ ...setup, choices: proposed }))
+  const willPlay = (names: typeof layouts) =>
+    names ? tr('This device is set to {mine}: confirming plays {theirs}.', { ...names }) : ''
+
   const rows: (Warning & { when: boolean })[] = [
     {
       when: pointsLimit !== choices.pointsLimit,
+      row: 'Game',
       tone: 'danger',
       text: tr('This device is set to {pointsLimit} pts: confirming plays {pointsLimit2} pts.', {
         pointsLimit: choices.pointsLimit,
@@ -30,6 +41,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
     },
     {
       when: isKotc !== playsKotc,
+      row: 'Game',
       tone: 'danger',
       text: isKotc
         ? tr('This device is not set to {name}: confirming plays it.', { name })
@@ -45,9 +57,21 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
       tone: 'muted',
       text: tr('Your own secondary missions stay {v}.', { v: ownMode }),
     },
+    { when: twists !== undefined, row: 'Twist', tone: 'danger', text: willPlay(twists) },
+    { when: layouts !== undefined, row: 'Terrain layout', tone: 'danger', text: willPlay(layouts) },
     {
       // Each phone means its own player by "me".
+      when: defender === choices.defender,
+      row: 'Defender',
+      tone: 'danger',
+      text:
+        defender === 'me'
+          ? tr('The defender was set to you here: confirming makes it {name}.', { name: other })
+          : tr('The defender was set to {name} here: confirming makes it you.', { name: other }),
+    },
+    {
       when: firstTurn === choices.firstTurn,
+      row: 'First turn',
       tone: 'danger',
       text:
         firstTurn === 'me'

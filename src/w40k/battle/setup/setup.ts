@@ -4,7 +4,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import type { PlayRules } from '@/w40k/lists/editions/records'
 import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
-import type { BattleSession, GameType, SecondaryMode } from '../records'
+import type { BattleSession, GameType, LayoutLetter, SecondaryMode } from '../records'
 import type { CrusadeSetup } from '../rules/crusade'
 import { firstTurnLines } from '../rules/sides'
 import type { SetupChoices } from './choices'
@@ -17,11 +17,19 @@ export interface UsualChoices {
   oppManualDraws: boolean
 }
 
+/** How a phone is set for the table that all share. Its defender is as that phone sees the sides. */
+export interface TableChoices {
+  terrainLayout?: LayoutLetter
+  twist?: string
+  defender?: Side
+}
+
 /** What the phones around the table have told each other. */
 export interface BattleRoom {
   phase: 'idle' | 'waiting' | 'connected'
   /** Who goes first, as the other phone sees the sides. */
   theirFirstTurn?: Side
+  theirTable?: TableChoices
   /** Moves before the battle that are ticked on other phones. */
   peerDone?: ReadonlySet<string>
 }

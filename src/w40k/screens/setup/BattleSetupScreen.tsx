@@ -15,6 +15,7 @@ import { RunningBattle } from './RunningBattle'
 import { PutAside } from './room/PutAside'
 import { RoomProvider, useBeginning } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
+import { TableNotes } from './room/TableNotes'
 import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
@@ -72,6 +73,7 @@ function Steps({ onStep }: { onStep: () => void }) {
       <TournamentSection />
       {/* The way answers a tap at once, and the sections follow. */}
       <Sections steps={steps} step={useDeferredValue(step)} />
+      <TableNotes />
       <PutAside />
       {isRunning ? (
         <RunningBattle round={round} />

@@ -1,20 +1,22 @@
 import { useFocusEffect, useRouter } from 'expo-router'
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { sortRosters } from '@/lists/listSort'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { onRosterEvent } from '@/w40k/lists/events'
+import { groupRostersByFolder } from '@/w40k/lists/folders'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
+import { groupRostersByFaction } from '@/w40k/lists/listItems'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -26,16 +28,34 @@ interface ListRowsProps {
   onPick: (roster: Roster) => void
 }
 
+/** By folder and by faction, as on the page of the lists. */
 function ListRows({ lists, onPick }: ListRowsProps) {
+  const [sort] = useRosterSort()
+  const activeFaction = useRosters((state) => state.activeRoster?.factionId)
+  const groups = useMemo(() => {
+    const { folders, unfiled } = groupRostersByFolder(lists, sort)
+    return [
+      ...folders.map(({ folder, rosters }) => ({ id: `folder ${folder}`, label: folder, rosters })),
+      ...groupRostersByFaction(unfiled, activeFaction, sort).map(({ factionId, factionName, rosters }) => ({
+        id: `faction ${factionId}`,
+        label: tg(factionName),
+        rosters,
+      })),
+    ]
+  }, [lists, sort, activeFaction])
   if (!lists.length) return <Text tone="muted">{tr('No lists yet. Forge a list first.')}</Text>
-  return lists.map((roster) => (
-    <PickerRow
-      key={roster.id}
-      label={tg(roster.name)}
-      sub={tg(Factions[roster.factionId]?.name ?? roster.factionName)}
-      colour={listAccentOf(roster) ?? Palette.text}
-      onPress={() => onPick(roster)}
-    />
+  return groups.map(({ id, label, rosters }) => (
+    <Labelled key={id} label={label}>
+      {rosters.map((roster) => (
+        <PickerRow
+          key={roster.id}
+          label={tg(roster.name)}
+          sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${tr('{points} pts', { points: rosterPoints(roster) })}`}
+          colour={listAccentOf(roster) ?? Palette.text}
+          onPress={() => onPick(roster)}
+        />
+      ))}
+    </Labelled>
   ))
 }
 
@@ -126,11 +146,10 @@ export function TheirListPicker(props: PickerProps) {
 
 function TheirLists({ onClose }: Pick<PickerProps, 'onClose'>) {
   const change = useChangeSetup()
-  const [sort] = useRosterSort()
   const rosters = useRosters((state) => state.rosters)
   return (
     <ListRows
-      lists={sortRosters(rosters, sort, rosterPoints)}
+      lists={rosters}
       onPick={(roster) => {
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),

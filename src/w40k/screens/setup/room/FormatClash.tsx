@@ -1,9 +1,8 @@
 import { tr } from '@/i18n/tr'
-import { AccentButton } from '@/ui/AccentButton'
-import { Text } from '@/ui/Text'
 import { withFormat } from '@/w40k/battle/setup/details'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useRoom, useRoomSheet } from './RoomProvider'
+import { SettingClash } from './SettingClash'
 
 /** The phones of the room are set to different numbers of players, and would wait for each other for good. */
 export function FormatClash() {
@@ -19,21 +18,16 @@ export function FormatClash() {
   const formats = [tr('1v1'), tr('Doubles 2v2')]
   const [mine, theirs] = doubles ? formats.reverse() : formats
   return (
-    <>
-      <Text variant="bodySm" tone="danger">
-        {tr('The other device is set to {theirs}, this one to {mine}. Set both to what you play.', {
-          theirs: theirs!,
-          mine: mine!,
-        })}
-      </Text>
-      <AccentButton
-        fullWidth
-        title={tr('Play {name}', { name: theirs! })}
-        onPress={() => {
-          change((setup) => withFormat(setup, !doubles))
-          if (!doubles && isGuest) open({ kind: 'seat', code })
-        }}
-      />
-    </>
+    <SettingClash
+      text={tr('The other device is set to {theirs}, this one to {mine}. Set both to what you play.', {
+        theirs: theirs!,
+        mine: mine!,
+      })}
+      theirs={theirs}
+      onTake={() => {
+        change((setup) => withFormat(setup, !doubles))
+        if (!doubles && isGuest) open({ kind: 'seat', code })
+      }}
+    />
   )
 }

@@ -38,6 +38,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const name = proposal.name ?? tr('Your Opponent')
   const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
   const need = needToConfirm(setup, proposal)
+  const warnings = proposalWarnings(setup, proposal)
   return (
     <>
       <SheetHeader
@@ -50,9 +51,9 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
       />
       <ScrollView style={styles.page} contentContainerStyle={styles.body}>
         {proposal.summary.map((row, at) => (
-          <Row key={at} row={row} />
+          <Row key={at} row={row} differs={warnings.some((warning) => warning.row === row.label)} />
         ))}
-        {proposalWarnings(setup, proposal).map(({ tone, text }) => (
+        {warnings.map(({ tone, text }) => (
           <Text key={text} variant="bodySm" tone={tone}>
             {text}
           </Text>
@@ -93,13 +94,13 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
 }
 
 /** In this phone's language where the other one sent phrases. */
-function Row({ row: { label, value, said } }: { row: SummaryRow }) {
+function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differs: boolean }) {
   return (
     <View style={styles.row}>
       <Text variant="bodySm" tone="muted" style={styles.label}>
         {said ? sayValue(said.label) : tg(label)}
       </Text>
-      <Text variant="bodySm" style={styles.value}>
+      <Text variant="bodySm" tone={differs ? 'danger' : undefined} style={styles.value}>
         {(said ? sayValue(said.value) : value) || tr('n/a')}
       </Text>
     </View>

@@ -83,6 +83,8 @@ export function useRoomSheet() {
       if (code.length < ROOM_CODE_LENGTH) return false
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
+      // The room that this phone has opened itself is given up, whether or not a seat is taken in the other.
+      else if (sheet?.kind === 'sync') room.reset()
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true
     },

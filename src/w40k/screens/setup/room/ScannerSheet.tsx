@@ -2,7 +2,6 @@ import { useRouter } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { KeyboardAvoidingView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
 import { parseEventScan } from '@/events/codes'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -10,14 +9,15 @@ import { mayUseCamera, QrCamera } from '@/platform/qrCamera'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { CameraRefused } from '@/ui/CameraRefused'
 import { Modal } from '@/ui/Modal'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
 import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
+import { RoomCodeEntry } from './RoomCodeEntry'
 import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
@@ -52,7 +52,6 @@ function Scan({ target }: { target: ScanTarget }) {
   const { data } = useSetupStore()
   const { accent } = useFactionTheme().faction
   const [mayScan, setMayScan] = useState(false)
-  const [typed, setTyped] = useState('')
   const isDone = useRef(false)
   const ask = () => {
     mayUseCamera()
@@ -89,36 +88,14 @@ function Scan({ target }: { target: ScanTarget }) {
             <View style={[styles.frame, { borderColor: accent }]} />
           </>
         ) : (
-          <>
-            <Text style={styles.centred}>{tr('Camera access is needed to scan a Quorvel QR code.')}</Text>
-            <AccentButton title={tr('Grant Camera Access')} onPress={ask} />
-          </>
+          <CameraRefused reason={tr('Camera access is needed to scan a Quorvel QR code.')} onAsk={ask} />
         )}
       </View>
       <View style={styles.bar}>
         <Text variant="bodySm" style={styles.centred}>
           {tr('Point at your opponent’s Quorvel QR code')}
         </Text>
-        <View style={styles.entry}>
-          <View style={styles.field}>
-            <TextField
-              accessibilityLabel={tr('ROOM CODE')}
-              placeholder={tr('ROOM CODE')}
-              autoCapitalize="characters"
-              autoCorrect={false}
-              // A pasted code may come with blanks around it.
-              value={typed}
-              onChangeText={(text) => setTyped(tidyRoomCode(text).slice(0, ROOM_CODE_LENGTH))}
-              returnKeyType="go"
-              onSubmitEditing={() => join(typed)}
-            />
-          </View>
-          <AccentButton
-            title={tr('Join')}
-            disabled={typed.length < ROOM_CODE_LENGTH}
-            onPress={() => join(typed)}
-          />
-        </View>
+        <RoomCodeEntry />
         <AccentButton variant="outline" title={tr('CANCEL')} onPress={close} />
       </View>
     </>
@@ -187,7 +164,5 @@ const styles = themedSheet(() => ({
   frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg, pointerEvents: 'none' },
   centred: { textAlign: 'center' },
   bar: { gap: Spacing.three, padding: Spacing.three, backgroundColor: Palette.background },
-  entry: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  field: { flex: 1 },
   code: { borderRadius: Radius.sm, overflow: 'hidden', backgroundColor: '#FFFFFF' },
 }))

@@ -7,6 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CheckboxRow } from '@/ui/CheckboxRow'
 import { Dialog } from '@/ui/Dialog'
 import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
 import { SafeQRCode } from '@/ui/QrCode'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
@@ -15,6 +16,7 @@ import type { RoomSeat } from '@/w40k/battle/room/messages'
 import { encodeRoom } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
+import { RoomCodeEntry } from './RoomCodeEntry'
 import { useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
@@ -32,6 +34,7 @@ export function SyncSheet({ visible }: { visible: boolean }) {
         {phase === 'connected' ? <Synced /> : <Code />}
         <FormatClash />
         {phase !== 'connected' && (doubles && phase === 'waiting' ? <Seats /> : <Scan />)}
+        {phase !== 'connected' && <TheirCode />}
       </ScrollView>
       <AccentButton
         fullWidth
@@ -54,6 +57,19 @@ function Code() {
         {code}
       </Text>
     </View>
+  )
+}
+
+/** Both may have opened a room, since the other did. */
+function TheirCode() {
+  const code = useRoom((room) => room.code)
+  return (
+    <Labelled
+      tone="muted"
+      label={tr('Does the other device show a code, too? Type it here, on this device only.')}
+    >
+      <RoomCodeEntry own={code} />
+    </Labelled>
   )
 }
 

@@ -1,0 +1,30 @@
+import { tr } from '@/i18n/tr'
+import { hasCamera } from '@/platform/qrCamera'
+import { AccentButton } from './AccentButton'
+import { Text } from './Text'
+
+interface CameraRefusedProps {
+  /** Why the camera is needed. */
+  reason: string | undefined
+  colour?: string
+  onAsk: () => void
+}
+
+/** Stands where the camera's picture would be. Asking again helps only where the browser has a camera to give. */
+export function CameraRefused({ reason, colour, onAsk }: CameraRefusedProps) {
+  const canAsk = hasCamera()
+  return (
+    <>
+      <Text color={colour} style={CENTRED}>
+        {canAsk
+          ? reason
+          : tr(
+              'Browsers give the camera only to pages opened over https. Type the code instead of scanning it.',
+            )}
+      </Text>
+      {canAsk && <AccentButton title={tr('Grant Camera Access')} onPress={onAsk} />}
+    </>
+  )
+}
+
+const CENTRED = { textAlign: 'center' } as const

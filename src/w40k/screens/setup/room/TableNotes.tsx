@@ -1,0 +1,34 @@
+import { View } from 'react-native'
+import { Spacing } from '@/theme/tokens'
+import { Text } from '@/ui/Text'
+import { tableNotes } from '@/w40k/battle/room/table'
+import { useChangeSetup, useSetup } from '../SetupProvider'
+import { SettingClash } from './SettingClash'
+
+/** Where the other phone shows another table. On every step, so that it is settled before anybody deploys. */
+export function TableNotes() {
+  const change = useChangeSetup()
+  const notes = tableNotes(useSetup((setup) => setup))
+  if (!notes.length) return null
+  return (
+    <View style={STACK} accessibilityLiveRegion="polite" testID="table-notes">
+      {notes.map(({ text, isClash, take }) =>
+        isClash ? (
+          <SettingClash
+            key={text}
+            quiet
+            text={text}
+            theirs={take?.name}
+            onTake={() => take && change(take.choices)}
+          />
+        ) : (
+          <Text key={text} variant="bodySm" tone="secondary">
+            {text}
+          </Text>
+        ),
+      )}
+    </View>
+  )
+}
+
+const STACK = { gap: Spacing.two }
