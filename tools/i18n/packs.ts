@@ -35,7 +35,7 @@ function tableTexts(folder: string, language: Lang): Record<string, string> {
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
 /** Both editions: the one that the app carries, and the one that it downloads. */
-function playedFactions(): Faction[] {
+export function playedFactions(): Faction[] {
   const served = join(import.meta.dirname, '../../server/files/data/10e.json')
   const tenth: Edition = JSON.parse(readFileSync(served, 'utf8'))
   return [...builtinEdition(() => {}).factions, ...tenth.factions]

@@ -33,7 +33,7 @@ export function CoreRulesIndexScreen() {
         <Fragment key={chapter.n}>
           {chapter.part !== chapters[at - 1]?.[0].part && (
             <Text variant="label" tone="muted">
-              {chapter.part.toUpperCase()}
+              {tg(chapter.part).toUpperCase()}
             </Text>
           )}
           <Panel title={`${String(chapter.n).padStart(2, '0')} · ${tg(chapter.title)}`}>
