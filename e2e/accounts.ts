@@ -4,7 +4,7 @@ import type { Device, Product } from './harness'
 export const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click()
 export const fill = (page: Page, label: string, text: string) =>
-  page.getByLabel(label, { exact: true }).fill(text)
+  page.getByLabel(label, { exact: true }).and(page.locator('input, textarea')).fill(text)
 
 /** An address without an account, also in a test's second attempt. */
 export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`

@@ -228,7 +228,7 @@ test('what is taken off a game is gone on the second phone too', async () => {
   }
   await report()
   await press(first.page, 'Add Their List')
-  await first.page.getByLabel('Their Army List').fill(PASTED)
+  await first.page.getByRole('textbox', { name: 'Their Army List' }).fill(PASTED)
   await press(first.page, 'Add to This Game')
   await first.page.getByRole('button', { name: 'Open the list: Orks' }).waitFor()
   await first.shot('log/added')

@@ -85,7 +85,7 @@ test('a device that refuses to store says so during the battle, and stores all o
   const { page, open, seed, shot } = await product.device()
   await seed(holding([LIST], RUNNING))
   await open('/battle/round/2')
-  const up = button(page, 'CP Gained up').first()
+  const up = button(page, /CP Gained up$/).first()
   await up.waitFor()
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype

@@ -1,12 +1,13 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { holding, startProduct } from './harness'
+import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
-async function open(path: string, more: Partial<Roster> = {}) {
-  const device = await product.device()
+async function open(path: string, more: Partial<Roster> = {}, viewport = PHONE) {
+  const device = await product.device(viewport)
   const units = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('painboy', { uid: 'u1', name: 'Painboy' })]
   const orks = list(units, { id: 'waaagh', name: 'Waaagh', factionId: 'orks', factionName: 'Orks', ...more })
   await device.seed(holding([orks]))
@@ -88,4 +89,72 @@ test('a tapped finding leads to its unit', async () => {
   expect(top).toBeGreaterThan(0)
   expect(top).toBeLessThan(400)
   await shot('editor/finding')
+})
+
+const MOBS = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('boyz', { uid: 'u1', name: 'Ladz' })]
+
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.ariaLabel ?? '')
+
+test('Enter opens a question, and only its own buttons answer it', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(SETTLED)
+  await open('/roster/new')
+  const faction = page.getByRole('button', { name: /Chaos Knights/ }).first()
+  await faction.focus()
+  await page.keyboard.press('Enter')
+  const question = page.getByRole('dialog', { name: 'Muster This Army?' })
+  await question.waitFor()
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(500)
+  expect(await question.isVisible()).toBe(true)
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'hidden' })
+  await expect.poll(() => faction.evaluate((row) => row === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
+  await question.waitFor()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await page.getByRole('button', { name: 'Rename List' }).waitFor()
+})
+
+test('after a unit is removed, the keyboard stands at the next one', async () => {
+  const { page } = await open('/roster/waaagh', { units: MOBS })
+  await button(page, 'Remove Boyz').focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Remove Boyz?' }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toBe('Ladz')
+})
+
+test('on a wide screen the keyboard goes into the unit that opens, and back to its row', async () => {
+  const { page } = await open('/roster/waaagh', { units: MOBS }, TABLET)
+  const row = button(page, 'Boyz')
+  await row.focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toBe('Boyz')
+  const pane = page.getByRole('group', { name: 'Boyz' })
+  const inPane = () => pane.evaluate((group) => group.contains(document.activeElement))
+  expect(await inPane()).toBe(true)
+  await page.keyboard.press('Tab')
+  expect(await inPane()).toBe(true)
+  await page.keyboard.press('Shift+Tab')
+  expect(await row.first().evaluate((button) => button === document.activeElement)).toBe(true)
+
+  await button(page, 'Remove Boyz').last().focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Remove Boyz?' }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toBe('Ladz')
+})
+
+test('a row of the editor tells what the unit is, and each figure of a weapon what it stands for', async () => {
+  const { page } = await open('/roster/waaagh')
+  const told = await button(page, 'Boyz').getAttribute('aria-description')
+  expect(told).toMatch(/^10 models, \d+ pts, /)
+  await page.goto('/unit/boyz?faction=orks')
+  await page
+    .getByRole('img', { name: /^WS \d\+$/ })
+    .first()
+    .waitFor()
 })

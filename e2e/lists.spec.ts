@@ -174,7 +174,7 @@ test('the HQ shows the active list, and another one can be chosen there', async 
   await page.getByText('Format').waitFor()
   expect(await page.getByText('Points', { exact: true }).count()).toBe(0)
   await open('/')
-  await page.getByRole('button', { name: /Small Fight/ }).waitFor()
+  await page.getByRole('button', { name: /^Small Fight/ }).waitFor()
   await page.getByRole('button', { name: 'Edit List' }).click()
   await expect.poll(() => new URL(page.url()).pathname).toBe('/roster/b')
   expect(errors).toEqual([])

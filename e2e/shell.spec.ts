@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pageExists } from '../src/basics/pages'
 import { entry, list } from '../src/w40k/lists/testing'
 import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
@@ -27,7 +26,7 @@ test('the first start asks for the game system, then for the look, and never aga
 })
 
 test.each([
-  ['killteam', '/', pageExists('/killteam') ? '/killteam' : '/'],
+  ['killteam', '/', '/killteam'],
   ['killteam', '/rules', '/rules'],
   ['w40k-10e', '/missions', '/missions'],
   ['no system', '/', '/'],

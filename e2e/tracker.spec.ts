@@ -5,7 +5,7 @@ import { army, battle } from '../src/w40k/battle/testing'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { holding, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -43,7 +43,7 @@ async function play(fields: Partial<BattleSession>, viewport = PHONE) {
 const side = (page: Page, name: 'me' | 'opponent') => page.getByTestId(`side-${name}`)
 
 /** The points of all rounds, row by row, as the score sheet shows them. */
-const row = (page: Page, round: number) => page.getByRole('button', { name: `View round ${round}` }).last()
+const row = (page: Page, round: number) => page.getByRole('button', { name: `Round ${round}. ` })
 
 const dialog = (page: Page) => page.getByRole('dialog')
 
@@ -257,4 +257,18 @@ test.each([
   await expect.poll(async () => (await last.boundingBox())?.y).toBeLessThan(viewport.height)
   await shot(`tracker-army-${name}`)
   expect(errors).toEqual([])
+})
+
+// Bo's army counts as battle ready, which is worth 10 VP.
+test('a screen reader hears both players’ names, totals and command points', async () => {
+  const { page } = await play({
+    me: { primary: 12, secondary: 5, cp: 3 },
+    opponent: { primary: 4, secondary: 10, cp: 1 },
+  })
+  const ana = button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 3')
+  await ana.waitFor()
+  await button(page, 'Bo, 24 VP, Primary 4, Secondary 10, CP 1').waitFor()
+  expect(await ana.getAttribute('aria-description')).toBe('Show only the score and CP')
+  expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
+  for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
 })

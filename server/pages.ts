@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import type { ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
@@ -24,6 +24,10 @@ const TYPES = new Map([
 
 const NAMED_AFTER_CONTENT = /^\/(_expo\/static|assets)\/.*[.-][0-9a-f]{32}\./
 
+/** Whether the sender of a request can read a packed answer. */
+export const takesPacked = ({ headers }: IncomingMessage): boolean =>
+  /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(headers['accept-encoding']))
+
 /** Sends the file of this path below `folder`; false when there is none. */
 export async function sendFile(response: ServerResponse, folder: string, path: string): Promise<boolean> {
   let name: string
@@ -36,10 +40,10 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const file = join(folder, name)
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
-  const takesPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']))
+  const canPack = takesPacked(response.req)
   // The web build leaves a packed copy beside what shrinks; the service's own data is packed on its way.
-  const packed = takesPacked ? await stat(`${file}.gz`).catch(() => undefined) : undefined
-  const packsNow = takesPacked && !packed && extname(file) === '.json'
+  const packed = canPack ? await stat(`${file}.gz`).catch(() => undefined) : undefined
+  const packsNow = canPack && !packed && extname(file) === '.json'
   response.writeHead(200, {
     'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
     ...((packed || packsNow) && { 'Content-Encoding': 'gzip' }),

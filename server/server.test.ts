@@ -322,6 +322,23 @@ describe('rows', () => {
   })
 })
 
+test('a long answer is packed for whoever can read that, a short one for nobody', async () => {
+  const client = connect(server)
+  const user = await signUp(server, client, 'packed@example.com')
+  await client.from('rosters').insert(list(user, 'long', 0, { text: 'Größe '.repeat(1000) }))
+  const { access_token } = (await client.auth.getSession()).data.session!
+  const read = async (columns: string, accepted: string) => {
+    const headers = { authorization: `Bearer ${access_token}`, 'accept-encoding': accepted }
+    const answer = await fetch(`${server.url}/rest/v1/rosters?select=${columns}`, { headers })
+    return [answer.headers.get('content-encoding'), (await answer.text()).length]
+  }
+  const [, whole] = await read('data', 'identity')
+  expect(whole).toBeGreaterThan(6000)
+  expect(await read('data', 'gzip, deflate')).toEqual(['gzip', whole])
+  expect(await read('data', 'br, gzip;q=0')).toEqual([null, whole])
+  expect((await read('id', 'gzip'))[0]).toBeNull()
+})
+
 test('two phones on one channel hear each other and know who is there', async () => {
   const [one, two] = [connect(server), connect(server)]
   const heard: unknown[] = []

@@ -6,6 +6,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { useLargeText } from '@/ui/useLargeText'
 import { ClockLimit } from './ClockLimit'
 import { type BattleClock, clockInUse, formatClock, formatCountdown, remainingNow, usedNow } from './clock'
 import { passClock, pauseClock, startClock, useBattleClock } from './clockStore'
@@ -32,22 +33,27 @@ export function GameClock(props: GameClockProps) {
   useThemeRepaint()
   const clock = useBattleClock(battle, activeTurn, at)
   const now = useNow(clock.running)
+  const isLarge = useLargeText()
   if (hideUntilUsed && !clockInUse(clock)) return null
   const half = (side: Side) => (
     <Half clock={clock} side={side} now={now} {...sides[side]} disabled={disabled} />
+  )
+  const control = (
+    <Control
+      clock={clock}
+      activeTurn={activeTurn}
+      tint={clock.running && sides[clock.running].accent}
+      disabled={disabled}
+    />
   )
   return (
     <View style={styles.clock}>
       <View accessibilityLabel={tr('Game clock')} role="group" style={styles.row}>
         {half('me')}
-        <Control
-          clock={clock}
-          activeTurn={activeTurn}
-          tint={clock.running && sides[clock.running].accent}
-          disabled={disabled}
-        />
+        {!isLarge && control}
         {half('opponent')}
       </View>
+      {isLarge && !disabled && <View style={styles.below}>{control}</View>}
       {!disabled && <ClockLimit clock={clock} />}
     </View>
   )
@@ -161,6 +167,7 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.sm,
     borderColor: Palette.line,
   },
+  below: { alignItems: 'center' },
   figure: { fontVariant: ['tabular-nums'] },
   control: {
     paddingHorizontal: Spacing.two + 2,

@@ -9,6 +9,7 @@ import { Dialog } from '@/ui/Dialog'
 import { tellFailure } from '@/ui/handOver'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SwitchRow } from '@/ui/SwitchRow'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
 import { REFERENCE_LAYOUTS, type ReferenceOptions } from './referenceLayouts'
 
@@ -44,11 +45,12 @@ export function ReferenceDialog({ visible, onClose, onPrint, children }: Referen
           <ShareRow key={id} label={tr(label)} hint={tr(hint)} onPress={() => print(id)} />
         ))}
       </ScrollView>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={themed ? tr('Printing in colour') : tr('Printing black on white')}
-        onPress={() => setThemed(!themed)}
+      <SwitchRow
+        icon="palette"
+        title={tr('Colour')}
+        caption={themed ? tr('Printing in colour') : tr('Printing black on white')}
+        value={themed}
+        onChange={setThemed}
       />
       {children}
       <AccentButton fullWidth variant="outline" title={tr('Cancel')} onPress={onClose} />

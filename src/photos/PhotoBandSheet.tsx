@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { type GestureResponderEvent, Image, View } from 'react-native'
+import { type GestureResponderEvent, Image, useWindowDimensions, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { dragArea } from '@/platform/touchArea'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
@@ -37,12 +37,19 @@ export function PhotoBandSheet({ framing, onDone, onCancel }: PhotoBandSheetProp
   )
 }
 
+const ASPECT = BANNER_ASPECT[0] / BANNER_ASPECT[1]
+/** What the sheet holds besides, and the least height in which a band can be chosen. */
+const BESIDE = 230
+const LEAST_HEIGHT = 80
+
 function Band({ framing, onDone, onCancel }: PhotoBandSheetProps & { framing: Framing }) {
   const { uri, width, height } = framing
   const [band, setBand] = useState(framing.band ?? 0.5)
   const { size, onLayout } = useSize()
   const start = useRef({ x: 0, y: 0, band })
   const fit = size && coverFit(width, height, size.width, size.height, band)
+  // A phone held sideways has no room for the full width.
+  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
 
   function drag({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
     const { x, y, band: from } = start.current
@@ -54,7 +61,7 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps & { framing: Fr
     <>
       <View
         testID="photo-band-window"
-        style={[styles.window, dragArea]}
+        style={[styles.window, { maxWidth: room * ASPECT }, dragArea]}
         onLayout={onLayout}
         onStartShouldSetResponder={() => true}
         onResponderTerminationRequest={() => false}
@@ -72,8 +79,9 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps & { framing: Fr
 
 const styles = themedSheet(() => ({
   window: {
-    alignSelf: 'stretch',
-    aspectRatio: BANNER_ASPECT[0] / BANNER_ASPECT[1],
+    alignSelf: 'center',
+    width: '100%',
+    aspectRatio: ASPECT,
     overflow: 'hidden',
     borderRadius: Radius.md,
     backgroundColor: Palette.well,

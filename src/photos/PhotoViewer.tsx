@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Image, StyleSheet, View } from 'react-native'
+import { Image, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { hasPhotoLibrary } from '@/platform/photoPicker'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -32,10 +32,15 @@ interface PhotoViewerProps {
   onRemove: () => void
 }
 
+/** What the dialog holds besides the picture, and the least height that this gets. */
+const BESIDE = 340
+const LEAST_HEIGHT = 160
+
 /** Shows one of the player's own pictures, with all that can be done with it. */
 export function PhotoViewer(props: PhotoViewerProps) {
   const { visible, onClose, uri, bytes, title, busy, ownCopy, onForThisCopy } = props
   const { accentBright } = useFactionTheme().faction
+  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
   return (
     <Dialog visible={visible} onClose={onClose} testID="photo-viewer">
       <View style={styles.head}>
@@ -48,35 +53,37 @@ export function PhotoViewer(props: PhotoViewerProps) {
         </Text>
         <SheetRule />
       </View>
-      {uri ? (
-        <View style={styles.frame}>
-          <Image source={{ uri }} resizeMode="contain" style={StyleSheet.absoluteFill} />
-          <View style={[styles.bracket, styles.topLeft, { borderColor: accentBright }]} />
-          <View style={[styles.bracket, styles.bottomRight, { borderColor: accentBright }]} />
-        </View>
-      ) : null}
-      <View style={styles.words}>
-        <Text variant="caption" tone="muted">
-          {[bytes ? formatBytes(bytes) : '', privacyLine(props.syncOn)].filter(Boolean).join(' · ')}
-        </Text>
-        {ownCopy ? (
-          <Text variant="caption" tone="muted">
-            {tr("This copy's own photo. The other copies keep the shared one.")}
-          </Text>
-        ) : onForThisCopy ? (
-          <Text variant="caption" tone="muted">
-            {tr('Shared by all {n} copies in this list.', { n: props.copies })}
-          </Text>
+      <ScrollView style={styles.middle} contentContainerStyle={styles.shown}>
+        {uri ? (
+          <View style={[styles.frame, { maxHeight: room }]}>
+            <Image source={{ uri }} resizeMode="contain" style={StyleSheet.absoluteFill} />
+            <View style={[styles.bracket, styles.topLeft, { borderColor: accentBright }]} />
+            <View style={[styles.bracket, styles.bottomRight, { borderColor: accentBright }]} />
+          </View>
         ) : null}
-        {!hasPhotoLibrary && (
+        <View style={styles.words}>
           <Text variant="caption" tone="muted">
-            {tr(
-              'This build opens your files rather than your photo library. The library picker arrives with the next app store update.',
-            )}
+            {[bytes ? formatBytes(bytes) : '', privacyLine(props.syncOn)].filter(Boolean).join(' · ')}
           </Text>
-        )}
-        <Notice text={props.problem} tone="danger" />
-      </View>
+          {ownCopy ? (
+            <Text variant="caption" tone="muted">
+              {tr("This copy's own photo. The other copies keep the shared one.")}
+            </Text>
+          ) : onForThisCopy ? (
+            <Text variant="caption" tone="muted">
+              {tr('Shared by all {n} copies in this list.', { n: props.copies })}
+            </Text>
+          ) : null}
+          {!hasPhotoLibrary && (
+            <Text variant="caption" tone="muted">
+              {tr(
+                'This build opens your files rather than your photo library. The library picker arrives with the next app store update.',
+              )}
+            </Text>
+          )}
+        </View>
+      </ScrollView>
+      <Notice text={props.problem} tone="danger" />
       <Actions key={`${visible}`} {...props} busy={busy} />
     </Dialog>
   )
@@ -141,10 +148,12 @@ function Actions(props: PhotoViewerProps) {
 
 const styles = themedSheet(() => ({
   head: { gap: 6 },
+  // On a phone held sideways it scrolls, and the buttons stay.
+  middle: { flexGrow: 0, flexShrink: 1 },
+  shown: { gap: Spacing.three },
   frame: {
     alignSelf: 'stretch',
     aspectRatio: 1,
-    flexShrink: 1,
     overflow: 'hidden',
     borderRadius: Radius.sm,
     backgroundColor: Palette.well,

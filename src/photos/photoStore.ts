@@ -293,6 +293,8 @@ export function createPhotoStore({
       const list = listOf(get(key)?.removedFrom ?? '')
       // A list that isn't there may be another account's.
       if (!list) continue
+      // Removed once more from here on, the unit can come back by undo again.
+      leftOver = leftOver.filter((other) => other !== key)
       const isBack = list.units.some((unit) => copyKeyFor(list, unit) === key)
       if (isBack) await edit(key, ({ removedFrom: _, ...photo }) => photo)
       else await remove(key)
@@ -302,7 +304,8 @@ export function createPhotoStore({
   return {
     data,
     changed,
-    start,
+    /** What happens to the lists meanwhile waits for the pictures. */
+    start: () => inListTurn(start),
     resolve,
     /** Where a picture is to be drawn from. */
     addressOf: ({ file }: UnitPhoto) => files.address(file),

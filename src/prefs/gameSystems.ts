@@ -1,5 +1,4 @@
 import { useSyncExternalStore } from 'react'
-import { pageExists } from '@/basics/pages'
 import { trk } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
 import { createSignal } from '@/platform/signal'
@@ -94,7 +93,7 @@ export const asGameSystemId = (value: unknown): GameSystemId | null =>
 export function offeredSystem(id: GameSystemId | null | undefined): GameSystemId | null {
   if (!id || (id === 'hh3' && !hh3Visible())) return null
   const system = gameSystem(id)
-  return systemOffered(system) && pageExists(system.appPath) ? id : null
+  return systemOffered(system) ? id : null
 }
 
 export function homeOf(id: GameSystemId | null | undefined): string {

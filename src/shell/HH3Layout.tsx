@@ -1,4 +1,3 @@
-import { pageExists } from '@/basics/pages'
 import { tr, trc } from '@/i18n/tr'
 import { parts } from './parts'
 import { SectionLayout } from './SectionLayout'
@@ -22,14 +21,14 @@ export const HH3Tabs = () => (
           { name: 'index', title: 'HQ', icon: 'hq' },
           {
             name: 'datasheets',
-            title: pageExists('/hh3/datasheets') ? trc('nav', 'Battle Sheets') : undefined,
+            title: trc('nav', 'Battle Sheets'),
             icon: 'datasheets',
             unavailable: hasForce
               ? undefined
               : tr('Battle Sheets, unavailable until you set an active force'),
           },
           { name: 'rosters', title: tr('Forces'), icon: 'rosters' },
-          { name: 'stats', title: pageExists('/hh3/stats') ? tr('Stats') : undefined, icon: 'star' },
+          { name: 'stats', title: tr('Stats'), icon: 'star' },
           { name: 'browse' },
         ]}
       />

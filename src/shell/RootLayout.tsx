@@ -10,7 +10,7 @@ import { AuthProvider } from '@/account/AuthProvider'
 import { installCrashLogger } from '@/app-services/crashLog'
 import { CollectionProvider } from '@/collection/CollectionProvider'
 import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
-import { setBrowserThemeColor } from '@/platform/browserTheme'
+import { setBrowserTheme } from '@/platform/browserTheme'
 import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
@@ -177,7 +177,7 @@ export function AppChrome({ children }: { children: ReactNode }) {
     }
     return { ...base, colors }
   }, [mode, look, faction.accent])
-  useEffect(() => setBrowserThemeColor(navigation.colors.background), [navigation])
+  useEffect(() => setBrowserTheme(navigation.colors.background, navigation.dark), [navigation])
   // Only bars and what lies behind the pages are drawn with it.
   const later = useDeferredValue(navigation)
   return (

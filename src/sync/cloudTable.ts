@@ -2,8 +2,9 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
-import type { PulledRow, SyncedItem } from './records'
+import type { PulledRow, SyncedItem, VersionRow } from './records'
 import { createRefusals, pushOneByOne } from './refusals'
+import type { HeldRow } from './seen'
 import type { ItemCloud } from './syncedStore'
 import { instant } from './times'
 
@@ -17,6 +18,9 @@ interface TableForm<T> {
   /** Hears of items that have reached the cloud. */
   onLanded?(userId: string, items: T[]): void
 }
+
+/** Ids that go into one request, whose address may not grow too long. */
+const IDS_AT_ONCE = 100
 
 const columnTime = (time: string | undefined): string | undefined =>
   time && !Number.isNaN(Date.parse(time)) ? time : undefined
@@ -55,18 +59,53 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
       .lte('updated_at', seen)
       .select('id')
 
+  const readRows = <R extends VersionRow>(userId: string, names: string) =>
+    readAllPages<R>((from, to, first) =>
+      backend
+        .from(table)
+        .select(names, first ? { count: 'exact' } : {})
+        .match({ ...columns, user_id: userId })
+        .order('id')
+        .range(from, to)
+        .overrideTypes<R[], { merge: false }>(),
+    )
+
+  const readWhole = (userId: string) => readRows<PulledRow>(userId, 'id, data, updated_at, deleted')
+
+  /** The rows of these ids, or null where one of them does not come. */
+  async function readSome(userId: string, ids: readonly string[]): Promise<Map<string, PulledRow> | null> {
+    const rows = new Map<string, PulledRow>()
+    for (let from = 0; from < ids.length; from += IDS_AT_ONCE) {
+      const wanted = ids.slice(from, from + IDS_AT_ONCE)
+      const { data } = await backend
+        .from(table)
+        .select('id, data, updated_at, deleted')
+        .match({ ...columns, user_id: userId })
+        .in('id', wanted)
+      for (const row of data ?? []) rows.set(row.id, row)
+      if (!wanted.every((id) => rows.has(id))) return null
+    }
+    return rows
+  }
+
+  /** All rows of the user; of those that the device holds, only their versions are asked for. */
+  async function readNews(userId: string, held: HeldRow) {
+    const versions = await readRows<VersionRow>(userId, 'id, updated_at, deleted')
+    if (versions.error) return versions
+    const known = new Map(versions.data.flatMap((row) => held(row) ?? []).map((row) => [row.id, row]))
+    const missing = versions.data.filter(({ id }) => !known.has(id)).map(({ id }) => id)
+    const news = await readSome(userId, missing)
+    if (!news) return readWhole(userId)
+    return { data: versions.data.map(({ id }) => (known.get(id) ?? news.get(id))!), error: null }
+  }
+
   const cloud: ItemCloud<T> = {
-    async pull(userId) {
+    async pull(userId, held) {
       try {
-        const readPage = (from: number, to: number, first: boolean) =>
-          backend
-            .from(table)
-            .select('id, data, updated_at, deleted', first ? { count: 'exact' } : {})
-            .match({ ...columns, user_id: userId })
-            .order('id')
-            .range(from, to)
         // Where the clock is behind, the client takes a token that has run out for a good one.
-        const { data, error } = await withSessionRetry(backend, () => readAllPages<PulledRow>(readPage))
+        const { data, error } = await withSessionRetry(backend, () =>
+          held ? readNews(userId, held) : readWhole(userId),
+        )
         if (error) console.warn(`reading ${table} failed`, error.message)
         return data
       } catch (error) {

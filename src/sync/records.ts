@@ -15,10 +15,14 @@ export interface PendingDelete {
   from?: string
 }
 
-/** An item as the cloud tells it; of a deleted one `data` may hold `from`. */
-export interface PulledRow {
+/** Which version of an item the cloud holds. */
+export interface VersionRow {
   id: string
-  data: unknown
   updated_at: string
   deleted: boolean
+}
+
+/** An item as the cloud tells it; of a deleted one `data` may hold `from`. */
+export interface PulledRow extends VersionRow {
+  data: unknown
 }

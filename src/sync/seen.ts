@@ -1,4 +1,4 @@
-import type { SyncedItem } from './records'
+import type { PulledRow, SyncedItem, VersionRow } from './records'
 import { readArray } from './savedItems'
 import { instant } from './times'
 
@@ -44,4 +44,22 @@ export function unsent<T extends SyncedItem>(items: readonly T[], seen: Seen): T
     const known = seen.get(id)?.version
     return known === undefined || (updatedAt !== known && !(instant(updatedAt) <= instant(known)))
   })
+}
+
+/** The whole row of a version, where the device holds just that one. */
+export type HeldRow = (version: VersionRow) => PulledRow | undefined
+
+/**
+ * An item alone does not tell that the cloud holds it: another device may have made its own version at the same time.
+ * Of a deletion only the items that are still here need to know more.
+ */
+export function heldRows(items: readonly SyncedItem[], seen: Seen): HeldRow {
+  const here = new Map(items.map((item) => [item.id, item]))
+  return (row) => {
+    const item = here.get(row.id)
+    if (row.deleted) return item ? undefined : { ...row, data: {} }
+    const isSame =
+      sameTime(item?.updatedAt, row.updated_at) && sameTime(seen.get(row.id)?.version, row.updated_at)
+    return item && isSame ? { ...row, data: item } : undefined
+  }
 }

@@ -5,7 +5,7 @@ import type { ItemKind } from './itemKind'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { lostVersions, seenIn, withRests } from './rivals'
-import { markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
+import { type HeldRow, heldRows, markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
 import { createSyncRunner } from './syncRunner'
 import { instant } from './times'
 
@@ -21,8 +21,8 @@ export interface PushAnswer {
 
 /** One kind of item in the cloud. Nothing here throws: what fails is answered as not done. */
 export interface ItemCloud<T> {
-  /** All rows of the user, or null when the cloud cannot be read. */
-  pull(userId: string): Promise<PulledRow[] | null>
+  /** All rows of the user, or null when the cloud cannot be read. What is `held` need not be sent again. */
+  pull(userId: string, held?: HeldRow): Promise<PulledRow[] | null>
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
@@ -55,7 +55,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   let pushing: Promise<boolean> = Promise.resolve(true)
 
   const runner = createSyncRunner<PulledRow[], { entry: PendingDelete; upTo?: string }[]>({
-    pull: cloud.pull,
+    pull(userId) {
+      const { identity, items, seen } = data.getState()
+      return cloud.pull(userId, identity === userId && seen.size ? heldRows(items, seen) : undefined)
+    },
     merge(_, rows) {
       const { items, pending, seen, setApart } = data.getState()
       const { tombstone, won, gone } = pendingToFlush(rows, pending, items)

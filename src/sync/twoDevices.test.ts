@@ -1,5 +1,7 @@
+import { gzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { seededRandom } from '@/basics/seededRandom'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
@@ -54,7 +56,8 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   type Item = ReturnType<typeof make>
   const made = (id: string) => make({ id, name: `${id} v1`, updatedAt: new Date().toISOString() })
 
-  function phone() {
+  /** Of what it holds, a phone asks for no more than the version, or for the whole rows all the same. */
+  function phone(asksWhole = false) {
     const storage = createMemoryStore()
     const calls = new Set<Promise<unknown>>()
     const state = { online: true, hears: true, bytes: 0, slow: Promise.resolve() }
@@ -69,7 +72,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     const { refusals, ...real } = createCloudTable<Item>(table)
     const cloud: ItemCloud<Item> = {
       ...real,
-      pull: (id) => call(() => real.pull(id), null),
+      pull: (id, held) => call(() => real.pull(id, asksWhole ? undefined : held), null),
       version: (...args) => call(() => real.version(...args), null),
       push(id, items, seen, accepted) {
         state.bytes += JSON.stringify(items).length
@@ -292,6 +295,73 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await storage.setItem(storageKey, JSON.stringify({ ...kept, expires_at: kept.expires_at + 86_400 }))
     expect((await session.client.from(table.table).select('id')).error?.code).toBe('PGRST301')
     expect(await cloud.pull(user)).toMatchObject([{ id: 'l' }])
+  })
+
+  test.each([1, 2, 3, 4])(
+    'asking for versions first changes nothing in what two phones make of their changes: schedule %i',
+    async (seed) => {
+      async function play(asksWhole: boolean) {
+        await server.db.exec(`delete from public.${table.table}`)
+        at('10:00')
+        const random = seededRandom(seed)
+        const oneOf = <O>(options: readonly O[]) => options[Math.floor(random() * options.length)]!
+        const phones = [phone(asksWhole), phone(asksWhole)]
+        // One at a time, so that both runs see the same order of requests.
+        const sync = async (one: (typeof phones)[number], unheard = '') => {
+          one.state.online = true
+          await one.restart()
+          await one.quiet()
+          // A last change arrives, and its answer doesn't.
+          one.state.hears = false
+          if (unheard in one.names()) one.edit(unheard, { name: `unheard ${unheard}` })
+          if (unheard) await one.quiet()
+          Object.assign(one.state, { online: false, hears: true })
+        }
+        for (const one of phones) await sync(one)
+        for (let step = 0; step < 16; step++) {
+          const one = oneOf(phones)
+          // Else both may change an item at the very same time.
+          if (random() < 0.6) vi.setSystemTime(Date.now() + 1000)
+          const id = oneOf(['l', 'm', 'n'])
+          if (!(id in one.names())) one.add(id)
+          else if (random() < 0.7) one.edit(id, { name: `step ${step}`, locked: random() < 0.2 })
+          else one.delete(id)
+          if (random() < 0.5) await sync(oneOf(phones), random() < 0.3 ? id : '')
+        }
+        for (const one of [...phones, ...phones, ...phones]) await sync(one)
+        for (const stop of stops.splice(0)) stop()
+        return [...phones.map((one) => one.names()), await rows()]
+      }
+      const [first, second, kept] = await play(false)
+      expect(first).toEqual(second)
+      expect([first, second, kept]).toEqual(await play(true))
+    },
+  )
+
+  test('a return without changes asks for no item, and stays below 50 kB with 700 of them', async () => {
+    const mine = phone()
+    await mine.restart()
+    const time = Date.now()
+    const many = Array.from({ length: 700 }, (_, at) =>
+      make({ id: crypto.randomUUID(), updatedAt: new Date(time - at * 98_765).toISOString() }),
+    )
+    await createCloudTable<Item>(table).push(user, many)
+    await mine.restart()
+    expect(Object.keys(mine.names())).toHaveLength(700)
+    let bytes = 0
+    const real = globalThis.fetch
+    const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await real(...request)
+      const text = await answer.clone().text()
+      bytes += answer.headers.get('content-encoding') === 'gzip' ? gzipSync(text).length : text.length
+      return answer
+    })
+    await mine.restart()
+    const asked = network.mock.calls.map(([url]) => String(url))
+    network.mockRestore()
+    expect(asked).toHaveLength(1)
+    expect(asked[0]).not.toContain('data')
+    expect(bytes).toBeLessThan(50_000)
   })
 
   test('a clock that is set back after a refresh has failed does not stop the sync', async () => {

@@ -41,6 +41,7 @@ function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSour
       {/* Nobody knows how bright it is, and texts stand at its left. */}
       <ThemedGradient
         colors={SHADE.map((opacity) => hexToRgba(Palette.scrim, opacity))}
+        locations={[0, Math.min(0.65, TEXTS_REACH / (size?.width || TEXTS_REACH)), 1]}
         start={LEFT}
         end={RIGHT}
         style={StyleSheet.absoluteFill}
@@ -49,7 +50,9 @@ function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSour
   )
 }
 
-const SHADE = [0.6, 0.35, 0]
+const SHADE = [0.6, 0.55, 0.1]
+/** In points from the left: on a phone that is past the middle. */
+const TEXTS_REACH = 300
 const LEFT = { x: 0, y: 0 }
 const RIGHT = { x: 1, y: 0 }
 

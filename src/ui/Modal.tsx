@@ -2,6 +2,7 @@ import { NavigationContext } from 'expo-router/react-navigation'
 import {
   createContext,
   type ReactNode,
+  type RefObject,
   use,
   useEffect,
   useLayoutEffect,
@@ -11,7 +12,7 @@ import {
 } from 'react'
 import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
-import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
+import { followWindow, holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
 import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
@@ -54,6 +55,7 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
   const entry = useMemo(() => slots.entry(setGranted), [])
   const showing = visible && granted
   const { covered, cover } = useCovered()
+  const content = useRef<View>(null)
 
   useEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
   useEffect(() => entry.setVisible(visible), [visible, entry])
@@ -84,7 +86,9 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
   return (
     <NativeModal supportedOrientations={ORIENTATIONS} {...options} visible={showing} onRequestClose={goBack}>
       <GestureHandlerRootView style={styles.fill}>
-        <View aria-hidden={covered} style={styles.fill}>
+        {/* The window's focus starts here, else its first button would have it, which is the one behind a sheet. */}
+        <View ref={content} aria-hidden={covered} tabIndex={-1} style={[styles.fill, noFocusRing]}>
+          <WindowFollower content={content} />
           <PageTopContext value={true}>
             <ModalLayerContext value={setLayer}>
               <View aria-hidden={Boolean(layer)} style={styles.fill}>
@@ -98,6 +102,12 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
       </GestureHandlerRootView>
     </NativeModal>
   )
+}
+
+/** Stands before all in a window that takes the focus. */
+function WindowFollower({ content }: { content: RefObject<View | null> }) {
+  useEffect(() => followWindow(content.current), [content])
+  return null
 }
 
 /** Keyboard and screen reader stay in it, as in a window of its own. */

@@ -1,6 +1,6 @@
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
-import { dismissKeyboard } from '@/platform/keyboardFocus'
+import { dismissKeyboard, noFocusRing, visitPane } from '@/platform/keyboardFocus'
 import { splitLayout } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -40,6 +40,17 @@ export function SplitView(props: SplitViewProps) {
       <View style={[styles.column, styles.detail, { width: detailWidth }]}>
         {detail ?? (placeholder ? <SplitPane>{placeholder}</SplitPane> : null)}
       </View>
+    </View>
+  )
+}
+
+/** Around the detail of a row: the keyboard comes into it when it opens. Each row's has a `key` of its own. */
+export function VisitedDetail({ label, children }: { label: string; children: ReactNode }) {
+  const pane = useRef<View>(null)
+  useEffect(() => visitPane(pane.current), [])
+  return (
+    <View ref={pane} role="group" aria-label={label} tabIndex={-1} style={[styles.pane, noFocusRing]}>
+      {children}
     </View>
   )
 }

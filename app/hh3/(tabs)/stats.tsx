@@ -1,6 +1,3 @@
-import { tr } from '@/i18n/tr'
-import { ComingLater } from '@/shell/ComingLater'
+import { parts } from '@/shell/parts'
 
-export default function HH3StatsScreen() {
-  return <ComingLater title={tr('Statistics')} />
-}
+export default parts.hh3.page('HH3StatsScreen')

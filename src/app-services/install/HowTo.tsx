@@ -1,4 +1,4 @@
-import { View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import Svg, { Circle, Path } from 'react-native-svg'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -73,29 +73,34 @@ export function HowTo({ kind, visible, onClose }: HowToProps) {
             : tr('Your browser installs it from its own menu.')
         }
       />
-      {stepsFor(kind).map((text, at) => (
-        <View key={text} style={styles.step}>
-          <View style={[styles.number, { borderColor: accent }]}>
-            <Text variant="label" color={accent}>
-              {at + 1}
-            </Text>
-          </View>
-          <Text variant="bodySm" style={styles.text}>
-            {text}
-          </Text>
-          {at === 0 && (
-            <View style={[styles.tile, { borderColor: hexToRgba(accent, 0.4) }]}>
-              <Glyph color={accent} />
+      <ScrollView style={styles.steps} contentContainerStyle={styles.list}>
+        {stepsFor(kind).map((text, at) => (
+          <View key={text} style={styles.step}>
+            <View style={[styles.number, { borderColor: accent }]}>
+              <Text variant="label" color={accent}>
+                {at + 1}
+              </Text>
             </View>
-          )}
-        </View>
-      ))}
+            <Text variant="bodySm" style={styles.text}>
+              {text}
+            </Text>
+            {at === 0 && (
+              <View style={[styles.tile, { borderColor: hexToRgba(accent, 0.4) }]}>
+                <Glyph color={accent} />
+              </View>
+            )}
+          </View>
+        ))}
+      </ScrollView>
       <AccentButton fullWidth title={tr('Done')} onPress={onClose} />
     </Dialog>
   )
 }
 
 const styles = themedSheet(() => ({
+  // A phone held sideways has no room for all of them.
+  steps: { flexGrow: 0, flexShrink: 1 },
+  list: { gap: Spacing.three },
   step: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },
   number: {
     width: 24,

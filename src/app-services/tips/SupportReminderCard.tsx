@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { kvGet } from '@/platform/kv'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
@@ -56,7 +56,7 @@ function Reminder({ ready, newcomer, inBattle }: ReminderProps) {
       <Text>{supportLead()}</Text>
       <AccentButton
         fullWidth
-        title={tr('Support')}
+        title={trc('tip', 'Support')}
         onPress={() => {
           close()
           router.push('/support-developer')

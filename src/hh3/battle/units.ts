@@ -6,6 +6,7 @@ import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
 import { type HH3Roster, PRIMARY_KEY } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
+import { inSlotOrder } from '../lists/slots'
 import { giftsOf } from './gifts'
 import { type HH3BattleSession, type HH3Side, type HH3UnitCondition, unitKey } from './records'
 import { newCondition } from './statuses'
@@ -48,7 +49,7 @@ const rowsOf = (side: HH3Side) =>
     numbered(
       force.detachments.flatMap((detachment) => {
         const legion = detLegion(force, detachment)
-        return detachment.fills.flatMap((fill): HH3BattleUnitRow[] => {
+        return inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const unit = unitOfFill(data, fill)
           if (!unit) return []
           const { advantage, slotKey, config, factionId } = fill

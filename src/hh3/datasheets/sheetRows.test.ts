@@ -23,7 +23,7 @@ test('units stand by their role, the unlisted roles last, each group by name', (
 test.each([
   ['  ', undefined],
   ['squad TRO', ['primary:Troops#1']],
-  ['troops primary', ['primary:Troops#1', 'primary:Troops#0']],
+  ['troops primary', ['primary:Troops#0', 'primary:Troops#1']],
   ['xyz', []],
 ])('the search for "%s"', (query, keys) => {
   const found = hh3SearchKeys(TEST_PACK, FORCE, query)

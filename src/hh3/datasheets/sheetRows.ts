@@ -6,6 +6,7 @@ import type { HH3Data, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
+import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
 /** The units of a force as flat rows, by the part that they play in battle. */
@@ -61,7 +62,7 @@ export const hh3StatLine = remember((unit: HH3Unit): string => {
 const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
   force.detachments.flatMap((detachment) => {
     const name = detachmentDef(data, detachment.defId)?.name ?? detachment.defId
-    return detachment.fills.flatMap((fill): HH3SheetRow[] => {
+    return inSlotOrder(data, force, detachment).flatMap((fill): HH3SheetRow[] => {
       const unit = unitOfFill(data, fill)
       if (!unit) return []
       return [

@@ -1,6 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
 import { rememberPair } from '@/basics/remember'
-import type { HH3Model, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
+import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { capLess, exclusivePicks, slotMatePicks } from './exclusions'
 import { type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
@@ -83,6 +83,8 @@ interface Loadout {
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /** How many of the bearers no pick elsewhere closes. */
   free: (group: HH3OptionGroup, bearers: number) => number
+  /** Whether all models give a default up for what the whole unit takes. */
+  givenUp: (usual: HH3Option | undefined) => boolean
 }
 
 function loadoutOf(
@@ -109,12 +111,18 @@ function loadoutOf(
       const closing = exclusivePicks(unit, config, group.zeroedBy, group, true, context?.advantage?.name)
       return capLess(bearers, group, closing)
     },
+    givenUp: (usual) =>
+      !!usual?.zeroedBy?.some(
+        (name) =>
+          unit.upgrades?.some(({ group }) => group && optionNamed(group, name)?.perModel) &&
+          optionPicked(unit, config, name),
+      ),
   }
 }
 
 /** What the models of one kind carry between them. */
 function modelLines(
-  { config, shown, free }: Loadout,
+  { config, shown, free, givenUp }: Loadout,
   model: HH3Model,
   bearers: number,
   keyOf: (index: number) => string,
@@ -169,6 +177,7 @@ function modelLines(
     const left = Math.max(0, free(group, bearers) - taken)
     if (left === 0 || lines.some((line) => line.isDefault && line.name === usual)) continue
     const option = optionNamed(group, usual)
+    if (givenUp(option)) continue
     const showCount = option !== undefined && many && (group.kind !== 'one' || taken > 0)
     lines.push(lineOf(option ?? { name: usual }, { ...counted(showCount, left), isDefault: true }))
   }

@@ -73,15 +73,28 @@ export function gateAdmits(
   return !(legion && gate.notArmies?.includes(legion))
 }
 
-/** The detachment of a kind that a new force of this list begins with. */
-export function defByKind(
+const defsOfKind = (data: HH3Data, kind: HH3DetachmentKind) =>
+  detachmentDefs(data).filter((def) => def.kind === kind)
+
+function admittedDef(
   data: HH3Data,
   kind: HH3DetachmentKind,
   legion: string | undefined,
 ): HH3DetachmentDef | undefined {
-  const defs = detachmentDefs(data).filter((def) => def.kind === kind)
+  const defs = defsOfKind(data, kind)
   const own = legion && defs.find((def) => def.gate?.legion === legion && !def.riteGate)
   const open = (def: HH3DetachmentDef) =>
     !def.gate?.legion && gateAdmits(data, def.gate, legion) && !def.gateUnresolved && !def.riteGate
-  return own || defs.find(open) || defs[0]
+  return own || defs.find(open)
 }
+
+/** The detachment of a kind that a new force of this list begins with. */
+export const defByKind = (
+  data: HH3Data,
+  kind: HH3DetachmentKind,
+  legion: string | undefined,
+): HH3DetachmentDef | undefined => admittedDef(data, kind, legion) ?? defsOfKind(data, kind)[0]
+
+/** Whether a list can be a force of its own. Assassins only serve in those of others. */
+export const isArmy = (data: HH3Data, listId: string): boolean =>
+  admittedDef(data, 'primary', listId === SHARED_LIST ? undefined : listId) !== undefined

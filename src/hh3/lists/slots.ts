@@ -167,6 +167,13 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   return slots
 }
 
+/** The fills of a detachment in the order of its slots. */
+export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
+  const places = new Map(detSlots(data, force, detachment).map(({ slotKey }, at) => [slotKey, at]))
+  const placeOf = ({ slotKey }: HH3Fill) => places.get(slotKey) ?? places.size
+  return [...detachment.fills].sort((a, b) => placeOf(a) - placeOf(b))
+}
+
 export const slotOf = (slots: readonly HH3Slot[], slotKey: string): HH3Slot | undefined =>
   slots.find((slot) => slot.slotKey === slotKey)
 

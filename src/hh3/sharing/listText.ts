@@ -9,7 +9,7 @@ import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { warlordDetachmentShown } from '../lists/slotFilling'
-import { detSlots } from '../lists/slots'
+import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
 /** A force as a message, which the app can read again. It is English in every language. */
@@ -75,13 +75,6 @@ export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): Counte
     .map(([name]) => ({ n: 1, name: name.trim() }))
     .sort((a, b) => a.name.localeCompare(b.name))
   return [...picks, ...upgrades]
-}
-
-/** The fills of a detachment in the order of its slots. */
-export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
-  const places = new Map(detSlots(data, force, detachment).map(({ slotKey }, at) => [slotKey, at]))
-  const placeOf = ({ slotKey }: HH3Fill) => places.get(slotKey) ?? places.size
-  return [...detachment.fills].sort((a, b) => placeOf(a) - placeOf(b))
 }
 
 export const oathWithChoice = (name: string, { oathChoices }: HH3SwornOaths): string => {

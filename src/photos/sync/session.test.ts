@@ -149,6 +149,21 @@ test('a new secret is made only where the backend says that there is none', asyn
   expect(sync.data.getState()).toMatchObject({ phase: 'off', status: null })
 })
 
+test('a switch that is pressed before the stored one was read stays as it was pressed', async () => {
+  const service = backend({ kim: SECRET })
+  service.state.signedIn = 'kim'
+  const store = createPhotoStore({ storage: createMemoryStore(), files: memoryFiles() })
+  vi.spyOn(storage, 'get').mockImplementationOnce(async () => {
+    await new Promise((done) => setTimeout(done, 500))
+    return null
+  })
+  const sync = createPhotoSync(service.client, store, 'your Android phone')
+  sync.follow(service.userOf('kim'))
+  void sync.setEnabled(true)
+  await wait(1000)
+  expect([sync.data.getState().enabled, texts.get('quorvel.photoSync.on.v1')]).toEqual([true, '1'])
+})
+
 test('of two windows of one browser, one holds the channel', async () => {
   texts.set('quorvel.photoSync.on.v1', '1')
   const service = backend({ kim: SECRET })
@@ -161,6 +176,9 @@ test('of two windows of one browser, one holds the channel', async () => {
   one.syncNow()
   await wait(1000)
   expect(phases()).toEqual(['looking', 'ready'])
+  await other.setEnabled(false)
+  await wait(1000)
+  expect(phases()).toEqual(['off', 'off'])
 })
 
 test.each([

@@ -228,8 +228,11 @@ export function createPhotoSync(client: Client, store: PhotoStore, label: string
   })
   onForeground(() => void look(WINDOW_MS.opened))
   onOtherWindow((message) => {
-    const other = asRecord(message)?.photoChannel
+    const { photoChannel: other, photoSyncOn: on } = asRecord(message) ?? {}
     if (typeof other === 'number' && other > claim) stop()
+    if (typeof on !== 'boolean') return
+    set({ enabled: on })
+    if (!on) stop()
   })
   store.data.subscribe((now, before) => {
     if (now.settled && !before.settled) void look(WINDOW_MS.opened)
@@ -250,10 +253,13 @@ export function createPhotoSync(client: Client, store: PhotoStore, label: string
       void look(WINDOW_MS.opened)
     },
     async setEnabled(on: boolean): Promise<void> {
+      // What was stored, read late, must not undo the choice.
+      await loading
       set({ error: undefined })
       if (!on) {
         set({ enabled: false })
         stop()
+        tellOtherWindows({ photoSyncOn: false })
         await kvSet(ON_KEY, '0')
         return
       }
@@ -269,6 +275,7 @@ export function createPhotoSync(client: Client, store: PhotoStore, label: string
         return
       }
       set({ enabled: true })
+      tellOtherWindows({ photoSyncOn: true })
       await kvSet(ON_KEY, '1')
       void look(WINDOW_MS.opened)
     },

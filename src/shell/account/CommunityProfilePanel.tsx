@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { SHARE_GAMES_LABEL } from '@/community/labels'
 import type { HomeBase, ShareGames } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
@@ -36,7 +35,6 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
   const { fields, homes, message, saving, hasSettings, canSave, edit, save, letGo } =
     useCommunityProfile(userId)
   const router = useRouter()
-  const opened = pageExists('/community')
 
   return (
     <Panel title={tr('Community')} headerRight={username ? `@${username}` : undefined}>
@@ -46,7 +44,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             {tr('Pick a username above to get a public page and a friend code.')}
           </Text>
         )}
-        {username && opened && (
+        {username && (
           <AccentButton
             fullWidth
             variant="outline"
@@ -121,11 +119,9 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             ))}
           </Labelled>
         )}
-        {opened && (
-          <Text variant="caption" tone="muted">
-            {tr('Add a home base from a venue’s or a club’s page in the Community.')}
-          </Text>
-        )}
+        <Text variant="caption" tone="muted">
+          {tr('Add a home base from a venue’s or a club’s page in the Community.')}
+        </Text>
         <Notice text={message?.text} tone={message?.success ? 'success' : 'danger'} />
         <AccentButton
           fullWidth
@@ -188,7 +184,7 @@ function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
   return (
     <View style={styles.home}>
       <View style={styles.name}>
-        {venueId && pageExists('/community') ? (
+        {venueId ? (
           <LinkButton
             label={name}
             onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id: venueId } })}

@@ -9,12 +9,12 @@ export function HQFigure({ label, value }: { label: string; value: string }) {
       <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
         {label}
       </Text>
-      <Text variant="stat" numberOfLines={1}>
+      <Text variant="stat" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
         {value}
       </Text>
     </View>
   )
 }
 
-// As wide as its text needs: the points are the longest by far. What doesn't fit beside them stands below.
-const styles = themedSheet(() => ({ figure: { flexGrow: 1, maxWidth: '100%' } }))
+// As wide as its text needs: the points are the longest by far. Where the line is too short, all become smaller.
+const styles = themedSheet(() => ({ figure: { flexGrow: 1, flexShrink: 1, maxWidth: '100%' } }))

@@ -1,5 +1,4 @@
 import { type Href, useRouter } from 'expo-router'
-import { pageExists } from '@/basics/pages'
 import { featureArtKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -14,7 +13,6 @@ export function SimulatorPanel({ path }: { path: Href & string }) {
   const router = useRouter()
   const { accent, accentBright } = useFactionTheme().faction
   const { image } = useFeatureArt(FEATURE)
-  if (!pageExists(path)) return null
   return (
     <Panel accent padded={false} title={tr('Combat Simulator')}>
       <HQBanner

@@ -379,19 +379,28 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
   return own.slice(0, wanted)
 }
 
+const DESPERATION = 'The Weapons of Desperation'
+
 /** Some groups that have to be filled don't say with what: "May exchange bolt pistol for" does so by its name. */
 function namedDefault(
   group: Child,
   name: string,
   options: readonly Draft[],
   bearer: string,
+  most: number,
 ): string | undefined {
   const folded = `${name} ${bearer} `.toLowerCase()
   const told = options.find((option) => !option.points && folded.includes(` ${option.name.toLowerCase()} `))
   const free = options.find(
     (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
   )
-  return (told ?? (group.defaultSelectionEntryId ? free : undefined))?.name
+  // One free choice among dearer ones is what a model carries, unless the name tells of another weapon to exchange.
+  const [only, ...others] = options.filter(
+    ({ points, requires, under, oathGate }) => !points && !requires && !under && oathGate !== DESPERATION,
+  )
+  const printed =
+    most === 1 && options.length > 1 && !others.length && !/exchange/i.test(name) ? only : undefined
+  return (told ?? (group.defaultSelectionEntryId ? free : undefined) ?? printed)?.name
 }
 
 /** Of two options with one name the first stands; what differs only by its army keeps both gates. */
@@ -414,8 +423,6 @@ function unique(options: Draft[]): Draft[] {
   return [...out.values()]
 }
 
-const DESPERATION = 'The Weapons of Desperation'
-
 /** The groups that one printed choice makes: one, or more where options stand only beside others. */
 export function groupsOf(way: Child[], place: Place): HH3OptionGroup[] {
   const group = way.at(-1)!
@@ -433,7 +440,7 @@ export function groupsOf(way: Child[], place: Place): HH3OptionGroup[] {
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : min ? defaultsOf(way, place, min) : []
   if (min && !presets.length)
     presets.push(
-      ...[namedDefault(group, name, options, place.bearer ?? '')].filter((each) => each !== undefined),
+      ...[namedDefault(group, name, options, place.bearer ?? '', max)].filter((each) => each !== undefined),
     )
   // What costs something is no default: it has to be chosen, and paid.
   const preset = presets.map((each) => options.find((option) => option.name === each && !option.points)?.name)

@@ -3,6 +3,11 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3Unit } from '@/hh3/data/records'
+import { validateConfig } from '@/hh3/lists/configChecks'
+import { configuredLoadout } from '@/hh3/lists/loadout'
+import { upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
+import { isArmy } from '@/hh3/lists/pack'
+import type { HH3FillConfig } from '@/hh3/lists/records'
 import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { packBreaches } from './check.ts'
@@ -90,5 +95,27 @@ test('option groups keep their places from one pack to the next, and those that 
     ['Gone', true],
     ['Last', undefined],
     ['New', undefined],
+  ])
+})
+
+test('every list can be a force of its own, but for the assassins, who serve in others', () => {
+  const serving = data.factions.map(({ id }) => id).filter((id) => !isArmy(data, id))
+  expect(serving).toEqual(['divisio-assassinorum'])
+})
+
+test('models carry what is printed, less what they exchange one by one or all together', () => {
+  const squad = unit('Assault Squad')
+  const carried = (choices: HH3FillConfig['choices']) =>
+    configuredLoadout(squad, { choices }, {})[1]!.lines.map(({ count, name }) => `${count} ${name}`)
+  const place = squad.upgrades!.findIndex(({ name }) => name.includes('combat shield'))
+  const { name, group } = squad.upgrades![place]!
+  expect(carried({ 'Legionary#1': { 'Plasma pistol': 1 } })).toEqual([
+    '9 Chainsword',
+    '1 Plasma pistol',
+    '8 Bolt pistol',
+  ])
+  expect(validateConfig(squad, { choices: { 'Legionary#1': { 'Plasma pistol': 1 } } })).toEqual([])
+  expect(carried({ [upgradeGroupKeyOf(name, place)]: { [group!.options[0]!.name]: 1 } })).toEqual([
+    '9 Chainsword',
   ])
 })

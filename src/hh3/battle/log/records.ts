@@ -6,6 +6,7 @@ import { trk } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Data } from '../../data/records'
 import { detLegion, unitOfFill } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
+import { inSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import {
   type BothSides,
@@ -34,7 +35,7 @@ export function hh3LoggedArmies(
 ): BothSides<HH3RecordUnit[]> {
   const unitsOf = (side: HH3Side): HH3RecordUnit[] =>
     forces[side].detachments.flatMap((detachment) =>
-      detachment.fills.flatMap((fill) => {
+      inSlotOrder(data, forces[side], detachment).flatMap((fill) => {
         const unit = unitOfFill(data, fill)
         if (!unit) return []
         return withFields<HH3RecordUnit>({

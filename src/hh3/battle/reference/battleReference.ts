@@ -8,14 +8,10 @@ import type { HH3Data } from '../../data/records'
 import { detachmentDef, factionById } from '../../lists/pack'
 import type { HH3Detachment, HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
+import { warlordDetachmentShown } from '../../lists/slotFilling'
+import { inSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
-import {
-  type CountedPart,
-  compositionParts,
-  factionLabel,
-  inSlotOrder,
-  kitParts,
-} from '../../sharing/listText'
+import { type CountedPart, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
 import { datasheetCard, type Seat, seatOf, seatTags } from './cards'
 import { rulesSection } from './rules'
 
@@ -36,7 +32,7 @@ const CARD_CSS = '.wide td.model ~ .num { font-size: 12pt; }'
 export function hh3ReferenceHtml(data: HH3Data, force: HH3Roster, options: ReferenceOptions): string {
   const sections = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
-    if (!def) return []
+    if (!def || !warlordDetachmentShown(data, force, detachment)) return []
     const units = inSlotOrder(data, force, detachment)
     return [
       { detachment, title: def.name, seats: units.map((fill) => seatOf(data, force, detachment, def, fill)) },

@@ -76,10 +76,13 @@ function useFollowBattle(): void {
 function Setup({ data }: { data: HH3Data }) {
   const router = useRouter()
   const saved = useHH3Rosters(({ rosters }) => rosters)
-  const { isUnderway, hydrated } = useHH3Battle(({ session, hydrated }) => ({
+  const { isUnderway, hydrated, seat } = useHH3Battle(({ session, hydrated, link }) => ({
     isUnderway: session !== null,
     hydrated,
+    seat: link?.seat,
   }))
+  // A phone that only follows musters nothing, and so needs no forces.
+  const follows = seat === 'watch' || (seat === 1 && !saved.length)
   const [picks, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)
   const [missionId, setMissionId] = useState<string>()
@@ -114,7 +117,7 @@ function Setup({ data }: { data: HH3Data }) {
         image={getHH3HeroBanner()}
         overline={tr('Horus Heresy · Battle')}
         title={tr('Muster For War')}
-        subtitle={forces ? sizeOf(data, forces) : tr('Choose both forces')}
+        subtitle={follows ? undefined : forces ? sizeOf(data, forces) : tr('Choose both forces')}
       />
       {isUnderway && (
         <PickerRow
@@ -124,37 +127,41 @@ function Setup({ data }: { data: HH3Data }) {
         />
       )}
       <LinkPanel />
-      {([0, 1] as const).map((side) => (
-        <SidePanel
-          key={side}
-          data={data}
-          side={side}
-          saved={saved}
-          picks={picks}
-          refusal={[one, two][side]?.refusal}
-          onPick={(id) => pick(side, id)}
-        />
-      ))}
-      <MissionPanel
-        missions={missions}
-        chosen={missionId}
-        onChoose={(id) => setMissionId(id === missionId ? undefined : id)}
-        onRoll={() => setMissionId(missionRolled(missions, rollD6())?.id ?? missionId)}
-      />
-      <TurnOrderPanel
-        names={[one.force?.name, two.force?.name]}
-        firstSide={firstSide}
-        onChoose={setFirstSide}
-        seize={seize}
-        onSeize={rollToSeize}
-      />
-      <DeploymentPanel data={data} forces={[one.force, two.force]} />
-      <AccentButton
-        fullWidth
-        title={tr('Begin The Battle')}
-        disabled={!forces || !mission || !hydrated}
-        onPress={() => (isUnderway ? askToGiveUp(begin) : begin())}
-      />
+      {!follows && (
+        <>
+          {([0, 1] as const).map((side) => (
+            <SidePanel
+              key={side}
+              data={data}
+              side={side}
+              saved={saved}
+              picks={picks}
+              refusal={[one, two][side]?.refusal}
+              onPick={(id) => pick(side, id)}
+            />
+          ))}
+          <MissionPanel
+            missions={missions}
+            chosen={missionId}
+            onChoose={(id) => setMissionId(id === missionId ? undefined : id)}
+            onRoll={() => setMissionId(missionRolled(missions, rollD6())?.id ?? missionId)}
+          />
+          <TurnOrderPanel
+            names={[one.force?.name, two.force?.name]}
+            firstSide={firstSide}
+            onChoose={setFirstSide}
+            seize={seize}
+            onSeize={rollToSeize}
+          />
+          <DeploymentPanel data={data} forces={[one.force, two.force]} />
+          <AccentButton
+            fullWidth
+            title={tr('Begin The Battle')}
+            disabled={!forces || !mission || !hydrated}
+            onPress={() => (isUnderway ? askToGiveUp(begin) : begin())}
+          />
+        </>
+      )}
     </Screen>
   )
 }

@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router'
 import { useCallback } from 'react'
-import { pageExists } from '@/basics/pages'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -23,7 +22,7 @@ export function HH3BrowseScreen() {
   const router = useRouter()
   const open = useCallback(
     (id: string) => {
-      if (pageExists('/hh3/faction/[id]')) router.push({ pathname: '/hh3/faction/[id]', params: { id } })
+      router.push({ pathname: '/hh3/faction/[id]', params: { id } })
     },
     [router],
   )

@@ -15,6 +15,8 @@ import { Screen } from '@/ui/Screen'
 import { SearchBox } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { HH3_DESTROYED_ROLE, hh3SheetBattle, hh3SheetMark, hh3SinkDestroyed } from '../../battle/sheetMarks'
+import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { groupHH3SheetRows, type HH3SheetRow, hh3SheetRows } from '../../datasheets/sheetRows'
@@ -50,12 +52,13 @@ function NoForce() {
   )
 }
 
-const paramsOf = (force: HH3Roster, row: HH3SheetRow): SheetParams => ({
+const paramsOf = (force: HH3Roster, row: HH3SheetRow, inBattle: boolean): SheetParams => ({
   id: row.unitId,
   faction: row.factionId,
   roster: force.id,
   det: row.detKey,
   slot: row.slotKey,
+  ...(inBattle && { battle: '1' }),
 })
 
 function Sheets({ force }: { force: HH3Roster }) {
@@ -64,14 +67,15 @@ function Sheets({ force }: { force: HH3Roster }) {
   const openForce = useOpenForce()
   const split = useSplit()
   const [selected, setSelected] = useState<string>()
+  const inBattle = useHH3Battle(({ session, link }) => !!hh3SheetBattle(session, force, link?.seat))
   const rows = hh3SheetRows(data, force)
   const chosen = split ? rows.find(({ key }) => key === selected) : undefined
   const open = useCallback(
     (row: HH3SheetRow) => {
       if (split) setSelected(row.key)
-      else router.push({ pathname: '/hh3/unit/[id]', params: { ...paramsOf(force, row) } })
+      else router.push({ pathname: '/hh3/unit/[id]', params: { ...paramsOf(force, row, inBattle) } })
     },
-    [split, router, force],
+    [split, router, force, inBattle],
   )
 
   const list = () => {
@@ -99,7 +103,9 @@ function Sheets({ force }: { force: HH3Roster }) {
       />
       <SplitView
         list={list()}
-        detail={chosen && <HH3UnitDatasheet key={chosen.key} embedded {...paramsOf(force, chosen)} />}
+        detail={
+          chosen && <HH3UnitDatasheet key={chosen.key} embedded {...paramsOf(force, chosen, inBattle)} />
+        }
         placeholder={
           <EmptyState
             accent
@@ -124,10 +130,14 @@ function UnitList({ data, force, selected, onOpen }: UnitListProps) {
   useThemeRepaint()
   const [sought, setSought] = useState('')
   const { isOpen, toggle } = useCollapsedGroups()
-  const { groups, shown, total } = useMemo(
-    () => groupHH3SheetRows(data, force, sought),
-    [data, force, sought],
-  )
+  const { session, seat } = useHH3Battle(({ session, link }) => ({ session, seat: link?.seat }))
+  const { groups, shown, total } = useMemo(() => {
+    const found = groupHH3SheetRows(data, force, sought)
+    const place = hh3SheetBattle(session, force, seat)
+    if (!place) return found
+    const isDestroyed = (row: HH3SheetRow) => hh3SheetMark(session, place, row)?.destroyed === true
+    return { ...found, groups: hh3SinkDestroyed(found.groups, isDestroyed) }
+  }, [data, force, sought, session, seat])
   const searching = sought.trim() !== ''
   return (
     <>
@@ -140,7 +150,7 @@ function UnitList({ data, force, selected, onOpen }: UnitListProps) {
       {groups.map(([role, rows]) => (
         <CollapsibleGroup
           key={role}
-          label={role}
+          label={role === HH3_DESTROYED_ROLE ? tr(role) : role}
           count={rows.length}
           open={searching || isOpen(role)}
           onToggle={() => toggle(role)}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -124,11 +125,7 @@ const Name = ({ row: { label, muted } }: { row: TableRow }) => (
 )
 
 const Figures = ({ columns, row: { values, muted } }: { columns: readonly string[]; row: TableRow }) => (
-  <View
-    accessible
-    accessibilityLabel={columns.map((column, at) => `${column} ${values[at]}`).join(', ')}
-    style={styles.row}
-  >
+  <View {...spokenAs(columns.map((column, at) => `${column} ${values[at]}`).join(', '))} style={styles.row}>
     {columns.map((column, at) => (
       <Text
         key={column}

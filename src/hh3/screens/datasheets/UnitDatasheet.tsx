@@ -1,7 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -18,8 +17,10 @@ import { Screen } from '@/ui/Screen'
 import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
+import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
-import type { HH3Data, HH3Unit } from '../../data/records'
+import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { withAdvantageStats } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
@@ -32,6 +33,7 @@ import { allModels } from '../../lists/unitTraits'
 import { forces, useForce } from '../../lists/useHH3Rosters'
 import { Price } from '../unit/Price'
 import { useHH3Theme } from '../useHH3Theme'
+import { DestroyedToggle } from './DestroyedToggle'
 import { Profile } from './Profile'
 import { Gambits, SpecialRules } from './RulesPanels'
 import { SheetsNotLoaded } from './SheetsNotLoaded'
@@ -48,6 +50,8 @@ export interface SheetParams {
   roster?: string
   det?: string
   slot?: string
+  /** "1" where the running battle's marks belong on the sheet. */
+  battle?: string
 }
 
 /** The page of one datasheet. */
@@ -68,7 +72,7 @@ interface Seat {
 
 /** A unit as it is printed, or as it stands in its force. */
 export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
-  const { id, faction, roster = '', det = '', slot = '' } = params
+  const { id, faction, roster = '', det = '', slot = '', battle } = params
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(faction)
   const force = useForce(roster)
@@ -105,7 +109,14 @@ export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetP
         />
         <Tags unit={unit} faction={faction} />
         <FieldedIn data={data} unit={unit} legion={legion} />
-        <UnitBody data={data} unit={unit} legion={legion} seat={seat} photoKey={photoKey} />
+        <UnitBody
+          data={data}
+          unit={unit}
+          legion={legion}
+          seat={seat}
+          photoKey={photoKey}
+          inBattle={battle === '1'}
+        />
       </Frame>
     </ThemeScope>
   )
@@ -147,15 +158,13 @@ function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
           <Tag key={role} small accent label={role} />
         ))}
       {maxPerArmy !== undefined && <Tag small label={tr('Max {maxPerArmy} per army', { maxPerArmy })} />}
-      {pageExists('/hh3/threat') && (
-        <View style={styles.simulate}>
-          <LinkButton
-            small
-            label={tr('Simulate')}
-            onPress={() => router.push({ pathname: '/hh3/threat', params: { f: faction, u: id } })}
-          />
-        </View>
-      )}
+      <View style={styles.simulate}>
+        <LinkButton
+          small
+          label={tr('Simulate')}
+          onPress={() => router.push({ pathname: '/hh3/threat', params: { f: faction, u: id } })}
+        />
+      </View>
     </View>
   )
 }
@@ -191,10 +200,11 @@ function FieldedIn({ data, unit, legion }: PrintedProps) {
 interface UnitBodyProps extends PrintedProps {
   seat: Seat | undefined
   photoKey: string
+  inBattle: boolean
 }
 
 /** The panels below the banner. */
-function UnitBody({ data, unit, legion, seat, photoKey }: UnitBodyProps) {
+function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProps) {
   // What lies below the first screen comes a moment after it.
   const complete = useDeferredValue(true, false)
   const advantage = advantageNamed(data, seat?.fill.advantage)
@@ -206,7 +216,11 @@ function UnitBody({ data, unit, legion, seat, photoKey }: UnitBodyProps) {
         title={tr('Profile')}
         headerRight={<AddPhotoButton photoKey={photoKey} title={tg(unit.name)} />}
       >
-        <Profile models={models} />
+        {inBattle && seat ? (
+          <FightingProfile models={models} unit={unit} seat={seat} />
+        ) : (
+          <Profile models={models} />
+        )}
       </Panel>
       {complete && (
         <>
@@ -222,6 +236,27 @@ function UnitBody({ data, unit, legion, seat, photoKey }: UnitBodyProps) {
         </>
       )}
     </>
+  )
+}
+
+interface FightingProfileProps {
+  models: readonly HH3Model[]
+  unit: HH3Unit
+  seat: Seat
+}
+
+/** A destroyed unit's characteristics are pale. */
+function FightingProfile({ models, unit, seat: { force, detachment, fill } }: FightingProfileProps) {
+  const place = useHH3Battle(({ session, link }) => hh3SheetBattle(session, force, link?.seat))
+  const row = { detKey: detachment.key, slotKey: fill.slotKey, unitId: unit.id }
+  const mark = useHH3Battle(({ session }) => hh3SheetMark(session, place, row))
+  return (
+    <View style={styles.fighting}>
+      <View style={mark?.destroyed && styles.destroyed}>
+        <Profile models={models} />
+      </View>
+      {place && mark && <DestroyedToggle mark={mark} name={unit.name} writes={place.writes} />}
+    </View>
   )
 }
 
@@ -255,6 +290,8 @@ function Notes({ seat: { force, detachment, fill } }: { seat: Seat }) {
 const styles = themedSheet(() => ({
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one + 2 },
   simulate: { marginLeft: 'auto' },
+  fighting: { gap: Spacing.two },
+  destroyed: { opacity: 0.32 },
   fielded: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.two },
   slot: { minWidth: 108 },
   detachments: { flexGrow: 1, flexShrink: 1, flexBasis: 180 },

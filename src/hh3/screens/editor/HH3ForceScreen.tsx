@@ -10,7 +10,6 @@ import {
   useState,
 } from 'react'
 import { type ScrollView, View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { listCoverKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -132,7 +131,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
 
   const list = (
     <>
-      {units > 0 && pageExists('/hh3/datasheets') && <SheetsButton id={id} />}
+      {units > 0 && <SheetsButton id={id} />}
       {isLocked(force) && <LockNotice id={id} />}
       <IssuePanel issues={issues} testID="issues" />
       <MusterPicks data={data} force={force} onChange={(change) => forces.edit(id, change)} />

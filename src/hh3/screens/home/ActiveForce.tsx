@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -16,6 +15,7 @@ import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
 import { factionById, SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
+import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { useOpenForce } from '../useOpenForce'
 import { sideOf } from '../words'
@@ -58,11 +58,12 @@ export function ActiveForce({ data }: { data: HH3Data }) {
 
 function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined }) {
   const points = force ? rosterTotals(data, force).points : 0
+  const detachments = force?.detachments.filter((each) => warlordDetachmentShown(data, force, each)) ?? []
   return (
     <View style={styles.figures}>
       <HQFigure label={tr('Points')} value={`${points} / ${force?.pointsLimit ?? USUAL_POINTS_LIMIT}`} />
       <HQFigure label={tr('Units')} value={String(force ? unitCount(force) : 0)} />
-      <HQFigure label={tr('Detachments')} value={String(force?.detachments.length ?? 0)} />
+      <HQFigure label={tr('Detachments')} value={String(detachments.length)} />
     </View>
   )
 }
@@ -70,12 +71,7 @@ function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined 
 const ForceButtons = ({ onEdit }: { onEdit: () => void }) => (
   <>
     <WayButton title={trc('nav', 'Battle Sheets')} path="/hh3/datasheets" icon="chevron-right" />
-    <AccentButton
-      fullWidth
-      variant={pageExists('/hh3/datasheets') ? 'outline' : 'solid'}
-      title={tr('Edit Force')}
-      onPress={onEdit}
-    />
+    <AccentButton fullWidth variant="outline" title={tr('Edit Force')} onPress={onEdit} />
     <WayButton title={tr('Forge New Force')} path="/hh3/force/new" />
   </>
 )
@@ -90,7 +86,6 @@ interface WayButtonProps {
 function WayButton({ title, path, icon }: WayButtonProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
-  if (!pageExists(path)) return null
   return (
     <AccentButton
       fullWidth
@@ -104,6 +99,6 @@ function WayButton({ title, path, icon }: WayButtonProps) {
 
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two, padding: Spacing.three },
-  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.four, rowGap: Spacing.two },
+  figures: { flexDirection: 'row', columnGap: Spacing.four },
   row: { flexDirection: 'row', gap: Spacing.two },
 }))

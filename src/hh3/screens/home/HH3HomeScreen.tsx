@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { pageExists } from '@/basics/pages'
 import { tr, trk } from '@/i18n/tr'
 import { getHH3HeroBannerB } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -52,7 +51,6 @@ export function HH3HomeScreen() {
 function Simulator() {
   const router = useRouter()
   const { accent, accentBright } = useFactionTheme().faction
-  if (!pageExists('/hh3/threat')) return null
   return (
     <Panel accent padded={false} title={tr('Combat Simulator')}>
       <HQBanner
@@ -112,7 +110,7 @@ function Tiles({ data }: { data: HH3Data }) {
   const facts = { rostersCount, factionsCount: data.factions.length }
   return (
     <View style={styles.tiles}>
-      {TILES.filter(({ path }) => pageExists(path)).map(({ title, sub, icon, path }) => (
+      {TILES.map(({ title, sub, icon, path }) => (
         <QuickAction
           key={path}
           title={tr(title)}

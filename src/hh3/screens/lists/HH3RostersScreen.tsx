@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useMemo } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { tr, trn } from '@/i18n/tr'
 import { ROSTER_SORTS } from '@/lists/listSort'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
@@ -106,15 +105,13 @@ function Head() {
           left={<Icon name="spark" size={16} color={inkOn(accent)} />}
           onPress={() => router.push('/hh3/force/new')}
         />
-        {pageExists('/hh3/force/import') && (
-          <AccentButton
-            fullWidth
-            variant="outline"
-            title={tr('Import List')}
-            left={<Icon name="share" size={16} color={accent} />}
-            onPress={() => router.push('/hh3/force/import')}
-          />
-        )}
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Import List')}
+          left={<Icon name="share" size={16} color={accent} />}
+          onPress={() => router.push('/hh3/force/import')}
+        />
       </View>
       <CollectionPanel />
       <StoreTrouble trouble={trouble} />

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { newHH3Roster, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { factionById, SHARED_LIST } from '../../lists/pack'
+import { factionById, isArmy, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
@@ -92,6 +92,6 @@ export function HH3NewForceScreen() {
 
 /** The shared list first. */
 const listsOf = remember((data: HH3Data) => {
-  const ids = data.factions.map(({ id }) => id)
+  const ids = data.factions.map(({ id }) => id).filter((id) => isArmy(data, id))
   return ids.sort((a, b) => Number(b === SHARED_LIST) - Number(a === SHARED_LIST))
 })

@@ -2,11 +2,10 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { memo, useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
-import { pageExists } from '@/basics/pages'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -94,10 +93,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
         showBack={!embedded}
         overline={tg(force!.name)}
         title={tr('Choose {role}', { role })}
-        subtitle={tr('{candidatesCount} eligible units{v}', {
-          candidatesCount: rows.length,
-          v: narrowing(slot),
-        })}
+        subtitle={trn(rows.length, '{n} eligible unit{v}', '{n} eligible units{v}', { v: narrowing(slot) })}
         image={getHH3Banner(legion ?? SHARED_LIST)}
       />
       <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
@@ -158,18 +154,16 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
           </Text>
         </Text>
       </ChoiceRow>
-      {pageExists('/hh3/unit/[id]') && (
-        <IconButton
-          icon="datasheets"
-          label={tr('Datasheet of {name}', { name })}
-          onPress={() =>
-            router.push({
-              pathname: '/hh3/unit/[id]',
-              params: { id: unitId, faction: factionId, ...(legion && { legion }) },
-            })
-          }
-        />
-      )}
+      <IconButton
+        icon="datasheets"
+        label={tr('Datasheet of {name}', { name })}
+        onPress={() =>
+          router.push({
+            pathname: '/hh3/unit/[id]',
+            params: { id: unitId, faction: factionId, ...(legion && { legion }) },
+          })
+        }
+      />
     </View>
   )
 })

@@ -1,7 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { AddPhotoButton } from '@/photos/buttons'
@@ -189,7 +188,7 @@ function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicate
     })
   return (
     <View style={styles.actions}>
-      {unit && pageExists('/hh3/unit/[id]') && (
+      {unit && (
         <AccentButton fullWidth variant="outline" title={tr('View Full Datasheet')} onPress={datasheet} />
       )}
       {unit && (

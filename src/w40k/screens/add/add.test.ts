@@ -281,3 +281,31 @@ test.each<[string, Roster, Partial<AddView>, string[]]>([
 ])('characters to build: %s', (_, roster, view, names) => {
   expect(addCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(names)
 })
+
+test('a search shows what bears the name before what only mentions it', () => {
+  const search = (query: string) =>
+    addRows(army(), addCatalog(army(), stage, { ...VIEW, query }), {
+      codexView: 'all',
+      searching: true,
+      isGroupOpen: () => false,
+      openUnits: new Set(),
+    }).map((row) =>
+      row.type === 'unit' ? row.unit.name : row.type === 'group' ? `${row.key} ${row.count}` : '',
+    )
+  const stage = {
+    ...faction,
+    units: [
+      sheet('Boss', character, { role: 'Character' }, 'He leads Boyz.'),
+      sheet('Boyz Minder', character, { role: 'Character' }),
+      sheet('Beast Boyz', ['Infantry'], { role: 'Battleline' }),
+      sheet('Boyz', ['Infantry'], { role: 'Battleline' }),
+      sheet('Gretchin', ['Infantry'], { role: 'Battleline' }, 'Smaller than Boyz.'),
+      sheet('Old Boyz', ['Infantry'], { role: 'Infantry', legends: true }),
+    ],
+  }
+  expect(search('boyz')).toEqual([
+    ...['Battleline 2', 'Boyz', 'Beast Boyz', 'Character 1', 'Boyz Minder', 'Legends 1', 'Old Boyz'],
+    ...['found by text 2', 'Boss', 'Gretchin'],
+  ])
+  expect(search('leads')).toEqual(['Character 1', 'Boss'])
+})

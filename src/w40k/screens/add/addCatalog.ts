@@ -12,7 +12,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { crucibleStillFits, stillFits } from '@/w40k/lists/rules/addLimits'
 import { byAddPrice } from '@/w40k/lists/rules/addOrder'
 import { rosterRole } from '@/w40k/lists/rules/roles'
-import { matchHint, searchText, unitMatch } from '@/w40k/lists/unitSearch'
+import { closeness, matchHint, searchText, unitMatch } from '@/w40k/lists/unitSearch'
 import {
   type AllyOffer,
   allyCatalog,
@@ -58,6 +58,8 @@ export interface AddCatalog {
   fitsHid: number
   /** By datasheet: what a search found, where the name does not tell. */
   hints: ReadonlyMap<string, string>
+  /** By datasheet: how close it is to what was searched. */
+  closeness: ReadonlyMap<string, number>
 }
 
 export function crucibleNote({ units }: Roster): string {
@@ -85,11 +87,15 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   const { query, codexView, hiddenRoles, legendsShown, shelf } = view
   const sort = faction.hasDatasheets ? view.sort : 'alpha'
   const hints = new Map<string, string>()
+  const close = new Map<string, number>()
   const shown: UnitTest = (unit) => {
     if (!inCodexView(unit, codexView)) return false
     if (shelf && !ownedAs(shelf, ownershipUnitId(unit))) return false
     const match = query ? unitMatch(unit, query) : null
-    if (match) hints.set(unit.id, matchHint(match))
+    if (match) {
+      hints.set(unit.id, matchHint(match))
+      close.set(unit.id, closeness(unit, match, query))
+    }
     return !query || match !== null
   }
   const roomFor = view.fitsOnly ? stillFits(roster) : undefined
@@ -139,5 +145,6 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
     shown: rows.reduce((sum, { length }) => sum + length, 0),
     fitsHid,
     hints,
+    closeness: close,
   }
 }

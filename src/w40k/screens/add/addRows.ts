@@ -5,6 +5,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { addOrder, addSectionOrder } from '@/w40k/lists/rules/addOrder'
+import { Closeness } from '@/w40k/lists/unitSearch'
 import { type AddCatalog, crucibleNote } from './addCatalog'
 import { type AllyOffer, detachmentDoorLine } from './allyCatalog'
 
@@ -51,6 +52,41 @@ interface RowsView {
   searching: boolean
   isGroupOpen: (key: string) => boolean
   openUnits: ReadonlySet<string>
+}
+
+/** It speaks of the units below it, and goes with them. */
+const CODEX_NOTE = 'codex note'
+
+/**
+ * What a search has found by name stands first, the groups with the closest name on top; what only a text names comes
+ * after all of them, under a head of its own.
+ */
+function closestFirst(blocks: AddListRow[][], found: AddCatalog['closeness']): AddListRow[] {
+  const rankOf = (row: AddListRow) => (row.type === 'unit' ? (found.get(row.unit.id) ?? Closeness.text) : -1)
+  const isByText = (row: AddListRow) => rankOf(row) === Closeness.text
+  const isNamed = (row: AddListRow) => row.type === 'unit' && rankOf(row) <= Closeness.name
+  const rows = blocks.flat()
+  if (!rows.some(isNamed)) return rows
+  const named = blocks.flatMap((block) => {
+    const left = block.filter((row) => !isByText(row)).sort((a, b) => rankOf(a) - rankOf(b))
+    const gone = block.length - left.length
+    if (gone && left.every(({ type, key }) => type === 'group' || key === CODEX_NOTE)) return []
+    const best = left.find(({ type }) => type === 'unit')
+    const counted = left.map((row) => (row.type === 'group' ? { ...row, count: row.count - gone } : row))
+    return [{ rank: best ? rankOf(best) : Closeness.text, rows: counted }]
+  })
+  const byText = rows.filter(isByText)
+  const head: GroupRow = {
+    type: 'group',
+    key: 'found by text',
+    label: tr('Also found in rules'),
+    count: byText.length,
+    open: true,
+  }
+  return [
+    ...named.sort((a, b) => a.rank - b.rank).flatMap((block) => block.rows),
+    ...(byText.length ? [head, ...byText] : []),
+  ]
 }
 
 /** The catalog as the rows of one list; a closed group has none. */
@@ -113,7 +149,7 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
             ? []
             : [
                 note(
-                  'codex note',
+                  CODEX_NOTE,
                   tr(
                     "The next book's datasheets, previewed beside the current ones. When the codex releases, these replace the versions above.",
                   ),
@@ -126,27 +162,30 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
   const sections = addSectionOrder(roster, catalog.groups, { itemsOf: ([, units]) => units, limitOf })
   const legendsCount = legendsOwn.length + legendsAllied.length
 
-  return [
-    ...(codexView === 'codex' ? codex : []),
-    ...sections.flatMap(([role, units]) =>
+  const blocks: AddListRow[][] = [
+    codexView === 'codex' ? codex : [],
+    ...sections.map(([role, units]) =>
       role
         ? group({ key: role, label: tr(role), count: units.length }, () => ownRows(units))
         : ownRows(units),
     ),
-    ...crucible,
-    ...(allied.length || doors.length
+    crucible,
+    allied.length || doors.length
       ? group({ key: 'Allied', label: tr('Allied'), count: allied.length }, () => [
           ...doors.map((door) => note(`door ${door.detachment}`, detachmentDoorLine(door, searching))),
           ...alliedRows(allied),
         ])
-      : []),
-    ...(codexView === 'codex' ? [] : codex),
-    ...(legendsCount
+      : [],
+    codexView === 'codex' ? [] : codex,
+    legendsCount
       ? group({ key: 'Legends', label: tr('Legends'), count: legendsCount, tint: 'warning' }, () => [
           ...ownRows(legendsOwn),
           ...alliedRows(legendsAllied),
         ])
-      : []),
+      : [],
+  ]
+  return [
+    ...(searching ? closestFirst(blocks, catalog.closeness) : blocks.flat()),
     ...(legendsHidden ? [note('legends note', tr('Legends units are hidden. Show them in Settings.'))] : []),
   ]
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
+import { type ReactNode, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import { Animated, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { remember } from '@/basics/remember'
@@ -132,10 +132,15 @@ function Army({ panHandlers, ...props }: ArmyProps) {
   // The sheet answers the tap at once, and its rows follow.
   const complete = useDeferredValue(true, false)
   const rows = useRef<ScrollView>(null)
+  // A size may be told while the rows are still being drawn: `complete` is true by then, and they aren't there.
+  const isDrawn = useRef(false)
+  useLayoutEffect(() => {
+    isDrawn.current = complete
+  }, [complete])
   const isPlaced = useRef(false)
   const place = army && placeIn(army)
   const returnToPlace = () => {
-    if (!complete || isPlaced.current) return
+    if (!isDrawn.current || isPlaced.current) return
     isPlaced.current = true
     if (place?.y) rows.current?.scrollTo({ y: place.y, animated: false })
   }

@@ -1,7 +1,6 @@
 import { type Href, useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { pageExists } from '@/basics/pages'
 import { CLUB_ROLE_LABEL } from '@/community/labels'
 import type { FriendEvent, PublicProfile } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
@@ -48,7 +47,7 @@ export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanel
             title={tr('Lists')}
             emptyText={tr('{name} shares no lists with friends.', { name })}
           />
-          {pageExists('/events') && <EventPanels playerId={userId} name={name} />}
+          <EventPanels playerId={userId} name={name} />
         </>
       )}
       <Panel title={tr('Clubs')}>

@@ -8,9 +8,9 @@ import { gameCard, openedGame, type SettledGame } from '@/community/sharedGames'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
-import { Factions } from '@/theme/factionThemes'
+import { accentForMode, Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage, DarkPalette, Spacing, themedSheet } from '@/theme/tokens'
+import { DarkPalette, paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
@@ -177,7 +177,7 @@ function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }
 
 function partnerTint(factionId = ''): string | undefined {
   const accent = Factions[factionId]?.accent
-  return accent && accentOnPage(accent)
+  return accent && accentForMode(accent, paletteMode())
 }
 
 /** Takes the reader's own game off the feed. */

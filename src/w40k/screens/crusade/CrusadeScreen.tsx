@@ -50,6 +50,13 @@ export function CrusadeScreen() {
     <Screen>
       <ScreenHeader overline={tr('Narrative Play')} title={tr('Crusade')} />
       <Panel accent>
+        {!forces.length && (
+          <Text variant="bodySm" tone="secondary" style={styles.hint}>
+            {tr(
+              'A Crusade turns a list into a force that gains experience, honours and scars from battle to battle.',
+            )}
+          </Text>
+        )}
         <AccentButton
           fullWidth
           left={<Icon name="crusade" size={18} color={inkOn(faction.accent)} />}
@@ -181,6 +188,7 @@ function ListPicker({ lists, onClose }: { lists: readonly Roster[]; onClose: () 
 }
 
 const styles = themedSheet(() => ({
+  hint: { marginBottom: Spacing.two },
   rows: { gap: Spacing.two },
   tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2, marginTop: Spacing.one },
   texts: { flex: 1, minWidth: 0 },

@@ -18,7 +18,7 @@ import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
-import { SplitPane, SplitView, useSplit } from '@/ui/SplitView'
+import { SplitPane, SplitView, useSplit, VisitedDetail } from '@/ui/SplitView'
 import { StickyHeadCtx } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -154,11 +154,17 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
           listScrollEnabled={!dragging}
           detail={
             chosen ? (
-              <SplitPane key={chosen.uid}>
-                <UnitEntry id={id} uid={chosen.uid} open />
-              </SplitPane>
+              <VisitedDetail key={chosen.uid} label={tg(chosen.name)}>
+                <SplitPane>
+                  <UnitEntry id={id} uid={chosen.uid} open />
+                </SplitPane>
+              </VisitedDetail>
             ) : (
-              added && <UnitDatasheet key={added.key} embedded {...referenceParams(roster, added)} />
+              added && (
+                <VisitedDetail key={added.key} label={tg(added.data.name)}>
+                  <UnitDatasheet embedded {...referenceParams(roster, added)} />
+                </VisitedDetail>
+              )
             )
           }
           placeholder={

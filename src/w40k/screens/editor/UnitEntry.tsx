@@ -10,7 +10,7 @@ import { RowArt } from '@/ui/RowArt'
 import { useStickyHead } from '@/ui/StickyHeads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Ownership } from '../collection/ownership'
-import { unitHeadIn } from './entry/head'
+import { spokenUnit, unitHeadIn } from './entry/head'
 import { SteadyUnitsCtx } from './steadyUnits'
 import { EditCharacter, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
@@ -61,6 +61,7 @@ export const UnitEntry = memo(function UnitEntry(props: UnitEntryProps) {
           {...hold}
           accessibilityRole={press && 'button'}
           accessibilityLabel={press && head.name}
+          accessibilityValue={press && { text: spokenUnit(head) }}
           accessibilityState={active === undefined ? { expanded: open } : { selected: active }}
           onPress={press}
           style={styles.summary}

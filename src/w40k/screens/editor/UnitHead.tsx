@@ -11,7 +11,7 @@ import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { isEntryLine, type UnitHeadModel } from './entry/head'
+import { aloneText, isEntryLine, type UnitHeadModel } from './entry/head'
 
 interface UnitSummaryProps {
   head: UnitHeadModel
@@ -68,7 +68,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
       )}
       {head.alone && (
         <Text variant="caption" tone={head.alone === 'support' ? 'danger' : 'muted'}>
-          {head.alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')}
+          {aloneText(head.alone)}
         </Text>
       )}
     </View>

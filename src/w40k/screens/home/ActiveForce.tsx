@@ -140,7 +140,7 @@ function Glyph({ name }: { name: IconName }) {
 
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two, padding: Spacing.three },
-  figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.four, rowGap: Spacing.two },
+  figures: { flexDirection: 'row', columnGap: Spacing.four },
   row: { flexDirection: 'row', gap: Spacing.two },
   half: { flex: 1, paddingHorizontal: Spacing.two },
 }))

@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
@@ -42,7 +43,9 @@ export function BattleLogPanel() {
 }
 
 export const NoBattles = () => (
-  <Text tone="secondary">
+  <Text tone="secondary" style={styles.none}>
     {tr('No battles logged yet. Track a game in Battle Mode, or log one you played elsewhere.')}
   </Text>
 )
+
+const styles = themedSheet(() => ({ none: { marginBottom: Spacing.two } }))

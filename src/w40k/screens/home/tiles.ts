@@ -1,4 +1,3 @@
-import { pageExists } from '@/basics/pages'
 import { tr, trn } from '@/i18n/tr'
 import type { IconName } from '@/ui/icons'
 import { LATEST_UPDATE } from '@/w40k/data/latestUpdate'
@@ -99,6 +98,6 @@ export function hqTiles({ edition, factions, round, owned }: HqState): Partial<R
     rules: !rulesReferenceVisible(),
   }
   const mayShow = (key: HqTileKey) =>
-    pageExists(tiles[key].path) && !hidden[key] && (edition !== '10e' || key === 'forces' || key === 'search')
+    !hidden[key] && (edition !== '10e' || key === 'forces' || key === 'search')
   return Object.fromEntries(HQ_TILE_KEYS.filter(mayShow).map((key) => [key, tiles[key]]))
 }

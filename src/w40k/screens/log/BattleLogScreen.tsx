@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -43,7 +44,17 @@ export function BattleLogScreen() {
         <View style={styles.head}>
           <ScreenHeader title={tr('Battle Log')} overline={trn(battles.length, '{n} GAME', '{n} GAMES')} />
           <Panel title={tr('Every Game')} headerRight={battles.length ? tallyText(battles) : undefined}>
-            {loaded && !battles.length && <NoBattles />}
+            {loaded && !battles.length && (
+              <>
+                <NoBattles />
+                <AccentButton
+                  fullWidth
+                  variant="outline"
+                  title={tr('Log a Game Played Elsewhere')}
+                  onPress={() => router.push('/battle/new')}
+                />
+              </>
+            )}
           </Panel>
         </View>
       }

@@ -5,9 +5,9 @@ import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { Factions } from '@/theme/factionThemes'
+import { accentForMode, Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
+import { paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
@@ -41,7 +41,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const { army: mine, note } = useMemo(() => myArmy(battle, roster), [battle, roster])
   const theirs = useMemo(() => opponentArmy(battle), [battle])
 
-  const { markOf, tints } = sideColours(battle)
+  const { markOf, inks } = sideColours(battle)
   const names = playerNames(battle)
   const army = open === 'me' ? mine : theirs
   const close = () => setOpen(undefined)
@@ -118,8 +118,8 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
           pictured={open === 'me'}
           actions={actions[open]}
           factionId={open === 'me' ? battle.myFactionId : opponentFactionId}
-          tint={tints[open]}
-          tintBright={tints[open]}
+          tint={inks[open]}
+          tintBright={inks[open]}
           playerName={names[open]}
         />
       )}
@@ -167,7 +167,7 @@ function Partners({ battle }: { battle: BattleRecord }) {
   const { me, opponent } = playerNames(battle)
   const accentOf = (id = '') => {
     const accent = Factions[id]?.accent
-    return accent && accentOnPage(accent)
+    return accent && accentForMode(accent, paletteMode())
   }
   return (
     <>

@@ -1,6 +1,6 @@
 import type { BySide, Side } from '@/battle/sides'
-import { Factions } from '@/theme/factionThemes'
-import { accentOnPage, Palette } from '@/theme/tokens'
+import { accentForMode, Factions } from '@/theme/factionThemes'
+import { Palette, paletteMode } from '@/theme/tokens'
 import type { BattleRecord } from '@/w40k/battle/records'
 
 export interface SideColours {
@@ -20,9 +20,10 @@ export function sideColours({ myFactionId, opponentFactionId }: BattleRecord): S
     me: tintOf(myFactionId),
     opponent: opponentFactionId ? tintOf(opponentFactionId) : Palette.textSecondary,
   }
-  const inks = { me: accentOnPage(tints.me), opponent: accentOnPage(tints.opponent) }
+  const mode = paletteMode()
+  const inks = { me: accentForMode(tints.me, mode), opponent: accentForMode(tints.opponent, mode) }
   return {
-    tints,
+    tints: { me: accentForMode(tints.me, 'dark'), opponent: accentForMode(tints.opponent, 'dark') },
     inks,
     markOf: (side) => (side === 'me' || (side && opponentFactionId) ? inks[side] : undefined),
   }

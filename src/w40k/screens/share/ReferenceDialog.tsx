@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { ReferenceDialog as Dialog } from '@/paper/ReferenceDialog'
 import { eachWhenIdle } from '@/platform/idle'
-import { AccentButton } from '@/ui/AccentButton'
+import { SwitchRow } from '@/ui/SwitchRow'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { Roster } from '@/w40k/lists/records'
 import { shareReferencePdf } from '@/w40k/sharing/paper/sharePdf'
@@ -27,11 +27,12 @@ export function ReferenceDialog({ roster, visible, onClose }: ReferenceDialogPro
       onClose={onClose}
       onPrint={(choices) => shareReferencePdf(roster, { ...choices, sameOnce })}
     >
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={sameOnce ? tr('Identical units printed once') : tr('Each unit printed on its own')}
-        onPress={() => setSameOnce(!sameOnce)}
+      <SwitchRow
+        icon="copy"
+        title={tr('Join Identical Units')}
+        caption={sameOnce ? tr('Identical units printed once') : tr('Each unit printed on its own')}
+        value={sameOnce}
+        onChange={setSameOnce}
       />
     </Dialog>
   )

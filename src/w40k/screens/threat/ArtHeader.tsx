@@ -80,7 +80,9 @@ export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, onPr
           </Text>
         )}
       </View>
-      <View style={[styles.button, { borderColor: hexToRgba(accent, 0.5) }]}>
+      <View
+        style={[styles.button, image ? styles.onArt : undefined, { borderColor: hexToRgba(accent, 0.5) }]}
+      >
         <Icon name="chevron-down" size={16} color={ink} />
       </View>
     </Pressable>
@@ -111,6 +113,6 @@ const styles = themedSheet(() => ({
     justifyContent: 'center',
     borderWidth: StyleSheet.hairlineWidth,
     borderRadius: Radius.sm,
-    backgroundColor: hexToRgba(Palette.scrim, 0.5),
   },
+  onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.5) },
 }))

@@ -4,6 +4,7 @@ import { KeywordChip } from '@/datasheets/KeywordChip'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { weaponLabel } from '@/i18n/weaponStrip'
+import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -106,8 +107,7 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
         return (
           <View
             key={key}
-            accessible
-            accessibilityLabel={`${weaponLabel(label)} ${value}`}
+            {...spokenAs(`${weaponLabel(label)} ${value}`)}
             onLayout={key === 'range' ? measure : undefined}
             style={styles.cell}
           >

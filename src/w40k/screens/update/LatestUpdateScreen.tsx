@@ -4,9 +4,9 @@ import { RulesText } from '@/datasheets/RulesText'
 import { printedDateLocal, tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
-import { Factions } from '@/theme/factionThemes'
+import { accentForMode, Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
@@ -47,7 +47,7 @@ interface SectionProps {
 function Section({ section, open, onToggle }: SectionProps) {
   const { factionId, name, docs, summary, lead, alsoFor, groups } = section
   const accent = Factions[factionId]?.accent
-  const ink = accentOnPage(accent ?? Palette.textSecondary)
+  const ink = accentForMode(accent ?? Palette.textSecondary, paletteMode())
   return (
     <Panel accent accentColor={accent}>
       <Pressable

@@ -63,6 +63,30 @@ const INDENT = '\u2003'
 /** Whether a line of the relations stands under a heading; the others are headings. */
 export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
+/** All that the row shows beside the unit's name, as a screen reader says it. */
+export function spokenUnit(head: UnitHeadModel): string {
+  const { allied, legends, summoned, warlord, nickname, enhancement, upgrade, loadout, relations } = head
+  return [
+    nickname,
+    head.count,
+    !head.boxFixed && tr('{n} pts', { n: head.points }),
+    allied && tr('Allied'),
+    legends && tr('Legends'),
+    summoned && tr('Summoned'),
+    warlord && tr('Warlord'),
+    enhancement && `${tr('Enhancement')} ${enhancement}`,
+    upgrade && `${tr('Upgrade')} ${upgrade}`,
+    loadout,
+    ...relations.split('\n').map((line) => line.replace(POINTER, '').trim()),
+    head.alone && aloneText(head.alone),
+  ]
+    .filter(Boolean)
+    .join(', ')
+}
+
+export const aloneText = (alone: 'support' | 'free') =>
+  alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')
+
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
   const { size, tier } = shapeOf(data, unit)
   const halves = unit.split && splitShown(splitPlan(roster), unit)

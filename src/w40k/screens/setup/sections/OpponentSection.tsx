@@ -42,8 +42,9 @@ import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
 const NAME_MAX = 40
-const PAIR = { flexDirection: 'row', gap: Spacing.two } as const
-const HALF = { flex: 1 }
+/** Side by side where both titles have room, else one below the other. */
+const PAIR = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } as const
+const HALF = { flexGrow: 1, minWidth: '45%', paddingHorizontal: Spacing.two } as const
 
 /** The opponent: typed, or with an army that was taken over. */
 export function OpponentSection() {

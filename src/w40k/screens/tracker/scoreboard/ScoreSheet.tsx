@@ -4,6 +4,7 @@ import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { spokenAs } from '@/platform/spokenAs'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -16,6 +17,7 @@ import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { secondaryInRound } from '@/w40k/battle/rules/secondaryEvents'
 import { useSession } from '../useSession'
 import type { SectionProps, SideLook } from '../view'
+import { spokenScore } from './spokenScore'
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const ROUNDS = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
@@ -41,11 +43,13 @@ export function ScoreSheet({ view, hold }: SectionProps) {
           key={round}
           round={round}
           played={round <= current}
+          mine={sides.me.name}
+          theirs={sides.opponent.name}
           tint={round === viewed ? sides.me.accent : undefined}
           onRound={showRound}
         />
       ))}
-      <Totals />
+      <Totals sides={sides} />
     </Panel>
   )
 }
@@ -79,19 +83,27 @@ function Head({ sides }: { sides: BySide<SideLook> }) {
 interface RoundRowProps {
   round: number
   played: boolean
+  /** The sides' names. */
+  mine: string
+  theirs: string
   /** Of the round that is looked at. */
   tint?: string
   onRound: (round: number) => void
 }
 
-const RoundRow = memo(function RoundRow({ round, played, tint, onRound }: RoundRowProps) {
+const RoundRow = memo(function RoundRow({ round, played, mine, theirs, tint, onRound }: RoundRowProps) {
   useThemeRepaint()
   const withCards = useSession(secondariesPlayed)
   const cells = useSession((session) => cellsByRound(session)[round - 1] ?? [])
+  const spoken = [mine, theirs].map((name, at) => {
+    const [primary = 0, secondary = 0, cp = 0] = cells.slice(at * 3)
+    return spokenScore(name, { primary, secondary, cp }, withCards)
+  })
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={tr('View round {n}', { n: round })}
+      accessibilityLabel={[tr('Round {n}', { n: round }), ...(played ? spoken : [])].join('. ')}
+      accessibilityHint={tr('View round {n}', { n: round })}
       accessibilityState={{ selected: tint !== undefined, disabled: !played }}
       disabled={!played}
       onPress={() => onRound(round)}
@@ -113,7 +125,7 @@ const RoundRow = memo(function RoundRow({ round, played, tint, onRound }: RoundR
   )
 })
 
-function Totals() {
+function Totals({ sides }: { sides: BySide<SideLook> }) {
   const scores = useSession(({ me, opponent }) => ({ me, opponent }))
   const withCards = useSession(secondariesPlayed)
   return (
@@ -124,7 +136,11 @@ function Totals() {
       {SIDES.map((side) => {
         const { primary, secondary, cp } = scores[side]
         return (
-          <View key={side} style={styles.side}>
+          <View
+            key={side}
+            {...spokenAs(spokenScore(sides[side].name, scores[side], withCards))}
+            style={styles.side}
+          >
             <Cells cells={[primary, secondary, cp]} withCards={withCards} />
           </View>
         )

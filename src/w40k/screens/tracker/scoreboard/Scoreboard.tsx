@@ -11,6 +11,7 @@ import type { SideScore } from '@/w40k/battle/records'
 import { BATTLE_POINTS_TOTAL, playerTotal } from '@/w40k/battle/rules/results'
 import { BATTLE_READY_VP, PRIMARY_MAX, SECONDARY_MAX } from '@/w40k/data/missions'
 import { ReadRow } from './ReadRow'
+import { spokenScore } from './spokenScore'
 
 interface ScoreboardProps {
   name: string
@@ -34,12 +35,18 @@ export function Scoreboard(props: ScoreboardProps) {
   const { collapsed = false, onToggle } = props
   useThemeRepaint()
   const { primary, secondary, cp } = score
+  const total = playerTotal(score) + (battleReady ? BATTLE_READY_VP : 0)
+  const spoken = [
+    spokenScore(`${name}, ${tr('{n} VP', { n: total })}`, score, secondaries),
+    ...(battlePoints === undefined ? [] : [`${tr('WTC')} ${battlePoints}`]),
+  ].join(', ')
   return (
     <View style={[styles.board, active && { borderColor: tint, backgroundColor: hexToRgba(tint, 0.08) }]}>
       <Pressable
         accessibilityRole={onToggle && 'button'}
         accessibilityState={onToggle && { expanded: !collapsed }}
-        accessibilityLabel={
+        accessibilityLabel={onToggle && spoken}
+        accessibilityHint={
           onToggle && (collapsed ? tr('Show the full scoreboard') : tr('Show only the score and CP'))
         }
         disabled={!onToggle}
@@ -61,7 +68,7 @@ export function Scoreboard(props: ScoreboardProps) {
           )}
         </View>
         <Text variant="hero" color={tint}>
-          {playerTotal(score) + (battleReady ? BATTLE_READY_VP : 0)}
+          {total}
         </Text>
         {collapsed && secondaries && (
           <Text variant="caption" tone="muted">
@@ -90,7 +97,7 @@ export function Scoreboard(props: ScoreboardProps) {
           <StepControl
             compact
             value={cp}
-            label={tr('CP')}
+            label={`${name}, ${tr('CP')}`}
             onMinus={() => onAdjustCp(-1)}
             onPlus={() => onAdjustCp(1)}
           />

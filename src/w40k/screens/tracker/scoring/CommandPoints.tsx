@@ -12,6 +12,7 @@ import { useSession } from '../useSession'
 
 interface CommandPointsProps {
   side: Side
+  name: string
   /** The round that is looked at. */
   round: number
   /** This phone enters them. */
@@ -19,7 +20,7 @@ interface CommandPointsProps {
 }
 
 /** The command points that a side gained and spent in a round, entered as on a paper sheet. */
-export function CommandPoints({ side, round, editable }: CommandPointsProps) {
+export function CommandPoints({ side, name, round, editable }: CommandPointsProps) {
   const { accent } = useFactionTheme().faction
   const { adjustCp, undoCp } = useBattleEngine(({ adjustCp, undoCp }) => ({ adjustCp, undoCp }))
   const { command, gained, spent, held, now, lastGain, lastSpend } = useSession((session) => ({
@@ -47,6 +48,7 @@ export function CommandPoints({ side, round, editable }: CommandPointsProps) {
       <View style={styles.counters}>
         <Counter
           label={tr('CP Gained')}
+          owner={name}
           value={gained}
           editable={editable}
           onMinus={takeBack(lastGain)}
@@ -54,6 +56,7 @@ export function CommandPoints({ side, round, editable }: CommandPointsProps) {
         />
         <Counter
           label={tr('CP Spent')}
+          owner={name}
           value={spent}
           editable={editable}
           onMinus={takeBack(lastSpend)}
@@ -74,16 +77,18 @@ export function CommandPoints({ side, round, editable }: CommandPointsProps) {
 
 interface CounterProps {
   label: string
+  /** Whose they are, for screen readers. */
+  owner: string
   value: number
   editable: boolean
   onMinus?: () => void
   onPlus?: () => void
 }
 
-const Counter = ({ label, value, editable, onMinus, onPlus }: CounterProps) => (
+const Counter = ({ label, owner, value, editable, onMinus, onPlus }: CounterProps) => (
   <View style={styles.counter}>
     {editable ? (
-      <StepControl value={value} label={label} onMinus={onMinus} onPlus={onPlus} />
+      <StepControl value={value} label={`${owner}, ${label}`} onMinus={onMinus} onPlus={onPlus} />
     ) : (
       <Text variant="stat" style={styles.read}>
         {value}

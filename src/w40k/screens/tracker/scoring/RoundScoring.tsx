@@ -48,7 +48,7 @@ const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: Tr
           </Text>
           <RoundPoints side={side} round={view.viewed} />
         </View>
-        <CommandPoints side={side} round={view.viewed} editable={editable} />
+        <CommandPoints side={side} name={name} round={view.viewed} editable={editable} />
         <PrimaryScore {...part} />
         {withCards && <SecondaryScores {...part} />}
         {!editable && (

@@ -12,6 +12,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
@@ -45,6 +46,7 @@ interface TriggerRowProps extends RowActions {
 export function TriggerRow(props: TriggerRowProps) {
   const { row, reactive = false, spent = false, barred, cp, open, onToggle, hold, foot } = props
   useFactionTheme()
+  const isLarge = useLargeText()
   const [adjust, setAdjust] = useState(0)
   const price = Math.max(0, (row.cost ?? 0) + adjust)
   const { onSpend, onGain, onUse, onDismiss } = props
@@ -53,13 +55,13 @@ export function TriggerRow(props: TriggerRowProps) {
     <View style={[styles.row, spent && styles.spent]} testID="trigger-row">
       <View style={[styles.bar, { backgroundColor: spent ? Palette.textMuted : STRAT_TURN[row.turn].tag }]} />
       <View style={styles.body}>
-        <View style={styles.head}>
+        <View style={[styles.head, isLarge && styles.largeHead]}>
           <Pressable
             {...hold}
             accessibilityRole="button"
             accessibilityState={{ expanded: open }}
             onPress={onToggle}
-            style={styles.texts}
+            style={isLarge ? styles.largeTexts : styles.texts}
           >
             <Text variant="subheading" numberOfLines={2}>
               {name}
@@ -221,7 +223,10 @@ const styles = themedSheet(() => ({
   bar: { width: 4, borderRadius: 2 },
   body: { flex: 1, minWidth: 0, gap: Spacing.two },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
+  /** The buttons stand below: beside them the tags would be cut. */
+  largeHead: { flexWrap: 'wrap', justifyContent: 'flex-end', rowGap: Spacing.two },
   texts: { flex: 1, minWidth: 0, gap: Spacing.one },
+  largeTexts: { width: '100%', gap: Spacing.one },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
   sign: {
     minWidth: 34,

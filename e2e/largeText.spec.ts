@@ -1,0 +1,109 @@
+import type { Locator } from 'playwright-core'
+import { expect, test } from 'vitest'
+import de from '../src/i18n/catalogs/de.json'
+import es from '../src/i18n/catalogs/es.json'
+import fr from '../src/i18n/catalogs/fr.json'
+import it from '../src/i18n/catalogs/it.json'
+import pl from '../src/i18n/catalogs/pl.json'
+import { army, battle } from '../src/w40k/battle/testing'
+import { entry, list } from '../src/w40k/lists/testing'
+import { holding, startProduct } from './harness'
+
+const product = startProduct()
+
+const LIST = list(
+  [
+    entry('u1', { unitId: 'warboss', name: 'Warboss', points: 85, warlord: true }),
+    ...Array.from({ length: 14 }, (_, at) =>
+      entry(`u${at + 2}`, { unitId: 'boyz', name: 'Boyz', points: 80 }),
+    ),
+  ],
+  { id: 'mine', name: 'Green Tide', factionId: 'orks', factionName: 'Orks', detachmentNames: ['War Horde'] },
+)
+const RUNNING = battle({
+  rosterId: 'mine',
+  rosterName: 'Green Tide',
+  myName: 'Ana',
+  myFactionId: 'orks',
+  myDetachments: ['War Horde'],
+  opponentName: 'Bo',
+  opponentFactionId: 'necrons',
+  opponentArmy: {
+    ...army('necrons', [{ name: 'Necron Warriors', unitId: 'necron-warriors' }]),
+    detachments: ['Awakened Dynasty'],
+  },
+  primaryMission: 'Immovable Object',
+  opponentPrimaryMission: 'Immovable Object',
+  secondaryMode: 'fixed',
+})
+const away = 83 * 60_000
+const clock = {
+  battle: RUNNING.startedAt,
+  used: { me: 0, opponent: 4_000_000 },
+  running: 'me',
+  since: Date.now() - away,
+}
+
+const LANGUAGES = { de, es, fr, it, pl }
+const NARROW = { width: 360, height: 740 }
+const DEVICE = {
+  ...holding([LIST], RUNNING),
+  'quorvel.prefs.textScale': 'largest',
+  'quorvel.activeRoster.v1:anon': 'mine',
+  'quorvel.battleClock.v1': JSON.stringify(clock),
+}
+
+/** Waits for a text that stands on one line, whole and inside what it belongs to. */
+async function isWhole(text: Locator) {
+  await text.waitFor()
+  const faults = () =>
+    text.evaluate((element) => {
+      const words = document.createRange()
+      words.selectNodeContents(element)
+      const [inner, outer] = [words, element.parentElement!.parentElement!].map((one) =>
+        one.getBoundingClientRect(),
+      )
+      const lines = new Set([...words.getClientRects()].map(({ top }) => Math.round(top))).size
+      return [
+        lines > 1 && 'broken',
+        element.scrollWidth > element.clientWidth + 1 && 'cut',
+        (inner!.left < outer!.left || inner!.right > outer!.right) && 'spilled',
+      ].filter(Boolean)
+    })
+  await expect.poll(faults).toEqual([])
+}
+
+test('the largest text is neither cut nor broken: the HQ’s figures, the clock, how often a stratagem can be used', async () => {
+  const { page, seed, open, shot, errors } = await product.device(NARROW)
+  await seed({ ...DEVICE, 'quorvel.prefs.language': 'de' })
+  await open()
+  const figures = [page.getByText(/^\d{4} \/ 2000$/), page.getByText(de.Units, { exact: true }).first()]
+  for (const figure of figures) await isWhole(figure)
+  const tops = await Promise.all(figures.map(async (figure) => (await figure.boundingBox())!.y))
+  expect(Math.abs(tops[0]! - tops[1]!)).toBeLessThan(40)
+  await shot('large-text/hq')
+  await open('/battle/track')
+  await isWhole(page.getByText(/^1:2\d:\d\d$/))
+  await isWhole(page.getByText(de['ONCE PER BATTLE'], { exact: true }).first())
+  await shot('large-text/tracker')
+  expect(errors).toEqual([])
+})
+
+test('“Auto Sync” fits its button in all languages', async () => {
+  const { page, seed, open, shot } = await product.device(NARROW)
+  for (const [language, texts] of Object.entries(LANGUAGES)) {
+    for (const textScale of ['default', 'largest']) {
+      await seed({
+        ...holding([LIST]),
+        'quorvel.prefs.textScale': textScale,
+        'quorvel.prefs.language': language,
+      })
+      await open('/battle/start')
+      await page.getByRole('button', { name: / · / }).last().click()
+      await isWhole(
+        page.getByRole('button', { name: texts['Auto Sync'], exact: true }).getByText(texts['Auto Sync']),
+      )
+      await shot(`large-text/sync-${language}-${textScale}`)
+    }
+  }
+})

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { contrastRatio, DARK_PANEL } from '@/theme/colour'
+import { FactionList } from '@/theme/factionThemes'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { sideColours } from './sideColours'
+
+test('the scores of every faction can be read in the dark', () => {
+  const faint = FactionList.flatMap(({ id }) => {
+    const { tints, inks } = sideColours({ myFactionId: id, opponentFactionId: id } as BattleRecord)
+    return [tints.me, tints.opponent, inks.me, inks.opponent]
+      .filter((colour) => contrastRatio(colour, DARK_PANEL) < 4.5)
+      .map((colour) => `${id} ${colour}`)
+  })
+  expect(faint).toEqual([])
+})

@@ -1,0 +1,13 @@
+import { tr } from '@/i18n/tr'
+import type { SideScore } from '@/w40k/battle/records'
+
+/** What one side has, as a screen reader says it. */
+export function spokenScore(
+  name: string,
+  { primary, secondary, cp }: SideScore,
+  secondaries: boolean,
+): string {
+  const parts = [name, `${tr('Primary')} ${primary}`]
+  if (secondaries) parts.push(`${tr('Secondary')} ${secondary}`)
+  return [...parts, `${tr('CP')} ${cp}`].join(', ')
+}
