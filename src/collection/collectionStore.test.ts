@@ -55,13 +55,22 @@ afterEach(() => {
 
 const key = (identity: string) => `quorvel.collection.v1:${identity}`
 
+/** What any phone has asked for: while time passes for one, the requests of the others would time out. */
+const calls = new Set<Promise<unknown>>()
+async function answered() {
+  while (calls.size) {
+    await Promise.allSettled(calls)
+    await new Promise((done) => setImmediate(done))
+  }
+}
+
 function phone(storage: MemoryStore = createMemoryStore()) {
-  const calls = new Set<Promise<unknown>>()
   const state = { online: true }
   const call = <T>(request: () => Promise<T>): Promise<T | null> => {
     const answer = state.online ? request() : Promise.resolve(null)
     calls.add(answer)
-    void answer.finally(() => calls.delete(answer))
+    const gone = () => calls.delete(answer)
+    answer.then(gone, gone)
     return answer
   }
   const cloud: CollectionCloud = {
@@ -74,8 +83,11 @@ function phone(storage: MemoryStore = createMemoryStore()) {
   /** Time passes, and what was asked for is answered. */
   const quiet = async (ms = 1200) => {
     for (let round = 0; round < 4; round++) {
-      await vi.advanceTimersByTimeAsync(ms)
-      while (calls.size) await Promise.all(calls)
+      // In steps, so that no request waits for longer than it may.
+      for (let passed = 0; passed < ms; passed += 1000) {
+        await vi.advanceTimersByTimeAsync(Math.min(1000, ms - passed))
+        await answered()
+      }
     }
   }
   return {
@@ -118,7 +130,12 @@ test('what two phones add without a network, both have in the end', async () => 
   expect(await inCloud()).toEqual(['boyz', 'nobz'])
   await b.quiet(15_000)
   const both = { boyz: 20, nobz: 5 }
-  expect(a.models()).toEqual(both)
+  // Whoever wrote first hears of the other's on coming back.
+  for (const { storage } of [a, b]) {
+    const back = phone(storage)
+    await back.signIn()
+    expect(back.models()).toEqual(both)
+  }
   b.add('gretchin', 10)
   await b.quiet()
   expect(b.models()).toEqual({ ...both, gretchin: 10 })
