@@ -26,11 +26,16 @@ export async function createAccount(product: Product, page: Page, email: string)
   await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
 }
 
-export async function signUp(product: Product, page: Page, email: string, name: string) {
-  await createAccount(product, page, email)
+/** Answers the question that comes with a new account. It goes once the name is saved. */
+export async function enterName(page: Page, name: string) {
   await fill(page, 'Your name', name)
   await press(page, 'Continue')
   await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
+}
+
+export async function signUp(product: Product, page: Page, email: string, name: string) {
+  await createAccount(product, page, email)
+  await enterName(page, name)
 }
 
 export async function signIn({ page, open }: Pick<Device, 'page' | 'open'>, email: string) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, fill, newEmail, press, signIn, userId } from './accounts'
+import { createAccount, enterName, newEmail, press, signIn, userId } from './accounts'
 import { readTexts } from './deviceTexts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
@@ -218,8 +218,7 @@ test('what is taken off a game is gone on the second phone too', async () => {
   const email = newEmail('log')
   const first = await logOf([])
   await createAccount(product, first.page, email)
-  await fill(first.page, 'Your name', 'Lia')
-  await press(first.page, 'Continue')
+  await enterName(first.page, 'Lia')
   const key = `quorvel.battles.v1:${await userId(product, email)}`
   await first.seed({ [key]: JSON.stringify([battle('b', { title: 'Old name' })]) })
   const report = async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, fill, newEmail, press } from './accounts'
+import { createAccount, enterName, newEmail, press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { button, holding, RUNNING_BATTLE, SAVED_LISTS, startProduct } from './harness'
 
@@ -57,9 +57,7 @@ test('who creates an account during a battle keeps battle, log and tournament, a
   })
   await createAccount(product, page, newEmail('kim'))
   await press(page, 'Got It')
-  await fill(page, 'Your name', 'Kim')
-  await press(page, 'Continue')
-  await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
+  await enterName(page, 'Kim')
   await open('/')
   await button(page, /Resume Battle/).waitFor()
   await page

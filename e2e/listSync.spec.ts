@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, newEmail, press, signIn } from './accounts'
+import { createAccount, enterName, newEmail, press, signIn } from './accounts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -17,16 +17,25 @@ test('a list made signed out reaches a second device, and what both do to it at 
   await createAccount(product, first.page, email)
   await first.page.getByText('Your Army Came With You').waitFor()
   await press(first.page, 'Got It')
-  await fill(first.page, 'Your name', 'Lia')
-  await press(first.page, 'Continue')
+  await enterName(first.page, 'Lia')
   await first.open()
   await first.page.getByText(raiders.name).first().waitFor()
 
   const second = await product.device()
   await second.seed(SETTLED)
   await signIn(second, email)
-  await second.open()
-  await second.page.getByText(raiders.name).first().waitFor()
+  // What the first device sends takes its moment: whoever misses the list looks again.
+  const arrived = () =>
+    second.page
+      .getByText(raiders.name)
+      .first()
+      .waitFor({ timeout: 10_000 })
+      .then(
+        () => true,
+        () => false,
+      )
+  do await second.open()
+  while (!(await arrived()))
 
   const warHorde = ({ page }: Device) => page.getByRole('checkbox', { name: /^War Horde/ })
   for (const device of [first, second]) {

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startServer } from '../server/server'
 import { entry, list } from '../src/w40k/lists/testing'
 import { makeInstallable } from '../tools/workshop/installable.mjs'
-import { createAccount, fill, newEmail, press, signIn } from './accounts'
+import { createAccount, enterName, newEmail, press, signIn } from './accounts'
 import { button, type Device, holding, PHONE, SETTLED, startProduct, WEB_DIR } from './harness'
 
 const product = startProduct()
@@ -73,8 +73,7 @@ test('opened once, the app opens anew at any address without a server, and what 
   await first.open()
   await createAccount({ ...product, url: server.url }, first.page, email)
   await press(first.page, 'Got It')
-  await fill(first.page, 'Your name', 'Ann')
-  await press(first.page, 'Continue')
+  await enterName(first.page, 'Ann')
   await untilThereIs(first.page, 'active')
   await server.stop()
 

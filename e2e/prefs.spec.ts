@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, fill, newEmail, press, signIn, signUp, userId } from './accounts'
+import { createAccount, enterName, newEmail, press, signIn, signUp, userId } from './accounts'
 import { type Device, SAVED_LISTS, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -15,8 +15,7 @@ test('a setting changed in one browser shows in the other when the user comes ba
   await one.seed({ ...SETTLED, [SAVED_LISTS]: lists })
   await createAccount(product, one.page, email)
   await press(one.page, 'Got It')
-  await fill(one.page, 'Your name', 'Lia')
-  await press(one.page, 'Continue')
+  await enterName(one.page, 'Lia')
 
   await two.seed(SETTLED)
   await signIn(two, email)
@@ -62,8 +61,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
     [
       'Choose A Display Name',
       async () => {
-        await fill(page, 'Your name', 'Lia')
-        await press(page, 'Continue')
+        await enterName(page, 'Lia')
       },
     ],
     [
