@@ -18,7 +18,11 @@ async function enterResults(page: Page) {
     const fields = page.getByLabel(/^Score of/)
     await fields.first().fill('80')
     await fields.last().fill('60')
-    await press(page, 'Save')
+    // On a game whose players don't agree the organizer rules.
+    await page
+      .getByRole('button', { name: /^(?:Save|Rule)$/ })
+      .last()
+      .click()
     await expect.poll(() => open.count()).toBeLessThan(left)
   }
 }

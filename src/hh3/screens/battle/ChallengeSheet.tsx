@@ -33,18 +33,25 @@ interface ChallengeSheetProps {
 }
 
 /** Two champions, what they may choose, and how it ends. */
-export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) {
-  const { acting, reactive, themes } = view
+export const ChallengeSheet = ({ view, visible, onClose }: ChallengeSheetProps) => (
+  <PickerSheet
+    visible={visible}
+    onClose={onClose}
+    eyebrow={tr('Challenge')}
+    title={tr('Single Combat')}
+    accent={view.themes[view.acting].accent}
+  >
+    <Challenge view={view} onClose={onClose} />
+  </PickerSheet>
+)
+
+/** Goes with the sheet: each challenge begins without champions. */
+function Challenge({ view, onClose }: Omit<ChallengeSheetProps, 'visible'>) {
+  const { acting, reactive } = view
   const [challenger, setChallenger] = useState<HH3BattleUnitRow>()
   const [challenged, setChallenged] = useState<HH3BattleUnitRow>()
   return (
-    <PickerSheet
-      visible={visible}
-      onClose={onClose}
-      eyebrow={tr('Challenge')}
-      title={tr('Single Combat')}
-      accent={themes[acting].accent}
-    >
+    <>
       <Champions
         view={view}
         side={acting}
@@ -62,7 +69,7 @@ export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) 
       {challenger && challenged && (
         <Combat view={view} challenger={challenger} challenged={challenged} onClose={onClose} />
       )}
-    </PickerSheet>
+    </>
   )
 }
 

@@ -35,10 +35,14 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
     if (reaction.costOnPass) open({ kind: 'check', reaction, row })
     else onClose()
   }
+  const close = () => {
+    setRefused(undefined)
+    onClose()
+  }
   return (
     <PickerSheet
       visible={visible}
-      onClose={onClose}
+      onClose={close}
       eyebrow={tr('Declare Reaction')}
       title={tg(reaction.name)}
       accent={accent}

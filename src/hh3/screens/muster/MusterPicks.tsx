@@ -115,9 +115,10 @@ function ArmyOaths({ force, system, onChange }: MusterProps & { system: HH3OathS
           ? note
           : tr('{note} {swornCount} of {max} sworn.', { note, swornCount, max }).trim()
       }
-      swear={(oaths) =>
+      swear={(change) =>
         onChange((now) => {
-          const next = setOaths(now, oaths)
+          const oaths = change(now.oaths ?? [])
+          const next = setOaths(now, [...oaths])
           return asksForArmoury(system, oaths) ? next : setOathLegion(next)
         })
       }
@@ -144,9 +145,10 @@ function AlliedOaths({
         'The allied contingent swears its own: up to {v}, shared with its linked detachments. {allySwornCount} of {max} sworn.',
         { v: trn(max, 'one Oath', '{n} Oaths'), allySwornCount: ally.oaths?.length ?? 0, max },
       )}
-      swear={(oaths) =>
+      swear={(change) =>
         onChange((now) => {
-          const next = setDetOaths(now, key, oaths)
+          const oaths = change(now.detachments.find((detachment) => detachment.key === key)?.oaths ?? [])
+          const next = setDetOaths(now, key, [...oaths])
           return asksForArmoury(system, oaths) ? next : setDetOathLegion(next, key)
         })
       }

@@ -1,13 +1,14 @@
 import { tr, trn } from '@/i18n/tr'
 import { Labelled } from '@/ui/Labelled'
-import type { HH3Oath, HH3OathSystem } from '../../data/records'
+import type { HH3OathSystem } from '../../data/records'
 import { choiceOf, oathLabel, oathNamed } from '../../lists/muster'
 import type { HH3SwornOaths } from '../../lists/records'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 
 export interface OathWriters {
-  swear: (oaths: string[]) => void
+  /** Changes the oaths as they are now: two quick taps both count. */
+  swear: (change: (now: readonly string[]) => readonly string[]) => void
   nameLegion: (legion: string | undefined) => void
   choose: (oath: string, choice: string | undefined) => void
 }
@@ -34,23 +35,26 @@ export function OathPanel(props: OathPanelProps) {
     return oath ? oathLabel(oath) : name
   }
 
-  const block = ({ name }: HH3Oath): string | undefined => {
-    if (oaths.includes(name)) return
-    const excluding = oaths.find((other) => oathNamed(system, other)?.excludes?.includes(name))
+  const block = (name: string, beside: readonly string[] = oaths): string | undefined => {
+    if (beside.includes(name)) return
+    const excluding = beside.find((other) => oathNamed(system, other)?.excludes?.includes(name))
     if (excluding !== undefined) {
       return tr('Cannot be sworn beside {excludedBy}.', { excludedBy: labelOf(excluding) })
     }
-    return oaths.length >= max
+    return beside.length >= max
       ? trn(max, 'At most {n} Oath of Moment.', 'At most {n} Oaths of Moment.')
       : undefined
   }
   const toggle = (name: string) =>
-    swear(oaths.includes(name) ? oaths.filter((other) => other !== name) : [...oaths, name])
+    swear((now) => {
+      if (now.includes(name)) return now.filter((other) => other !== name)
+      return block(name, now) === undefined ? [...now, name] : now
+    })
 
   return (
     <ChoicePanel title={title} note={note} count={system.options.length} chosen={oaths.map(labelOf)}>
       {system.options.map((oath) => {
-        const blocked = block(oath)
+        const blocked = block(oath.name)
         return (
           <PickRow
             key={oath.name}
