@@ -1,25 +1,13 @@
 import { tr } from '@/i18n/tr'
 import { KILLTEAM_THEME } from '@/prefs/gameSystems'
-import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage } from '@/theme/tokens'
+import { GameSection } from './GameSection'
 import { parts } from './parts'
-import { SectionLayout } from './SectionLayout'
 import { SectionTabs } from './SectionTabs'
 
 const Section = parts.killteam.page('KillTeamSection')
 
 /** The Kill Team section, in the colours of its game. */
-export function KillTeamLayout() {
-  useThemeRepaint()
-  const { accent, accentBright } = KILLTEAM_THEME
-  return (
-    <AccentScope accent={accentOnPage(accent)} bright={accentOnPage(accentBright)}>
-      <Section>
-        <SectionLayout />
-      </Section>
-    </AccentScope>
-  )
-}
+export const KillTeamLayout = () => <GameSection theme={KILLTEAM_THEME} Around={Section} />
 
 export const KillTeamTabs = () => (
   <SectionTabs

@@ -1,25 +1,13 @@
 import { tr } from '@/i18n/tr'
 import { NECROMUNDA_THEME } from '@/prefs/gameSystems'
-import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage } from '@/theme/tokens'
+import { GameSection } from './GameSection'
 import { parts } from './parts'
-import { SectionLayout } from './SectionLayout'
 import { SectionTabs } from './SectionTabs'
 
 const Section = parts.necromunda.page('NecromundaSection')
 
 /** The Necromunda section, in the colours of its game. */
-export function NecromundaLayout() {
-  useThemeRepaint()
-  const { accent, accentBright } = NECROMUNDA_THEME
-  return (
-    <AccentScope accent={accentOnPage(accent)} bright={accentOnPage(accentBright)}>
-      <Section>
-        <SectionLayout />
-      </Section>
-    </AccentScope>
-  )
-}
+export const NecromundaLayout = () => <GameSection theme={NECROMUNDA_THEME} Around={Section} />
 
 export const NecromundaTabs = () => (
   <SectionTabs

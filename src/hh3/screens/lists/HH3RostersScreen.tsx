@@ -1,18 +1,16 @@
-import { useRouter } from 'expo-router'
 import { useCallback, useMemo } from 'react'
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { ROSTER_SORTS } from '@/lists/listSort'
+import { NewAndImport } from '@/lists/NewAndImport'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
-import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
-import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
-import { Icon } from '@/ui/Icon'
 import { ListScreen } from '@/ui/ListScreen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -88,8 +86,6 @@ function GroupHead({ group: { id, label, forces }, open, onToggle }: GroupHeadPr
 }
 
 function Head() {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
   const { count, ready, trouble } = useHH3Rosters(({ rosters, ready, trouble }) => ({
     count: rosters.length,
     ready,
@@ -98,21 +94,7 @@ function Head() {
   return (
     <View style={styles.head}>
       <ScreenHeader showBack={false} title={tr('Forces')} />
-      <View style={styles.buttons}>
-        <AccentButton
-          fullWidth
-          title={tr('New Force')}
-          left={<Icon name="spark" size={16} color={inkOn(accent)} />}
-          onPress={() => router.push('/hh3/force/new')}
-        />
-        <AccentButton
-          fullWidth
-          variant="outline"
-          title={tr('Import List')}
-          left={<Icon name="share" size={16} color={accent} />}
-          onPress={() => router.push('/hh3/force/import')}
-        />
-      </View>
+      <NewAndImport title={tr('New Force')} newPage="/hh3/force/new" importPage="/hh3/force/import" />
       <CollectionPanel />
       <StoreTrouble trouble={trouble} />
       {count > 0 ? (
@@ -145,7 +127,6 @@ function Controls({ count }: { count: number }) {
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
-  buttons: { gap: Spacing.two },
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',

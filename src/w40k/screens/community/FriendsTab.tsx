@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
+import { HandleField } from '@/community/HandleField'
 import { isValidHandle, normalizeHandle, profileUrl } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
 import type { FriendsOverview, PlayerNames } from '@/community/records'
@@ -25,7 +26,6 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import { FriendListsPanel } from './FriendListsPanel'
 import { PersonNames } from './PersonNames'
 import { SharedListsPanel } from './SharedListsPanel'
@@ -163,7 +163,6 @@ const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactN
   </View>
 )
 
-const HANDLE_MAX = 25
 const SHORTEST_SEARCH = 2
 const MOST_SUGGESTED = 6
 
@@ -209,17 +208,7 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
       <View style={styles.rows}>
         <View style={styles.add}>
           <View style={styles.names}>
-            <TextField
-              accessibilityLabel={tr('Handle')}
-              placeholder={tr('@handle')}
-              autoCapitalize="none"
-              autoCorrect={false}
-              maxLength={HANDLE_MAX}
-              returnKeyType="send"
-              value={text}
-              onChangeText={setText}
-              onSubmitEditing={() => send(text)}
-            />
+            <HandleField value={text} onChange={setText} onSend={() => send(text)} />
           </View>
           <AccentButton
             variant="outline"

@@ -1,18 +1,16 @@
-import { useRouter } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { tr, trk, trn } from '@/i18n/tr'
 import { ROSTER_SORTS_40K } from '@/lists/listSort'
+import { NewAndImport } from '@/lists/NewAndImport'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
 import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
-import { useFactionTheme } from '@/theme/ThemeProvider'
-import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CheckboxRow } from '@/ui/CheckboxRow'
-import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -37,33 +35,11 @@ export function RostersHead({ count, hidden }: RostersHeadProps) {
   return (
     <View style={styles.head}>
       <ScreenHeader showBack={false} title={tr('Lists')} />
-      <NewListButtons />
+      <NewAndImport title={tr('New List')} newPage="/roster/new" importPage="/roster/import" />
       {edition === COLLECTION_EDITION && <CollectionPanel />}
       <StoreTrouble trouble={trouble} />
       <RefusedLists />
       {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}
-    </View>
-  )
-}
-
-function NewListButtons() {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
-  return (
-    <View style={styles.buttons}>
-      <AccentButton
-        fullWidth
-        title={tr('New List')}
-        left={<Icon name="spark" size={16} color={inkOn(accent)} />}
-        onPress={() => router.push('/roster/new')}
-      />
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Import List')}
-        left={<Icon name="share" size={16} color={accent} />}
-        onPress={() => router.push('/roster/import')}
-      />
     </View>
   )
 }

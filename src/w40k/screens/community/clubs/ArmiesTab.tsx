@@ -1,7 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import type { ClubRoster } from '@/community/records'
-import { keepClubRoster, removeClubRoster } from '@/community/service/houseArmies'
+import { removeClubRoster } from '@/community/service/houseArmies'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -14,11 +14,11 @@ import { Labelled } from '@/ui/Labelled'
 import { PickerRow } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { isArchivedList } from '@/w40k/battle/store/readers'
-import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
+import type { ArchivedList } from '@/w40k/lists/archive'
 import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
-import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { addClubRoster } from '@/w40k/sharing/clubArmies'
 import { ArmySheet } from '../../army/ArmySheet'
 import { FormPanel } from '../../shared/FormPanel'
 import { ListTexts } from '../ListTexts'
@@ -61,10 +61,7 @@ function AddList() {
     )
   const add = (list: Roster) => {
     setChoosing(false)
-    const points = rosterPoints(list)
-    const { name, factionId } = list
-    const army = { clubId: club.id, name, factionId, points, list: archiveRoster(list, points) }
-    void page.run(() => keepClubRoster(userId!, army))
+    void page.run(() => addClubRoster(club.id, userId!, list))
   }
   return (
     <Labelled tone="muted" label={tr('WHICH LIST')}>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { HandleField } from '@/community/HandleField'
 import { isValidHandle, normalizeHandle } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
 import { invitablePlayers, inviteHolds } from '@/community/permissions'
@@ -13,12 +14,9 @@ import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import { FormPanel } from '../../shared/FormPanel'
 import { useClub } from './useClub'
 
-/** Room for an "@" before the longest handle. */
-const HANDLE_MAX = 25
 const SHORTEST_SEARCH = 2
 const SEARCHED = 12
 const MOST_SUGGESTED = 6
@@ -60,17 +58,7 @@ export function InvitePanel() {
     <FormPanel title={tr('Invite a Player')}>
       <View style={rowStyles.row}>
         <View style={rowStyles.name}>
-          <TextField
-            accessibilityLabel={tr('Handle')}
-            placeholder={tr('@handle')}
-            autoCapitalize="none"
-            autoCorrect={false}
-            maxLength={HANDLE_MAX}
-            returnKeyType="send"
-            value={text}
-            onChangeText={setText}
-            onSubmitEditing={inviteTyped}
-          />
+          <HandleField value={text} onChange={setText} onSend={inviteTyped} />
         </View>
         <AccentButton
           variant="outline"

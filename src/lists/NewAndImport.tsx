@@ -1,0 +1,39 @@
+import { type Href, useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Icon } from '@/ui/Icon'
+
+interface NewAndImportProps {
+  /** What the first button makes. */
+  title: string
+  newPage: Href
+  importPage: Href
+}
+
+/** The two ways to a further list or force. */
+export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  return (
+    <View style={styles.buttons}>
+      <AccentButton
+        fullWidth
+        title={title}
+        left={<Icon name="spark" size={16} color={inkOn(accent)} />}
+        onPress={() => router.push(newPage)}
+      />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Import List')}
+        left={<Icon name="share" size={16} color={accent} />}
+        onPress={() => router.push(importPage)}
+      />
+    </View>
+  )
+}
+
+const styles = themedSheet(() => ({ buttons: { gap: Spacing.two } }))

@@ -1,0 +1,22 @@
+import type { ComponentType, ReactNode } from 'react'
+import { AccentScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { accentOnPage } from '@/theme/tokens'
+import { SectionLayout } from './SectionLayout'
+
+interface GameSectionProps {
+  theme: { accent: string; accentBright: string }
+  /** What the game has around all its pages. */
+  Around: ComponentType<{ children: ReactNode }>
+}
+
+/** The section of a game that has one pair of colours. */
+export function GameSection({ theme, Around }: GameSectionProps) {
+  useThemeRepaint()
+  return (
+    <AccentScope accent={accentOnPage(theme.accent)} bright={accentOnPage(theme.accentBright)}>
+      <Around>
+        <SectionLayout />
+      </Around>
+    </AccentScope>
+  )
+}
