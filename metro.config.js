@@ -20,15 +20,30 @@ config.transformer.getTransformOptions = async (...args) => {
 
 // Expo's own first tries whether a late script is there already, and each time that ends as an entry in the crash log.
 config.transformer.asyncRequireModulePath = join(__dirname, 'tools/workshop/asyncRequire.js')
+const babelTransformer = join(__dirname, 'tools/workshop/babelTransformer.js')
+config.transformer.babelTransformerPath = babelTransformer
 
 // The router's drawer brings these along. Nothing here uses them, and who asks does without.
 const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
 // Without a key there are no purchases, and with one the part of theirs that is made for browsers stays out.
 const PURCHASES = process.env.PURCHASES_KEY ? /purchases-js-hybrid-mappings$/ : /^react-native-purchases$/
+// Browsers have no native screens, the router only sets flags of theirs; and nobody animates whole lists.
+const SCREENS = 'react-native-screens'
+const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
+// Views and texts in the browser are elements of our own, also those that libraries draw.
+const OWN_ELEMENTS = join(__dirname, 'src/platform/browser')
+const LIBRARY_ELEMENT = /react-native-web\/dist\/(?:cjs\/)?exports\/(View|Text)\/index\.js$/
 config.resolver.resolveRequest = (context, name, platform) => {
   if (UNUSED.test(name)) throw new Error(`${name} is left out`)
   if (PURCHASES.test(name)) return { type: 'empty' }
-  return context.resolveRequest(context, name, platform)
+  if (platform === 'web' && ANIMATED_LISTS.test(name)) return { type: 'empty' }
+  if (platform === 'web' && name === SCREENS)
+    return context.resolveRequest(context, `${SCREENS}/lib/module/flags`, platform)
+  const found = context.resolveRequest(context, name, platform)
+  const element = LIBRARY_ELEMENT.exec(found.filePath)?.[1]
+  return element && !context.originModulePath.startsWith(OWN_ELEMENTS)
+    ? { type: 'sourceFile', filePath: join(OWN_ELEMENTS, `${element}.tsx`) }
+    : found
 }
 
 // Settings and the app's configuration are written into the code that the packager remembers. Without them in its
@@ -37,6 +52,7 @@ const settings = Object.entries(process.env).filter(([name]) => name.startsWith(
 config.cacheVersion = createHash('sha256')
   .update(JSON.stringify(settings.sort()))
   .update(readFileSync(join(__dirname, 'app.json')))
+  .update(readFileSync(babelTransformer))
   .digest('hex')
 
 module.exports = config

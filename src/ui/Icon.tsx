@@ -22,7 +22,7 @@ function drawingOf(name: IconName): JsxAST | null {
   return drawing
 }
 
-interface IconProps {
+export interface IconProps {
   name: IconName
   size?: number
   color?: ColorValue

@@ -2,7 +2,7 @@ import { LinearGradient, type LinearGradientProps } from 'expo-linear-gradient'
 import type { ColorValue } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 
-interface ThemedGradientProps extends Omit<LinearGradientProps, 'colors'> {
+export interface ThemedGradientProps extends Omit<LinearGradientProps, 'colors'> {
   colors: readonly ColorValue[]
 }
 

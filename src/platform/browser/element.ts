@@ -1,0 +1,113 @@
+import { createElement, type ReactElement, type ReactNode, type RefCallback, type RefObject } from 'react'
+import { StyleSheet, UIManager } from 'react-native'
+import AccessibilityUtil from 'react-native-web/dist/modules/AccessibilityUtil'
+
+export interface ElementProps {
+  [name: string]: unknown
+  children?: ReactNode
+}
+
+export type Style = object | false | null | undefined | Style[]
+
+const ALIASES: Record<string, string | undefined> = {
+  accessibilityLabel: 'aria-label',
+  accessibilityLiveRegion: 'aria-live',
+  nativeID: 'id',
+  testID: 'data-testid',
+}
+const SAME = /^(aria-|id$|tabIndex$|on(Click|AuxClick|ContextMenu|Focus|Blur|Key|Mouse|Pointer|Touch|Wheel))/
+/** Needs listeners, or an element of another kind. */
+const LIBRARY = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
+
+/** What the browser calls a prop; null when only the library can do it, undefined when browsers have nothing like it. */
+function nameOf(prop: string): string | null | undefined {
+  if (LIBRARY.test(prop)) return null
+  return ALIASES[prop] ?? (SAME.test(prop) ? prop : undefined)
+}
+const names = new Map<string, string | null | undefined>()
+
+const FOCUSED_ROLES = new Set(['button', 'checkbox', 'link', 'radio', 'switch', 'textbox'])
+
+/**
+ * The browser's element for a view or a text. Pages consist of hundreds of them, and the library's own components cost
+ * three times as much: they are ready for gestures, layout events and links that few elements have. For those it answers
+ * nothing, and the library does it.
+ */
+export function elementOf(
+  tag: string,
+  props: ElementProps,
+  style: Style[],
+  dir?: string,
+): ReactElement | undefined {
+  const given: Record<string, unknown> = { dir }
+  for (const prop in props) {
+    const value = props[prop]
+    if (value === undefined || value === null) continue
+    let name = names.get(prop)
+    if (name === undefined && !names.has(prop)) {
+      name = nameOf(prop)
+      names.set(prop, name)
+    }
+    if (name === null) return undefined
+    if (name) given[name] = value
+  }
+  if (given['aria-live'] === 'none') given['aria-live'] = 'off'
+
+  let type = tag
+  const { role, accessibilityRole, focusable, pointerEvents, ref } = props
+  if (role || accessibilityRole) {
+    type = AccessibilityUtil.propsToAccessibilityComponent(props) ?? tag
+    const told = AccessibilityUtil.propsToAriaRole(props)
+    given.role = told === 'none' ? 'presentation' : told
+    if (type === 'button') {
+      given.type = 'button'
+      given.disabled = given['aria-disabled'] === true
+    } else if (FOCUSED_ROLES.has(told ?? '')) given.tabIndex ??= 0
+  }
+  if (typeof focusable === 'boolean') given.tabIndex ??= focusable ? 0 : -1
+
+  if (pointerEvents) style.push(pointers[pointerEvents as keyof typeof pointers])
+  const [className, inline] = resolve(style, LEFT_TO_RIGHT)
+  given.className = className || undefined
+  given.style = inline ?? undefined
+  if (ref) given.ref = measurable(ref as ElementRef)
+  return createElement(type, given, props.children)
+}
+
+const resolve = StyleSheet as unknown as (style: Style, options: object) => [string, object | null]
+const LEFT_TO_RIGHT = { writingDirection: 'ltr' }
+const pointers = StyleSheet.create({
+  auto: { pointerEvents: 'auto' },
+  'box-none': { pointerEvents: 'box-none' },
+  'box-only': { pointerEvents: 'box-only' },
+  none: { pointerEvents: 'none' },
+})
+
+/** Whoever holds an element can ask it for its place, as on phones. */
+const METHODS = {
+  measure(this: never, tell: never) {
+    UIManager.measure(this, tell)
+  },
+  measureInWindow(this: never, tell: never) {
+    UIManager.measureInWindow(this, tell)
+  },
+  measureLayout(this: never, other: never, tell: never, fail: never) {
+    UIManager.measureLayout(this, other, fail, tell)
+  },
+}
+
+type ElementRef = RefCallback<HTMLElement> | RefObject<HTMLElement | null>
+const refs = new WeakMap<ElementRef, ElementRef>()
+
+function measurable(ref: ElementRef): ElementRef {
+  let asked = refs.get(ref)
+  if (!asked) {
+    asked = (node) => {
+      if (node) Object.assign(node, METHODS)
+      if (typeof ref === 'function') return ref(node)
+      ref.current = node
+    }
+    refs.set(ref, asked)
+  }
+  return asked
+}

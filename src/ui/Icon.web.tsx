@@ -1,0 +1,24 @@
+import { memo } from 'react'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Palette } from '@/theme/tokens'
+import type { IconProps } from './Icon'
+import { Icons } from './icons'
+
+export { ICON_CREDIT, type IconName, Icons } from './icons'
+
+/** The browser draws a picture by itself. */
+export const Icon = memo(function Icon({ name, size = 20, color }: IconProps) {
+  useThemeRepaint()
+  const { viewBox, body } = Icons[name]
+  return (
+    <svg
+      aria-hidden
+      viewBox={`0 0 ${viewBox} ${viewBox}`}
+      width={size}
+      height={size}
+      color={String(color ?? Palette.text)}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the pictures are our own.
+      dangerouslySetInnerHTML={{ __html: body }}
+    />
+  )
+})
