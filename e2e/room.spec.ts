@@ -245,11 +245,15 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
       .click(),
   )
   await Promise.all(moves)
-  await Promise.all([bo, bea].map(({ page }) => press(page, 'That’s Right: Begin')))
+  const offered = (page: Page) => page.getByRole('button', { name: 'Watch the Battle Live' })
+  // Whoever is a moment late finds the question answered.
+  await Promise.all(
+    [bo, bea].map(({ page }) => Promise.any([press(page, 'That’s Right: Begin'), offered(page).waitFor()])),
+  )
 
   const watches = await Promise.any(
     [bo, bea].map(async (phone) => {
-      await phone.page.getByRole('button', { name: 'Watch the Battle Live' }).waitFor()
+      await offered(phone.page).waitFor()
       return phone
     }),
   )

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, type Ref } from 'react'
+import { memo, type ReactNode, type Ref, useState } from 'react'
 import {
   KeyboardAvoidingView,
   ScrollView,
@@ -50,6 +50,8 @@ export function Screen(props: ScreenProps) {
   const insets = useSafeAreaInsets()
   const keyboardUp = useKeyboardUp(Boolean(stickyFooter))
   const footerShown = Boolean(stickyFooter) && !keyboardUp
+  // A footer that comes while the page scrolls takes no room from it: what is under the finger would move.
+  const [footerComesLater] = useState(!stickyFooter)
   const overlays = useCovered()
   const question = useCovered()
 
@@ -97,7 +99,7 @@ export function Screen(props: ScreenProps) {
             contentContainerStyle={[
               styles.scrolled,
               {
-                paddingBottom: footerShown ? Spacing.four : insets.bottom + BottomTabInset + Spacing.four,
+                paddingBottom: footerShown && !footerComesLater ? Spacing.four : insets.bottom + BottomTabInset + Spacing.four,
               },
             ]}
             keyboardShouldPersistTaps="handled"
