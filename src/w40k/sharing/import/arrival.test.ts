@@ -476,6 +476,18 @@ const SIZES: [title: string, text: string, says: string[]][] = [
     gw('Orks', 'War Horde', '1x Meganobz (175 points)'),
     ['5× Meganobz'],
   ],
+  ...['2x Trukk (120 pts)', '2 x Trukk - 120pts', 'Trukk x2 (120 pts)', '2× Trukk (110 pts)'].map(
+    (line): [string, string, string[]] => [
+      `two units, as players write: ${line}`,
+      gw('Orks', 'War Horde', `${line}\n\nGretchin (45 pts)`),
+      ['1× Trukk #1', '1× Trukk #2', '10× Gretchin'],
+    ],
+  ),
+  [
+    'several units of several models, but no size of one',
+    gw('Orks', 'War Horde', '2x Boyz (170 pts)\n\n9x Boyz (85 pts)\n\n2x Meganobz (70 pts)'),
+    ['10× Boyz #1', '10× Boyz #2', '10× Boyz #3', '2× Meganobz'],
+  ],
 ]
 
 test.each(SIZES)('the size of a unit: %s', (_, text, says) => {
@@ -528,6 +540,11 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     'a number for all of them',
     'Mine [85 pts]\nOrks\nDetachment: War Horde\n\nBoyz [85 pts]\n• 9 Boy with 9x Choppa, 9x Slugga, 9x Shoota\n• 1 Nob with Big choppa\nCreated with WarOrgan',
     '10× Boyz: 9× Shoota, 9× Slugga, Big Choppa, 9× Choppa',
+  ],
+  [
+    'a number for both of two units',
+    gw('Orks', 'War Horde', '2x Battlewagon (320 pts)\n  • 4x Big shoota\n  • 1x Wreckin’ ball'),
+    "1× Battlewagon #1: 2× Big Shoota, Crushin' Bulk, Wreckin' Ball\n1× Battlewagon #2: 2× Big Shoota, Crushin' Bulk",
   ],
   [
     'what a unit cannot carry is told',

@@ -15,7 +15,7 @@ import { factionNames, resolveNearby, resolveUnit } from './findUnits'
 import { knownNames } from './knownNames'
 import { type BuiltLoadout, buildLoadout } from './loadout/buildLoadout'
 import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
-import { type SizedCopy, sizesOf } from './unitSizes'
+import { type SizedCopy, sizesOf, unitsTold } from './unitSizes'
 
 export interface MatchedUnit {
   parsed: ParsedUnit
@@ -227,6 +227,26 @@ function finished(draft: Draft, original: ParsedUnit, tierIndex: number): Matche
   }
 }
 
+/**
+ * The units of a line that tells several. What only one can have goes to the first, and wargear is shared out, unless
+ * the line names it without numbers.
+ */
+function separateUnits(unit: ParsedUnit, n: number, { points = 0, found }: Draft): ParsedUnit[] {
+  const { name, weapons = [] } = unit
+  const isCounted = weapons.some(({ count }) => count > 1)
+  const shareOf = (count: number, at: number) => Math.floor((count + n - 1 - at) / n)
+  return Array.from({ length: n }, (_, at) => ({
+    ...(at ? { name } : { ...unit, size: undefined, models: undefined }),
+    points: Math.round(points / n) + (at ? 0 : (found?.points ?? 0)),
+    weapons: isCounted
+      ? weapons.flatMap((token) => {
+          const count = shareOf(token.count, at)
+          return count ? { ...token, count, bearers: token.bearers && shareOf(token.bearers, at) } : []
+        })
+      : weapons,
+  }))
+}
+
 /** Unit by unit, so that a long list need not hold up the screen. */
 export function* matchedUnits(
   units: readonly ParsedUnit[],
@@ -241,10 +261,13 @@ export function* matchedUnits(
   }
   const matched = new Map<ParsedUnit, MatchedUnit>()
   const drafts: { unit: ParsedUnit; draft: Draft }[] = []
-  for (const unit of units) {
+  const told = [...units]
+  for (const unit of told) {
     const character = builtCharacter(unit, sources)
     const draft = character ? undefined : draftOf(unit, sources)
-    if (draft) drafts.push({ unit, draft })
+    const n = draft ? unitsTold(draft.datasheet, draft.alliedFactionId !== undefined, draft) : 1
+    if (draft && n > 1) told.splice(told.indexOf(unit) + 1, 0, ...separateUnits(unit, n, draft))
+    else if (draft) drafts.push({ unit, draft })
     else matched.set(unit, character ?? unmatchedUnit(unit))
     yield
   }
@@ -261,5 +284,5 @@ export function* matchedUnits(
       yield
     }
   }
-  return units.map((unit) => matched.get(unit)!)
+  return told.flatMap((unit) => matched.get(unit) ?? [])
 }

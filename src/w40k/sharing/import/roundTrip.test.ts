@@ -229,6 +229,7 @@ test.each([
   ['a model beyond the size', 'space-marines', 'Outrider Squad', 0],
   ['a weapons team', GUARD, 'Cadian Recon Squad', 0],
   ['names with a number and a comma', GUARD, 'Leman Russ Battle Tank', 0],
+  ['two of a gun beside a mixed set', 'orks', 'Kill Tank', 0],
 ])('a loadout comes back as it was chosen: %s', (_, factionId, name, tierIndex) => {
   const factionName = getFactionData('11e', factionId)!.name
   const roster = list([unit(factionId, name, { tierIndex })], { factionId, factionName })

@@ -27,6 +27,26 @@ function nearest<T>(candidates: readonly T[], difference: (candidate: T) => numb
   return candidates.filter((_, at) => differences[at] === least)
 }
 
+/** More of one unit is a slip of the keyboard. */
+const MAX_COPIES = 12
+
+const beyondSizeOf = ({ composition }: Datasheet): number =>
+  (composition?.models ?? []).reduce((sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0), 0)
+
+/**
+ * How many units a line such as "2x Trukk (120 pts)" tells: a number that is no size of the unit is one of units where
+ * the price is nearer to theirs than to that of a single one.
+ */
+export function unitsTold(datasheet: Datasheet, allied: boolean, { points, parsed }: SizedCopy): number {
+  const { size: n = 1 } = parsed
+  const rows = pricingFor(datasheet, allied)
+  const beyond = beyondSizeOf(datasheet)
+  const isSize = rows.some(({ models = 0 }) => models <= n && n <= models + beyond)
+  if (isSize || !rows.length || !points || n < 2 || n > MAX_COPIES) return 1
+  const offFor = (units: number) => Math.min(...rows.map((row) => Math.abs(units * row.points - points)))
+  return offFor(n) <= offFor(1) ? n : 1
+}
+
 /** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */
 function guessSize(
   datasheet: Datasheet,
@@ -36,10 +56,7 @@ function guessSize(
 ): Guess {
   const rows = pricingFor(datasheet, allied)
   const all = rows.map((_, at) => at)
-  const beyond = (datasheet.composition?.models ?? []).reduce(
-    (sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0),
-    0,
-  )
+  const beyond = beyondSizeOf(datasheet)
   const withModels = (n: number | undefined) =>
     all.filter(
       (at) => n !== undefined && (rows[at]!.models ?? 0) <= n && n <= (rows[at]!.models ?? 0) + beyond,

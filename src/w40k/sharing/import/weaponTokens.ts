@@ -60,11 +60,15 @@ export function addWeaponTokens(
   }
 }
 
+/** "10x Boyz", "2 x Trukk", "Trukk x2" */
+const NUMBERED = /^(?:(\d+)\s?[x×]\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+))?$/i
+
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
-  const [counted = '', size] = /^(\d+)x\s+(?=\S)/i.exec(name) ?? []
+  const [, before, bare = name, behind] = NUMBERED.exec(name) ?? []
+  const size = before ?? behind
   const unit: ParsedUnit = {
-    name: name.slice(counted.length),
+    name: bare,
     ...(size && { size: Number(size) }),
     ...(points !== undefined && { points }),
   }

@@ -5,6 +5,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { wordings } from './carried'
 import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
+import { weaponKey } from './keys'
 import { type ListedGear, listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
@@ -33,10 +34,18 @@ export function buildLoadout(
   return { ...described, wargearPoints: wargearCost(composition, described.comp, datasheet.wargear) }
 }
 
-/** "2 with 2x Plasma rifle" may tell what each of the two has, or their sum. What fits tells, else the likelier. */
-function countings(tokens: readonly WeaponToken[]): boolean[] {
-  if (!tokens.some(({ bearers }) => bearers)) return [false]
-  return tokens.some(({ each }) => each) ? [true, false] : [false, true]
+/**
+ * "2 with 2x Plasma rifle" may tell what each of the two has, or their sum, and "2 Skorcha" may be an option's name.
+ * What fits tells, else the likelier.
+ */
+function readings(tokens: readonly WeaponToken[], keys: ReadonlySet<string>) {
+  const isShared = tokens.some(({ bearers }) => bearers)
+  const isEach = tokens.some(({ each }) => each)
+  const isName = tokens.some(({ name, count }) => count > 1 && keys.has(weaponKey(`${count} ${name}`)))
+  const ways = isShared ? [isEach, !isEach] : [false]
+  return (isName ? [false, true] : [false]).flatMap((numbered) =>
+    ways.map((forEach) => ({ forEach, numbered })),
+  )
 }
 
 function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
@@ -45,8 +54,8 @@ function describedLoadout(composition: Composition, size: number, tokens: readon
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
   let best: (Fit & ListedGear) | undefined
-  for (const forEach of countings(tokens)) {
-    const gearListed = listedGear(tokens, gear, forEach)
+  for (const reading of readings(tokens, gear.keys)) {
+    const gearListed = listedGear(tokens, gear, reading)
     const { listed, unknown } = gearListed
     if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }
     for (const guess of guesses) {

@@ -9,7 +9,11 @@ export type Listed = ReadonlyMap<string, number>
 const MOST_PIECES = 4
 
 /** Puts names together again that were cut at their commas, counts or "and". */
-function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => boolean): WeaponToken[] {
+function wholeNames(
+  tokens: readonly WeaponToken[],
+  isKnown: (key: string) => boolean,
+  numbered: boolean,
+): WeaponToken[] {
   const whole: WeaponToken[] = []
   for (let at = 0; at < tokens.length; at++) {
     const first = tokens[at]!
@@ -31,7 +35,7 @@ function wholeNames(tokens: readonly WeaponToken[], isKnown: (key: string) => bo
     const counted = [`${first.count} ${name}`, `${first.count}x ${name}`].find((text) =>
       isKnown(weaponKey(text)),
     )
-    const inName = counted !== undefined && !isKnown(weaponKey(name))
+    const inName = counted !== undefined && (numbered || !isKnown(weaponKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
     // Readers that can't tell offer "A and B" beside "A" and "B".
@@ -54,12 +58,13 @@ export interface ListedGear {
 
 /**
  * Counts the known wargear. A weapon that is listed once for each of its profiles is one weapon. With `forEach`, the
- * number of an item goes for each model that is listed with it.
+ * number of an item goes for each model that is listed with it. With `numbered`, "2 Skorcha" is rather the option of
+ * that name than two of the weapon.
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
   { keys, names }: KnownGear,
-  forEach = false,
+  { forEach = false, numbered = false } = {},
 ): ListedGear {
   const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
@@ -72,7 +77,7 @@ export function listedGear(
     const sure = [weaponKey(name), bareWeaponKey(name), gearKey(name)].find(isKnown)
     return sure ?? (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
   }
-  const open = wholeNames(tokens, isKnown)
+  const open = wholeNames(tokens, isKnown, numbered)
   for (const token of open) {
     const { name, rule, bearers = 1 } = token
     const count = token.count * (forEach ? bearers : 1)
