@@ -117,6 +117,22 @@ test.each([
   }
 })
 
+test('a reminder that was unfolded is so when it falls due again', async () => {
+  const line = withUnits(wolves, { 'primary/Troops#2': 'Line Squad' })
+  const { page, open, shot } = await heresyDevice(product, [line, machines])
+  await open('/hh3/battle/setup')
+  await muster(page)
+  for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
+  await page.getByText('Tap for the full rule').click()
+  const unfolded = page.getByText('Tap to fold away')
+  await unfolded.waitFor()
+  await shot('hh3/reminder-unfolded')
+  await press(page, 'Pass The Turn')
+  await unfolded.waitFor({ state: 'detached' })
+  await press(page, 'Undo the last action')
+  await unfolded.waitFor()
+})
+
 /** Opens the setup, and begins or joins there. */
 async function rejoin({ page, open }: Device, as: string) {
   await open('/hh3/battle/setup')

@@ -31,11 +31,12 @@ export const remindersOf = ({ units, place, acting, session }: RoundView): HH3Re
 /** What the rules of the units on the table ask for now. */
 export function RememberSection({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('hh3Remember')
-  const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
+  const [opened, setOpened] = useState(view.unfolded.current)
   const reminders = remindersOf(view)
   const press = (key: string) => {
     const next = new Set(opened)
     if (!next.delete(key)) next.add(key)
+    view.unfolded.current = next
     setOpened(next)
   }
   return (
@@ -99,6 +100,9 @@ function ReminderCard({ reminder, force, theme, isOpen, onPress }: ReminderCardP
         {whoOf(reminder, force)}
       </Text>
       <RulesText inert text={trigger.text} numberOfLines={isOpen ? undefined : 2} />
+      <Text variant="caption" tone="muted">
+        {isOpen ? tr('Tap to fold away') : tr('Tap for the full rule')}
+      </Text>
     </ChoiceRow>
   )
 }

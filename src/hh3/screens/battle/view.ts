@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type RefObject, useMemo, useRef } from 'react'
 import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
 import { hexToRgba } from '@/theme/colour'
 import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
@@ -35,6 +35,8 @@ export interface RoundView {
   reactive: HH3Side
   ownSide: HH3Side
   open: (sheet: RoundSheet) => void
+  /** The reminders that the player unfolded: their section comes and goes, they stay so. */
+  unfolded: RefObject<ReadonlySet<string>>
 }
 
 export type SectionProps = PropsOf<RoundView>
@@ -83,6 +85,7 @@ export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | und
     () => sideThemes([one?.legion, two?.legion], ownSide),
     [one?.legion, two?.legion, ownSide, mode],
   )
+  const unfolded = useRef<ReadonlySet<string>>(new Set())
   return useMemo(() => {
     if (!data || !session || !one || !two) return
     const acting = session.turn.activeSide
@@ -97,6 +100,7 @@ export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | und
       reactive: otherSide(acting),
       ownSide,
       open,
+      unfolded,
     }
   }, [data, session, one, two, themes, ownSide, open])
 }
