@@ -107,3 +107,16 @@ test('“Auto Sync” fits its button in all languages', async () => {
     }
   }
 })
+
+test('the tabs’ labels are whole in all languages', async () => {
+  for (const language of ['en', ...Object.keys(LANGUAGES)]) {
+    const { page, seed, open, shot, context } = await product.device(NARROW)
+    await seed({ ...DEVICE, 'quorvel.prefs.language': language })
+    await open('/hh3')
+    const labels = page.getByRole('tab').getByText(/../)
+    await labels.nth(3).waitFor()
+    for (const label of await labels.all()) await isWhole(label)
+    await shot(`large-text/tabs-${language}`)
+    await context.close()
+  }
+})

@@ -22,6 +22,7 @@ export const HH3Tabs = () => (
           {
             name: 'datasheets',
             title: trc('nav', 'Battle Sheets'),
+            short: trc('tab', 'Battle Sheets'),
             icon: 'datasheets',
             unavailable: hasForce
               ? undefined

@@ -1,9 +1,11 @@
 import { Tabs } from 'expo-router'
 import type { ComponentProps } from 'react'
+import { type ColorValue, StyleSheet } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
+import { FitText } from '@/ui/FitText'
 import { Icon } from '@/ui/Icon'
 import { TabPage } from './TabPage'
 
@@ -14,10 +16,30 @@ export interface SectionTab {
   name: string
   /** Absent for a page without a tab of its own. */
   title?: string
+  /** Stands under the icon in place of the title, where that is long. */
+  short?: string
   icon?: ComponentProps<typeof Icon>['name']
   /** Why the tab is pale and does nothing, for a screen reader. */
   unavailable?: string
 }
+
+interface TabLabelProps {
+  text: string | undefined
+  color: ColorValue
+  beside: boolean
+}
+
+/** Shrinks until it fits its tab, however large the phone's texts are. */
+const TabLabel = ({ text, color, beside }: TabLabelProps) => (
+  <FitText
+    adjustsFontSizeToFit
+    numberOfLines={1}
+    minimumFontScale={0.5}
+    style={[styles.label, beside ? styles.beside : styles.below, { color }]}
+  >
+    {text}
+  </FitText>
+)
 
 /** The tab bar of a game's section. */
 export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
@@ -30,7 +52,6 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
         headerShown: false,
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,
-        tabBarLabelStyle: { fontFamily: FontFamily.medium, fontSize: 11, letterSpacing: 1 },
         tabBarStyle: {
           height: BAR_HEIGHT + bottom,
           paddingBottom: bottom,
@@ -39,7 +60,7 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
         },
       }}
     >
-      {tabs.map(({ name, title, icon, unavailable }) => (
+      {tabs.map(({ name, title, short = title, icon, unavailable }) => (
         <Tabs.Screen
           key={name}
           name={name}
@@ -48,6 +69,9 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
               ? { href: null }
               : {
                   title,
+                  tabBarLabel: ({ color, position }) => (
+                    <TabLabel text={short} color={color} beside={position === 'beside-icon'} />
+                  ),
                   tabBarIcon: ({ color }) => icon && <Icon name={icon} size={22} color={color as string} />,
                   tabBarAccessibilityLabel: unavailable ?? title,
                   tabBarItemStyle: unavailable ? { opacity: 0.45 } : undefined,
@@ -59,3 +83,9 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
     </Tabs>
   )
 }
+
+const styles = StyleSheet.create({
+  label: { fontFamily: FontFamily.medium, fontSize: 11, letterSpacing: 1, textAlign: 'center' },
+  below: { alignSelf: 'stretch' },
+  beside: { marginStart: 5 },
+})

@@ -25,6 +25,7 @@ function EditionTabs() {
         {
           name: 'datasheets',
           title: trc('nav', 'Battle Sheets'),
+          short: trc('tab', 'Battle Sheets'),
           icon: 'datasheets',
           unavailable: hasForce ? undefined : tr('Battle Sheets, unavailable until you set an active force'),
         },
