@@ -202,6 +202,9 @@ export interface KTEffect {
   on?: 'ranged' | 'melee'
   match?: string
   not?: string
+  /** Keywords of the operatives that have it, or of those that don't; without either, all do. */
+  only?: string[]
+  except?: string[]
   /** A condition in words: the player judges it. */
   if?: string
   wr?: string

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { KTEffect, KTOperative, KTTeamRules } from '../data/records'
+import { ktTeamRules } from '../data/rules'
+import { ktTeam } from '../data/teams'
 import { addRule, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
 
 const rifle = {
@@ -101,6 +103,19 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
+})
+
+test.each([
+  ['wyrmblade', 'Cult Knives', 'Cult knife', ['Kelermorph', 'Locus', 'Sanctus Sniper', 'Sanctus Talon']],
+  ['kommandos', 'Dynamite', 'Dynamite', ['Bomb Squig', 'Kommando Grot']],
+  ['legionaries', 'Malefic Blades', 'Malefic blade', []],
+])('a weapon from equipment, of %s: %s', (id, equipment, weapon, without) => {
+  const { operatives } = ktTeam(id)!
+  const lacking = operatives.filter((op) => {
+    const { weapons } = effectiveCard(op, sourcesFor(ktTeamRules(id), op, { equipment: [equipment] }))
+    return !weapons.some(({ name }) => name === weapon)
+  })
+  expect(lacking.map(({ name }) => name)).toEqual(without)
 })
 
 test.each<[KTEffect, string]>([

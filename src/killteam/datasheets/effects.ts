@@ -48,6 +48,11 @@ const withOptions = (rule: KTRule, choices: KTChoices | undefined): KTEffectSour
     .flatMap((option) => own(`${rule.name}: ${option.name}`, option.fx))
 }
 
+export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOperative): boolean {
+  const has = (keyword: string) => keywords.includes(keyword)
+  return (!only || only.some(has)) && !except?.some(has)
+}
+
 export function sourcesFor(
   rules: KTTeamRules | undefined,
   op: KTOperative,
@@ -56,7 +61,7 @@ export function sourcesFor(
 ): KTEffectSource[] {
   if (!rules) return []
   const hidden = unpickedOptions(rules, choices)
-  return [
+  const sources = [
     ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
     ...rules.strategy
       .filter(({ name }) => ploys.includes(name))
@@ -69,6 +74,12 @@ export function sourcesFor(
       .flatMap((name) => ruleNamed(rules.abilities, name) ?? [])
       .flatMap((rule) => own(rule.name, rule.fx)),
   ]
+  return sources.flatMap(({ name, fx }) =>
+    own(
+      name,
+      fx.filter((each) => fxFitsOperative(each, op)),
+    ),
+  )
 }
 
 const isWeaponFx = ({ wr, atk, hit, dmg, normal }: KTEffect): boolean =>

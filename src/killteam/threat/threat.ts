@@ -1,7 +1,7 @@
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
 import { ruleNamed } from '../data/rules'
-import { applyWeaponFx, fxFitsWeapon, improveTarget } from '../datasheets/effects'
+import { applyWeaponFx, fxFitsOperative, fxFitsWeapon, improveTarget } from '../datasheets/effects'
 import {
   type KTDamageReduction,
   type KTFightResult,
@@ -45,7 +45,7 @@ export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefin
       ...options.map((option) => ({ source: `${name}: ${option.name}`, fx: option.fx ?? [] })),
     ])
     .flatMap(({ source, fx }) => fx.map((effect, at) => ({ key: `${source}#${at}`, source, fx: effect })))
-    .filter(({ fx }) => isOfKind(fx, kind))
+    .filter(({ fx }) => isOfKind(fx, kind) && (!op || fxFitsOperative(fx, op)))
 }
 
 export const KT_MOST_ASSISTS = 4

@@ -132,6 +132,7 @@ function ruleBreaches(rule: KTRule): string[] {
 function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment]
   const cats = new Set(team.operatives.flatMap((op) => op.cats))
+  const keywords = new Set(team.operatives.flatMap((op) => op.keywords))
   const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
   const all = [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]
   return [
@@ -142,6 +143,10 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
     ...all
       .filter(({ killOpCat }) => killOpCat && !cats.has(killOpCat))
       .map(({ name }) => `${name}: nobody is of its category`),
+    ...all
+      .flatMap(({ fx = [] }) => fx.flatMap(({ only = [], except = [] }) => [...only, ...except]))
+      .filter((keyword) => !keywords.has(keyword))
+      .map((keyword) => `nobody has the keyword ${keyword}`),
     ...Object.values(rules.actions)
       .filter(({ ap }) => ap === undefined)
       .map(({ name }) => `${name}: costs no AP`),

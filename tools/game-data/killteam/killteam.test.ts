@@ -41,6 +41,11 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     '"battle-end" alone',
   ],
   ['a slip in a weapon', (team) => (team.operatives[0]!.weapons[0]!.wr = 'Rang 8"'), 'rules "Rang 8""'],
+  [
+    'an effect for nobody',
+    (_, rules) => (rules.equipment[0]!.fx = [{ move: 1, only: ['Squig'] }]),
+    'nobody has the keyword Squig',
+  ],
   ['a limit that counts nobody', (team) => team.limits.push({ category: 'Nob' }), 'nobody is Nob'],
 ])('the check finds %s', (_, change, fault) => {
   expect(changed(change)).toContain(fault)

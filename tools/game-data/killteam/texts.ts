@@ -56,6 +56,7 @@ export function readEffect(text: string): KTEffect {
       ;[fx.reroll, fx.how] = rest
     } else if (NUMBERS.has(key) && /^[+-]?\d+$/.test(value)) fx[key] = Number(value)
     else if (WORDS.has(key) && value) fx[key] = value
+    else if ((key === 'only' || key === 'except') && value) fx[key] = value.split(', ')
     else throw new Error(`no effect: "${part}"`)
   }
   return fx as KTEffect
