@@ -1,6 +1,8 @@
 import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
+import { primaryMissionFor } from '@/w40k/data/primaryMissions'
+import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
@@ -19,6 +21,7 @@ import { dealTurn } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { LiveState } from './messages'
+import { setupFromWire } from './setupWire'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -76,6 +79,26 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
     ...(mode === 'fixed' &&
       state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
   }
+}
+
+/**
+ * Where two phones of their pair began at once, this one may have begun with the answer of the one that gave way: what
+ * their side plays, and with it the missions, is for the one to say that goes on. Later corrections tell it themselves.
+ */
+function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
+  const { doubles, myDisposition, opponentDisposition, twist, primaryMission, cpLog } = session
+  const disposition = setup?.disposition
+  const isCorrected = cpLog.some(({ kind }) => kind === 'change')
+  if (!doubles || !disposition || disposition === opponentDisposition || isCorrected) return {}
+  const [mine, theirs] = [
+    primaryMissionFor(myDisposition, disposition),
+    primaryMissionFor(disposition, myDisposition),
+  ]
+  if (!mine || !theirs) return {}
+  const { myMission, oppMission } = applyTwistToMissions(twist, primaryMission, mine, theirs)
+  return setupFromWire(session, {
+    mine: { disposition, primaryMission: oppMission, opponentPrimaryMission: myMission },
+  })
 }
 
 function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): SessionPatch {
@@ -176,6 +199,7 @@ export function adoptState(battle: Battle, state: LiveState): SessionPatch {
   let now = battle
   const steps = [
     takeSide,
+    takeDisposition,
     takeChoices,
     (next: Battle) => withoutAnswered(battle.session, next),
     followPosition,

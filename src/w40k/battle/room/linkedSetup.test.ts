@@ -448,11 +448,12 @@ test('four phones know each other’s armies; one comes back, a fifth is not thr
 })
 
 test.each([
-  ['at the same moment', 0],
-  ['one after the other', 100],
+  ['at the same moment', 0, '10:00'],
+  ['one after the other', 100, '10:00'],
+  ['at the same moment, the later one with a slow clock', 0, '09:00'],
 ])(
   'both opponents confirm %s: one tracks, and both sides play the missions of its disposition',
-  async (_, apart) => {
+  async (_, apart, bosClock) => {
     const { ana, ash, bo, bea, code } = await four()
     const plays = (name: string, disposition: string, detachment: string) =>
       list(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
@@ -469,6 +470,7 @@ test.each([
     ana.choose({ ...ready, firstTurn: 'me' })
     ana.linked.beginnings.propose()
     await wait()
+    bo.setClock(`2026-03-01T${bosClock}:00.000Z`)
     bea.linked.beginnings.accept()
     if (apart) await wait(apart)
     bo.linked.beginnings.accept()

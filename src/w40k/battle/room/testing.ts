@@ -16,6 +16,7 @@ export async function createSetupPhone(
 ) {
   const phone = await createPhone(channels, list ? [list] : [], wait)
   let begun = 0
+  let clock = '2026-03-01T10:00:00.000Z'
 
   function open(draft?: SetupDraft) {
     // All phones of a test share what a real one stores for itself.
@@ -30,7 +31,7 @@ export async function createSetupPhone(
     })
     const setup = createSetupStore(around())
     const linked = createLinkedSetup(setup, phone.client, () => {
-      const session = battleFromSetup(setup.data.getState(), '2026-03-01T10:00:00.000Z')
+      const session = battleFromSetup(setup.data.getState(), clock)
       if (!session || phone.store.data.getState().session) return
       begun += 1
       phone.store.startSession(session)
@@ -70,6 +71,10 @@ export async function createSetupPhone(
     },
     choose: (choices: Partial<SetupChoices>) => opened.setup.change(choices),
     setList: (next: Roster | undefined) => opened.setList(next),
+    /** What the phone takes for the time at which its battle begins. */
+    setClock(time: string): void {
+      clock = time
+    },
     /** The app ends without a word, and is opened again with what it has stored of the setup. */
     restart(): void {
       const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =
