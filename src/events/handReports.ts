@@ -52,6 +52,27 @@ export const joinableGame = (
       undefined,
     )
 
+/** A phone's clock may be wrong by so much; no two games of a player end within it. */
+const CLOCK_SLIP_MS = 3_600_000
+
+/**
+ * Whether a game of the two counts since then, but for games of `others`: the player has reported it, or the organizer
+ * has entered it.
+ */
+export const countsSince = (
+  pairings: readonly Pairing[],
+  [player, opponent]: readonly [string, string],
+  since: string,
+  others: (battleId: string) => boolean,
+): boolean =>
+  pairings.some(
+    (game) =>
+      opponentIn(game, player) === opponent &&
+      (game.organizerRuled || reportBy(game, player, 'mine')) &&
+      Date.parse(game.createdAt ?? '') >= Date.parse(since) - CLOCK_SLIP_MS &&
+      !(game.battleId && others(game.battleId)),
+  )
+
 /** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */
 export type ReportEffect = 'new' | 'sets' | 'confirms' | 'disputes' | 'ruled'
 

@@ -4,6 +4,7 @@ import { reportLeagueGame, reportPairingResult } from '@/events/service/results'
 import { createTurns } from '@/platform/turns'
 import type { BattleRecord } from '../records'
 import { publishList } from './archive'
+import type { GetBattle } from './lateReport'
 import { entersPublicStats, gameKeyFor, opponentListToPublish, toStatsRow } from './publicGame'
 
 /** What the service hears of a finished battle without a tap: the public statistics and the event. */
@@ -16,25 +17,35 @@ async function submitGame(battle: BattleRecord): Promise<boolean> {
   return battle.roomCode ? postGameClaim(row) : submitGameStats([row])
 }
 
-/** A game that nobody paired is reported once: later its player may have typed it in, and it would count twice. */
-async function reportEventResult(battle: BattleRecord, again: boolean): Promise<boolean> {
+/** With the player's log where an earlier try may have failed. */
+async function reportLeague(battle: BattleRecord, again?: GetBattle): Promise<{ error: string | null }> {
+  const { eventId = '', eventOpponentId = '', myScore, opponentScore } = battle
+  if (again) {
+    // The start carries no code for this, and without a network it may not come.
+    const late = await import('./lateReport').catch(() => undefined)
+    const owed = late ? await late.isOwed(battle, again) : { data: null, error: notReached() }
+    if (!owed.data) return owed
+  }
+  return reportLeagueGame(eventId, eventOpponentId, myScore, opponentScore, gameKeyFor(battle), battle)
+}
+
+async function reportEventResult(battle: BattleRecord, again?: GetBattle): Promise<boolean> {
   const { eventId, eventPairingId, eventOpponentId, myScore, opponentScore } = battle
   let report: Promise<{ error: string | null }> | undefined
   if (eventPairingId) report = reportPairingResult(eventPairingId, myScore, opponentScore, battle)
-  else if (eventId && eventOpponentId && !again)
-    report = reportLeagueGame(eventId, eventOpponentId, myScore, opponentScore, gameKeyFor(battle), battle)
+  else if (eventId && eventOpponentId) report = reportLeague(battle, again)
   const error = (await report)?.error
   if (error) console.warn('The event did not take the result; its organizer can enter it:', error)
-  return !eventPairingId || error !== notReached()
+  return error !== notReached()
 }
 
 const inTurn = createTurns()
 
 /**
  * Told again after its scores have changed, a battle counts as it is then. Nothing waits for this. Answers whether the
- * service has heard of it; `again` says that it may have not.
+ * service has heard of it. `again`, the player's log, is given where an earlier try may have failed.
  */
-export const tellService = (battle: BattleRecord, again = false): Promise<boolean> =>
+export const tellService = (battle: BattleRecord, again?: GetBattle): Promise<boolean> =>
   inTurn(async () => {
     const heard = await Promise.all([reportEventResult(battle, again), submitGame(battle)])
     return heard.every(Boolean)

@@ -36,9 +36,14 @@ export function createTeller(storage: TextStore, getBattle: (id: string) => Batt
 
   async function tell(battle: BattleRecord): Promise<void> {
     const since = Date.now()
+    let again = false
     // First, since the app may be closed before the service answers.
-    await change((untold) => [...others(battle, untold), { id: battle.id, since }])
-    if (await tellService(battle)) await change((untold) => others(battle, untold))
+    await change((untold) => {
+      again = untold.some(({ id }) => id === battle.id)
+      return [...others(battle, untold), { id: battle.id, since }]
+    })
+    if (await tellService(battle, again ? getBattle : undefined))
+      await change((untold) => others(battle, untold))
   }
 
   let running = false
@@ -49,7 +54,7 @@ export function createTeller(storage: TextStore, getBattle: (id: string) => Batt
     try {
       for (const { id } of readUntold(await storage.get(KEY))) {
         const battle = getBattle(id)
-        if (battle && (await tellService(battle, true))) await change((untold) => others(battle, untold))
+        if (battle && (await tellService(battle, getBattle))) await change((untold) => others(battle, untold))
       }
     } catch (error) {
       console.warn('Battles to tell of could not be read', error)

@@ -1,0 +1,80 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
+import { joinEvent } from '@/events/service/entries'
+import { getEventBundle } from '@/events/service/reads'
+import { recordLeagueGame } from '@/events/service/results'
+import { createEvent, updateEvent } from '@/events/service/running'
+import { reportGameByHand } from '@/events/service/sendReport'
+import { by, got, startPlayers } from '@/events/service/testing'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { BattleRecord } from '../records'
+import { createTeller } from './untold'
+
+vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
+
+const { host, ann, bob } = startPlayers('host', 'ann', 'bob')
+const failing = async () => ({ data: null, error: { message: 'TypeError: Failed to fetch' } })
+const offline = { id: '', client: { rpc: failing } as unknown as SupabaseClient }
+
+/** A running league of Ann and Bob, and Ann's phone with two battles against him that the service hasn't heard of. */
+async function playedOffline() {
+  account.setState({ cachedId: ann.id })
+  const open = { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 3 } as const
+  const { id: eventId } = await got(host, () => createEvent(host.id, open))
+  const join = async (player: typeof ann, name: string) =>
+    (await got(player, () => joinEvent(eventId, player.id, { name }))).id
+  const [player, opponent] = [await join(ann, 'Ann'), await join(bob, 'Bob')]
+  await got(host, () => updateEvent(eventId, { status: 'active' }))
+  const now = new Date().toISOString()
+  const battles = [60, 70].map(
+    (myScore): BattleRecord => ({
+      id: `${eventId} ${myScore}`,
+      createdAt: now,
+      updatedAt: now,
+      date: now.slice(0, 10),
+      opponentName: 'Bob',
+      rosterName: 'Horde',
+      myFactionId: 'orks',
+      opponentFactionId: 'aeldari',
+      result: 'win',
+      myScore,
+      opponentScore: 50,
+      primaryMission: 'Take and Hold',
+      secondaryMission: '',
+      eventId,
+      eventOpponentId: opponent,
+    }),
+  )
+  const teller = createTeller(createMemoryStore(), (id) => battles.find((battle) => battle.id === id))
+  const games = async () => {
+    const { pairings } = await got(host, () => getEventBundle(eventId))
+    return pairings.map(({ p1Score, p2Score }) => `${p1Score}:${p2Score}`).sort()
+  }
+  return { eventId, player, opponent, battles, ...teller, games }
+}
+
+test('league games that ended without a connection are reported later, each once', async () => {
+  const { battles, tell, tellAgain, games } = await playedOffline()
+  for (const battle of battles) await by(offline, () => tell(battle))
+  expect(await games()).toEqual([])
+  await by(ann, tellAgain)
+  await by(ann, tellAgain)
+  expect(await games()).toEqual(['60:50', '70:50'])
+})
+
+test.each(['player', 'organizer'])(
+  'a league game that its %s has typed in meanwhile counts once',
+  async (who) => {
+    const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
+    await by(offline, () => tell(battles[0]!))
+    const scores = { mine: 60, theirs: 50 }
+    if (who === 'player')
+      await by(ann, () =>
+        reportGameByHand({ eventId, player, opponent, scores, pairings: [], key: 'hand-1' }),
+      )
+    else await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [60, 50]))
+    await by(ann, tellAgain)
+    expect(await games()).toEqual(['60:50'])
+  },
+)
