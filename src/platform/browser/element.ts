@@ -1,4 +1,5 @@
-import { createElement, type ReactElement, type ReactNode, type RefCallback, type RefObject } from 'react'
+import type { ReactElement, ReactNode, RefCallback, RefObject } from 'react'
+import { jsx } from 'react/jsx-runtime'
 import { StyleSheet, UIManager } from 'react-native'
 import AccessibilityUtil from 'react-native-web/dist/modules/AccessibilityUtil'
 
@@ -39,7 +40,7 @@ export function elementOf(
   style: Style[],
   dir?: string,
 ): ReactElement | undefined {
-  const given: Record<string, unknown> = { dir }
+  const given: Record<string, unknown> = { dir, children: props.children }
   for (const prop in props) {
     const value = props[prop]
     if (value === undefined || value === null) continue
@@ -71,7 +72,7 @@ export function elementOf(
   given.className = className || undefined
   given.style = inline ?? undefined
   if (ref) given.ref = measurable(ref as ElementRef)
-  return createElement(type, given, props.children)
+  return jsx(type as 'div', given)
 }
 
 const resolve = StyleSheet as unknown as (style: Style, options: object) => [string, object | null]
