@@ -476,17 +476,26 @@ const SIZES: [title: string, text: string, says: string[]][] = [
     gw('Orks', 'War Horde', '1x Meganobz (175 points)'),
     ['5× Meganobz'],
   ],
-  ...['2x Trukk (120 pts)', '2 x Trukk - 120pts', 'Trukk x2 (120 pts)', '2× Trukk (110 pts)'].map(
-    (line): [string, string, string[]] => [
-      `two units, as players write: ${line}`,
-      gw('Orks', 'War Horde', `${line}\n\nGretchin (45 pts)`),
-      ['1× Trukk #1', '1× Trukk #2', '10× Gretchin'],
-    ],
-  ),
+  ...[
+    '2x Trukk (120 pts)',
+    '2 x Trukk - 120pts',
+    '2 Trukks - 120pts',
+    'Trukk x2 (120 pts)',
+    '2× Trukk (110 pts)',
+  ].map((line): [string, string, string[]] => [
+    `two units, as players write: ${line}`,
+    gw('Orks', 'War Horde', `${line}\n\nGretchin (45 pts)`),
+    ['1× Trukk #1', '1× Trukk #2', '10× Gretchin'],
+  ]),
   [
-    'several units of several models, but no size of one',
+    'several units of several models',
     gw('Orks', 'War Horde', '2x Boyz (170 pts)\n\n9x Boyz (85 pts)\n\n2x Meganobz (70 pts)'),
     ['10× Boyz #1', '10× Boyz #2', '10× Boyz #3', '2× Meganobz'],
+  ],
+  [
+    'as many units as each has models, the last one dearer',
+    gw('Orks', 'War Horde', '3x Meganobz (355 pts)'),
+    ['3× Meganobz #1', '3× Meganobz #2', '3× Meganobz #3'],
   ],
 ]
 
@@ -541,11 +550,14 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     'Mine [85 pts]\nOrks\nDetachment: War Horde\n\nBoyz [85 pts]\n• 9 Boy with 9x Choppa, 9x Slugga, 9x Shoota\n• 1 Nob with Big choppa\nCreated with WarOrgan',
     '10× Boyz: 9× Shoota, 9× Slugga, Big Choppa, 9× Choppa',
   ],
-  [
-    'a number for both of two units',
-    gw('Orks', 'War Horde', '2x Battlewagon (320 pts)\n  • 4x Big shoota\n  • 1x Wreckin’ ball'),
-    "1× Battlewagon #1: 2× Big Shoota, Crushin' Bulk, Wreckin' Ball\n1× Battlewagon #2: 2× Big Shoota, Crushin' Bulk",
-  ],
+  ...[
+    ['the sums of two units', '4x Big shoota\n  • 2x Wreckin’ ball'],
+    ['what each of two units has', '2x Big shoota\n  • 1x Wreckin’ ball'],
+  ].map(([title = '', gear]): [string, string, string] => [
+    title,
+    gw('Orks', 'War Horde', `2x Battlewagon (320 pts)\n  • ${gear}`),
+    [1, 2].map((n) => `1× Battlewagon #${n}: 2× Big Shoota, Crushin' Bulk, Wreckin' Ball`).join('\n'),
+  ]),
   [
     'what a unit cannot carry is told',
     gw(

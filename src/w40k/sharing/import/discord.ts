@@ -10,6 +10,7 @@ import {
   readSize,
 } from './listLines'
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { numberedName } from './weaponTokens'
 
 /** A long post is cut into numbered parts. */
 const isPartHeader = (line: string): boolean => /^\s*\(\d+\/\d+\)\s*$/.test(line)
@@ -55,12 +56,11 @@ function unitOf(line: string): ParsedUnit {
   const priced = pricedLine(line, /^\s*(?:$|-\s)/)
   const [plainName = '', ...plainItems] = line.split(/\s-\s/)
   const items = priced ? ` ${priced.rest}`.split(/\s-\s/) : plainItems
-  const [counted = '', size = 1] = /^(\d+)x\s+/i.exec(line) ?? []
   const unit: ParsedUnit = {
-    name: (priced?.name ?? plainName).slice(counted.length).trim(),
-    ...(priced ? { points: priced.points } : { unsure: true }),
     // One model has no number.
-    size: Number(size),
+    size: 1,
+    ...numberedName((priced?.name ?? plainName).trim()),
+    ...(priced ? { points: priced.points } : { unsure: true }),
   }
   for (const item of items) {
     const enhancement = labelledText(item, /^\s*(?:enhancement|upgrade)\s*:/i)

@@ -175,10 +175,13 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
 }
 
 /** Everything but whole units that the list names and that is left out. */
-export const leftOutOf = ({ unread, units }: MatchedArmy): string[] => [
-  ...unread,
-  ...units.flatMap((unit) => (unit.unread?.length ? `${unit.unread.join(', ')} (${unit.unitName})` : [])),
-]
+export function leftOutOf({ unread, units }: MatchedArmy): string[] {
+  const gear = units.flatMap((unit) =>
+    unit.unread?.length ? `${unit.unread.join(', ')} (${unit.unitName})` : [],
+  )
+  // Copies of a unit mostly lack the same.
+  return [...new Set([...unread, ...gear])]
+}
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
   units.flatMap((unit) => (unit.matched ? [] : [unit.parsed.name]))

@@ -227,23 +227,25 @@ function finished(draft: Draft, original: ParsedUnit, tierIndex: number): Matche
   }
 }
 
-/**
- * The units of a line that tells several. What only one can have goes to the first, and wargear is shared out, unless
- * the line names it without numbers.
- */
-function separateUnits(unit: ParsedUnit, n: number, { points = 0, found }: Draft): ParsedUnit[] {
-  const { name, weapons = [] } = unit
-  const isCounted = weapons.some(({ count }) => count > 1)
-  const shareOf = (count: number, at: number) => Math.floor((count + n - 1 - at) / n)
+/** The units of a line that may tell several: what only one can have goes to the first. */
+function unitsOfLine(unit: ParsedUnit, draft: Draft): ParsedUnit[] {
+  const { datasheet, alliedFactionId, points = 0, found } = draft
+  const n = unitsTold(datasheet, alliedFactionId !== undefined, draft)
+  if (n === 1) return [unit]
+  const { name, size, weapons = [] } = unit
+  // The numbers are sums where they can be shared out, else what each unit has.
+  const isSum = weapons.every(({ count, bearers = 0 }) => count % n === 0 && bearers % n === 0)
+  const each = isSum
+    ? weapons.map((token) => ({
+        ...token,
+        count: token.count / n,
+        bearers: token.bearers && token.bearers / n,
+      }))
+    : weapons
   return Array.from({ length: n }, (_, at) => ({
-    ...(at ? { name } : { ...unit, size: undefined, models: undefined }),
+    ...(at ? { name, size } : { ...unit, models: undefined }),
     points: Math.round(points / n) + (at ? 0 : (found?.points ?? 0)),
-    weapons: isCounted
-      ? weapons.flatMap((token) => {
-          const count = shareOf(token.count, at)
-          return count ? { ...token, count, bearers: token.bearers && shareOf(token.bearers, at) } : []
-        })
-      : weapons,
+    weapons: each,
   }))
 }
 
@@ -261,14 +263,16 @@ export function* matchedUnits(
   }
   const matched = new Map<ParsedUnit, MatchedUnit>()
   const drafts: { unit: ParsedUnit; draft: Draft }[] = []
-  const told = [...units]
-  for (const unit of told) {
-    const character = builtCharacter(unit, sources)
-    const draft = character ? undefined : draftOf(unit, sources)
-    const n = draft ? unitsTold(draft.datasheet, draft.alliedFactionId !== undefined, draft) : 1
-    if (draft && n > 1) told.splice(told.indexOf(unit) + 1, 0, ...separateUnits(unit, n, draft))
-    else if (draft) drafts.push({ unit, draft })
-    else matched.set(unit, character ?? unmatchedUnit(unit))
+  const told: ParsedUnit[] = []
+  for (const line of units) {
+    const character = builtCharacter(line, sources)
+    const lineDraft = character ? undefined : draftOf(line, sources)
+    for (const unit of lineDraft ? unitsOfLine(line, lineDraft) : [line]) {
+      const draft = unit === line ? lineDraft : draftOf(unit, sources)
+      if (draft) drafts.push({ unit, draft })
+      else matched.set(unit, character ?? unmatchedUnit(unit))
+      told.push(unit)
+    }
     yield
   }
   const copiesOf = groupBy(drafts, ({ draft }) => `${draft.alliedFactionId ?? ''}:${draft.datasheet.id}`)
@@ -284,5 +288,5 @@ export function* matchedUnits(
       yield
     }
   }
-  return told.flatMap((unit) => matched.get(unit) ?? [])
+  return told.map((unit) => matched.get(unit)!)
 }

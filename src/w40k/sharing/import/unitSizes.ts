@@ -1,4 +1,4 @@
-import type { Datasheet } from '@/w40k/data/records'
+import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
 import type { ParsedUnit } from './parsedArmy'
@@ -30,20 +30,35 @@ function nearest<T>(candidates: readonly T[], difference: (candidate: T) => numb
 /** More of one unit is a slip of the keyboard. */
 const MAX_COPIES = 12
 
-const beyondSizeOf = ({ composition }: Datasheet): number =>
-  (composition?.models ?? []).reduce((sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0), 0)
+/** `raised`: of a copy so late in the list that it costs more. */
+const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: boolean): number =>
+  (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ??
+  pricingFor(datasheet, allied)[at]!.points
+
+/** The places of the sizes that have so many models. */
+function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: number | undefined): number[] {
+  const beyond = (composition?.models ?? []).reduce(
+    (sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0),
+    0,
+  )
+  return [...rows.keys()].filter((at) => {
+    const { models = 0 } = rows[at]!
+    return n !== undefined && models <= n && n <= models + beyond
+  })
+}
 
 /**
- * How many units a line such as "2x Trukk (120 pts)" tells: a number that is no size of the unit is one of units where
- * the price is nearer to theirs than to that of a single one.
+ * How many units a line such as "2x Trukk (120 pts)" tells: its number is one of units where the price is nearer to
+ * theirs than to that of a single one. "3x Meganobz" may be three units of three.
  */
 export function unitsTold(datasheet: Datasheet, allied: boolean, { points, parsed }: SizedCopy): number {
   const { size: n = 1 } = parsed
   const rows = pricingFor(datasheet, allied)
-  const beyond = beyondSizeOf(datasheet)
-  const isSize = rows.some(({ models = 0 }) => models <= n && n <= models + beyond)
-  if (isSize || !rows.length || !points || n < 2 || n > MAX_COPIES) return 1
-  const offFor = (units: number) => Math.min(...rows.map((row) => Math.abs(units * row.points - points)))
+  if (!rows.length || !points || n < 2 || n > MAX_COPIES) return 1
+  const sized = tiersOf(datasheet, rows, n)
+  const tiers = sized.length ? sized : [...rows.keys()]
+  const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
+  const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
   return offFor(n) <= offFor(1) ? n : 1
 }
 
@@ -56,19 +71,13 @@ function guessSize(
 ): Guess {
   const rows = pricingFor(datasheet, allied)
   const all = rows.map((_, at) => at)
-  const beyond = beyondSizeOf(datasheet)
-  const withModels = (n: number | undefined) =>
-    all.filter(
-      (at) => n !== undefined && (rows[at]!.models ?? 0) <= n && n <= (rows[at]!.models ?? 0) + beyond,
-    )
-  const priceAt = (at: number) =>
-    (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ?? rows[at]!.points
+  const priceAt = (at: number) => priceOf(datasheet, allied, at, raised)
   const isPrice = (at: number) => priceAt(at) === points
   const bestArmed = (tiers: readonly number[]) =>
     tiers.length > 1 ? nearest(tiers, (at) => kitAt(at)?.distance ?? 0) : tiers
 
-  const counted = withModels(parsed.models)
-  const numbered = withModels(parsed.size)
+  const counted = tiersOf(datasheet, rows, parsed.models)
+  const numbered = tiersOf(datasheet, rows, parsed.size)
   // Some tools write "1x" before every unit.
   const isOneOfEach = parsed.size === 1 && !numbered.some(isPrice) && all.some(isPrice)
   const told = counted.length ? counted : isOneOfEach ? [] : numbered

@@ -60,18 +60,18 @@ export function addWeaponTokens(
   }
 }
 
-/** "10x Boyz", "2 x Trukk", "Trukk x2" */
-const NUMBERED = /^(?:(\d+)\s?[x×]\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+))?$/i
+/** "10x Boyz", "2 x Trukk", "2 Trukks", "Trukk x2" */
+const NUMBERED = /^(?:(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+))?$/i
+
+export function numberedName(text: string): { name: string; size?: number } {
+  const [, before, name = text, behind] = NUMBERED.exec(text) ?? []
+  const size = before ?? behind
+  return { name, ...(size && { size: Number(size) }) }
+}
 
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
-  const [, before, bare = name, behind] = NUMBERED.exec(name) ?? []
-  const size = before ?? behind
-  const unit: ParsedUnit = {
-    name: bare,
-    ...(size && { size: Number(size) }),
-    ...(points !== undefined && { points }),
-  }
+  const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
   const kept: string[] = []
   for (const item of rest.replace(/^[\s:·•,–-]+/, '').split(/,|\s•\s/)) {
     const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
