@@ -56,21 +56,21 @@ export const joinableGame = (
 const CLOCK_SLIP_MS = 3_600_000
 
 /**
- * Whether a game of the two counts since then, but for games of `others`: the player has reported it, or the organizer
- * has entered it.
+ * Whether a game of the two counts since then: the player has typed it in, or the organizer has entered it. Those of
+ * logged battles were reported as such, and may be again.
  */
 export const countsSince = (
   pairings: readonly Pairing[],
   [player, opponent]: readonly [string, string],
   since: string,
-  others: (battleId: string) => boolean,
+  isLogged: (battleId: string) => boolean,
 ): boolean =>
   pairings.some(
     (game) =>
       opponentIn(game, player) === opponent &&
       (game.organizerRuled || reportBy(game, player, 'mine')) &&
       Date.parse(game.createdAt ?? '') >= Date.parse(since) - CLOCK_SLIP_MS &&
-      !(game.battleId && others(game.battleId)),
+      !(game.battleId && isLogged(game.battleId)),
   )
 
 /** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */

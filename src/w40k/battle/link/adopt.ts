@@ -21,7 +21,6 @@ import { dealTurn } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { LiveState } from './messages'
-import { setupFromWire } from './setupWire'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -96,9 +95,7 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
   ]
   if (!mine || !theirs) return {}
   const { myMission, oppMission } = applyTwistToMissions(twist, primaryMission, mine, theirs)
-  return setupFromWire(session, {
-    mine: { disposition, primaryMission: oppMission, opponentPrimaryMission: myMission },
-  })
+  return { opponentDisposition: disposition, primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
 function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): SessionPatch {

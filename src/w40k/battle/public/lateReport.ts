@@ -8,12 +8,12 @@ export type GetBattle = (id: string) => BattleRecord | undefined
 
 /** Whether a league game that the service may not have heard of is still to be reported: somebody may have typed it in. */
 export async function isOwed(battle: BattleRecord, getBattle: GetBattle): Promise<EventResult<boolean>> {
-  const { id, eventId = '', eventOpponentId = '', createdAt } = battle
+  const { eventId = '', eventOpponentId = '', createdAt } = battle
   const { data, error } = await getEventBundle(eventId)
   if (error !== null) return { data, error }
   const identity = identityOf(account.getState())
   const me = data.players.find(({ userId }) => userId === identity)
-  const isOther = (battleId: string) => battleId !== id && getBattle(battleId) !== undefined
-  const owed = me !== undefined && !countsSince(data.pairings, [me.id, eventOpponentId], createdAt, isOther)
+  const isLogged = (battleId: string) => getBattle(battleId) !== undefined
+  const owed = me !== undefined && !countsSince(data.pairings, [me.id, eventOpponentId], createdAt, isLogged)
   return { data: owed, error: null }
 }

@@ -63,6 +63,18 @@ test('league games that ended without a connection are reported later, each once
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
+test('a league game whose first report was heard, but not answered, takes its last scores', async () => {
+  const { battles, tell, games } = await playedOffline()
+  const rpc = async (...call: Parameters<typeof ann.client.rpc>) => {
+    await ann.client.rpc(...call)
+    return failing()
+  }
+  await by({ id: '', client: { rpc } as unknown as SupabaseClient }, () => tell(battles[0]!))
+  expect(await games()).toEqual(['60:50'])
+  await by(ann, () => tell({ ...battles[0]!, myScore: 65 }))
+  expect(await games()).toEqual(['65:50'])
+})
+
 test.each(['player', 'organizer'])(
   'a league game that its %s has typed in meanwhile counts once',
   async (who) => {
