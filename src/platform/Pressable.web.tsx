@@ -8,101 +8,34 @@ import {
   type View,
   type ViewStyle,
 } from 'react-native'
+import {
+  addNode,
+  attachListeners,
+  removeNode,
+} from 'react-native-web/dist/modules/useResponderEvents/ResponderSystem'
 import type { Style } from './browser/element'
 import { viewElement } from './browser/View'
 
 type Props = PressableProps & { ref?: Ref<View> }
 
-/** A finger that rests so long means something else than a tap. */
-const LONG_PRESS_MS = 500
-const REST_PX = 10
-
-/** From a finger's coming to the click that follows its going. */
-interface Press {
-  x: number
-  y: number
-  byMouse: boolean
-  /** What was marked on the page before. */
-  marked: string
-  wait?: ReturnType<typeof setTimeout>
-  isDown: boolean
-  wasLong: boolean
-}
-
-/** Of nested buttons, the innermost takes the finger. */
-const taken = new WeakSet<Event>()
-
 /**
- * What can be pressed. The browser tells what is a tap: a scroll or a drag cancels it. The library's own version also
- * follows pointers that only pass by, and costs as much as five plain elements.
+ * What can be pressed. The browser tells what is a tap: a scroll cancels it. The library's own version also follows
+ * pointers that only pass by, and costs as much as five plain elements.
  */
 export function Pressable(props: Props) {
   const { children, disabled, onPress, onLongPress, onPressIn, onPressOut, hitSlop, style, ...others } = props
   const { accessibilityState, accessibilityValue, accessibilityHint, delayLongPress, ...element } = others
   const [pressed, setPressed] = useState(false)
-  const press = useRef<Press>(null)
+  const latest = useRef(props)
+  latest.current = props
   const state = { pressed } as PressableStateCallbackType
   const showsPress = typeof style === 'function' || typeof children === 'function'
 
-  function begin(event: PointerEvent) {
-    if (event.button || taken.has(event.nativeEvent)) return
-    taken.add(event.nativeEvent)
-    const { clientX: x, clientY: y, pointerType } = event
-    const now: Press = {
-      x,
-      y,
-      byMouse: pointerType === 'mouse',
-      marked: markedText(),
-      isDown: true,
-      wasLong: false,
-    }
-    press.current = now
-    if (onLongPress) {
-      now.wait = setTimeout(() => {
-        now.wasLong = true
-        onLongPress(asGesture(event))
-      }, delayLongPress ?? LONG_PRESS_MS)
-    }
-    if (showsPress) setPressed(true)
-    onPressIn?.(asGesture(event))
-  }
-
-  function move({ clientX, clientY }: PointerEvent) {
-    const { current } = press
-    if (current && Math.hypot(clientX - current.x, clientY - current.y) > REST_PX) clearTimeout(current.wait)
-  }
-
-  function end(event: PointerEvent) {
-    const { current } = press
-    if (!current?.isDown) return
-    current.isDown = false
-    clearTimeout(current.wait)
-    if (pressed) setPressed(false)
-    onPressOut?.(asGesture(event))
-  }
-
-  function click(event: MouseEvent) {
-    event.stopPropagation()
-    // Keys and screen readers click without a press.
-    const current = event.detail ? press.current : null
-    const marked = markedText()
-    // Whoever marks a text with the mouse doesn't press what it stands on.
-    if (current && (current.wasLong || (marked && marked !== current.marked))) event.preventDefault()
-    else onPress?.(asGesture(event))
-  }
-
   const handlers = {
-    onPointerDown: begin,
-    onPointerUp: end,
-    onPointerCancel: end,
-    onPointerLeave: end,
-    onClick: click,
+    onPointerDown: (event: PointerEvent) => begin(event, latest, showsPress ? setPressed : undefined),
+    onClick: (event: MouseEvent) => click(event, onPress),
     onKeyDown: pressByKey,
-    // A finger that rests would else open the browser's menu.
-    ...(onLongPress && {
-      onPointerMove: move,
-      onContextMenu: (event: MouseEvent) => press.current?.byMouse || event.preventDefault(),
-    }),
+    onContextMenu: onLongPress && keepMenuAway,
   }
   const content = typeof children === 'function' ? children(state) : children
   return viewElement(
@@ -111,8 +44,8 @@ export function Pressable(props: Props) {
       ...(accessibilityState && statesOf(accessibilityState, props)),
       'aria-description':
         [accessibilityValue?.text, accessibilityHint].filter(Boolean).join('. ') || undefined,
-      'aria-disabled': disabled,
-      tabIndex: disabled || props.focusable === false ? -1 : 0,
+      'aria-disabled': disabled || undefined,
+      tabIndex: props.tabIndex ?? (disabled || props.focusable === false ? -1 : 0),
       ...(!disabled && handlers),
       children: hitSlop ? (
         <>
@@ -130,18 +63,125 @@ export function Pressable(props: Props) {
   )
 }
 
+/** A finger that rests so long means something else than a tap. */
+const LONG_PRESS_MS = 500
+/** It may tremble this far. */
+const REST_PX = 10
+
+/** From a finger's coming to the click that follows its going. */
+interface Press {
+  start: Event
+  element: Element
+  x: number
+  y: number
+  byMouse: boolean
+  wait?: ReturnType<typeof setTimeout>
+  wasLong?: boolean
+  /** A sheet follows the finger by now, or the mouse marks a text. */
+  isTaken?: boolean
+  end?: () => void
+}
+
+interface Place {
+  pageX: number
+  pageY: number
+}
+
+/** There is one at a time: a second finger presses nothing. */
+let press: Press | undefined
+
+function begin(event: PointerEvent, latest: { current: Props }, show?: (pressed: boolean) => void) {
+  const { nativeEvent: start, currentTarget: element, pageX: x, pageY: y } = event
+  // Of nested buttons, the innermost takes the finger.
+  if (press?.start === start) return
+  clearTimeout(press?.wait)
+  if (!event.isPrimary) return
+  press?.end?.()
+  press = undefined
+  if (event.button) return
+
+  const now: Press = { start, element, x, y, byMouse: event.pointerType === 'mouse' }
+  press = now
+  now.end = () => {
+    now.end = undefined
+    clearTimeout(now.wait)
+    removeEventListener('pointerup', release)
+    removeEventListener('pointercancel', release)
+    show?.(false)
+    latest.current.onPressOut?.(asGesture(event))
+    // What has vanished under the finger isn't told of its going.
+    if (!element.isConnected) removeNode(HELD)
+  }
+  const release = () => now.end?.()
+  // Not on the element, which may be gone or disabled by then.
+  addEventListener('pointerup', release)
+  addEventListener('pointercancel', release)
+  attachListeners()
+  addNode(HELD, element, GESTURE)
+
+  const { onLongPress, onPressIn, delayLongPress } = latest.current
+  if (onLongPress) {
+    now.wait = setTimeout(() => {
+      const { disabled, onLongPress } = latest.current
+      if (disabled || !onLongPress || !element.isConnected) return
+      now.wasLong = true
+      onLongPress(asGesture(event))
+    }, delayLongPress ?? LONG_PRESS_MS)
+  }
+  show?.(true)
+  onPressIn?.(asGesture(event))
+}
+
+const hasMoved = ({ x, y }: Press, { pageX, pageY }: Place) => Math.hypot(pageX - x, pageY - y) > REST_PX
+
+/** What is held takes part in the library's gestures: sheets and rows around it wait until the finger drags. */
+const HELD = 'held'
+const GESTURE = {
+  onStartShouldSetResponder: ({ currentTarget }: { currentTarget: unknown }) =>
+    currentTarget === press?.element,
+  onResponderMove({ nativeEvent }: { nativeEvent: Place }) {
+    if (press && hasMoved(press, nativeEvent)) clearTimeout(press.wait)
+  },
+  // A finger that rests opens the browser's menu, and still rests.
+  onResponderTerminationRequest: ({ nativeEvent }: { nativeEvent: Event }) =>
+    nativeEvent.type !== 'contextmenu',
+  onResponderTerminate() {
+    if (!press) return
+    press.isTaken = true
+    press.end?.()
+  },
+}
+
 /** Who is told of a press asks for no more than both kinds of event have. */
 const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as GestureResponderEvent
 
-const markedText = () => String(getSelection() ?? '')
+function click(event: MouseEvent, onPress: Props['onPress']) {
+  event.stopPropagation()
+  // Keys and screen readers click without a press.
+  const last = event.detail ? press : undefined
+  press = undefined
+  // Whoever drags a sheet or marks a text with the mouse doesn't press what is under it.
+  if (last && (last.wasLong || (last.isTaken && hasMoved(last, event)))) event.preventDefault()
+  else onPress?.(asGesture(event))
+}
+
+/** A finger that rests would else open the browser's menu. */
+function keepMenuAway(event: MouseEvent) {
+  if (press?.element === event.currentTarget && !press.byMouse) event.preventDefault()
+}
 
 const PRESSED_BY_SPACE = new Set<string | null>(['checkbox', 'radio', 'switch', 'tab'])
 
 /** The browser knows keys for its own buttons only; anywhere else the space bar would scroll the page. */
 function pressByKey(event: KeyboardEvent<HTMLElement>) {
   const { key, repeat, target, currentTarget } = event
-  if (target !== currentTarget || currentTarget.tagName === 'BUTTON') return
-  if (key !== 'Enter' && !(key === ' ' && PRESSED_BY_SPACE.has(currentTarget.getAttribute('role')))) return
+  const presses = key === 'Enter' || (key === ' ' && PRESSED_BY_SPACE.has(currentTarget.getAttribute('role')))
+  if (!presses || target !== currentTarget) return
+  if (currentTarget.tagName === 'BUTTON') {
+    // A key that is held would press again and again, also what the first press has opened.
+    if (repeat) event.preventDefault()
+    return
+  }
   event.preventDefault()
   event.stopPropagation()
   if (!repeat) currentTarget.click()

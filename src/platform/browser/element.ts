@@ -16,7 +16,8 @@ const ALIASES: Record<string, string | undefined> = {
   nativeID: 'id',
   testID: 'data-testid',
 }
-const SAME = /^(aria-|id$|tabIndex$|on(Click|AuxClick|ContextMenu|Focus|Blur|Key|Mouse|Pointer|Touch|Wheel))/
+const SAME =
+  /^(aria-|id$|inert$|tabIndex$|on(Click|AuxClick|ContextMenu|Focus|Blur|Key|Mouse|Pointer|Touch|Wheel))/
 /** Needs listeners, or an element of another kind. */
 const LIBRARY = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
 
@@ -39,8 +40,9 @@ export function elementOf(
   props: ElementProps,
   style: Style[],
   dir?: string,
+  children = props.children,
 ): ReactElement | undefined {
-  const given: Record<string, unknown> = { dir, children: props.children }
+  const given: Record<string, unknown> = { dir, children }
   for (const prop in props) {
     const value = props[prop]
     if (value === undefined || value === null) continue
@@ -56,6 +58,7 @@ export function elementOf(
 
   let type = tag
   const { role, accessibilityRole, focusable, pointerEvents, ref } = props
+  if (typeof focusable === 'boolean') given.tabIndex ??= focusable ? 0 : -1
   if (role || accessibilityRole) {
     type = AccessibilityUtil.propsToAccessibilityComponent(props) ?? tag
     const told = AccessibilityUtil.propsToAriaRole(props)
@@ -65,7 +68,6 @@ export function elementOf(
       given.disabled = given['aria-disabled'] === true
     } else if (FOCUSED_ROLES.has(told ?? '')) given.tabIndex ??= 0
   }
-  if (typeof focusable === 'boolean') given.tabIndex ??= focusable ? 0 : -1
 
   if (pointerEvents) style.push(pointers[pointerEvents as keyof typeof pointers])
   const [className, inline] = resolve(style, LEFT_TO_RIGHT)

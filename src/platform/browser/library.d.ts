@@ -21,3 +21,9 @@ declare module 'react-native-web/dist/modules/AccessibilityUtil' {
   }
   export default AccessibilityUtil
 }
+
+declare module 'react-native-web/dist/modules/useResponderEvents/ResponderSystem' {
+  export function attachListeners(): void
+  export function addNode(id: unknown, node: Element, config: object): void
+  export function removeNode(id: unknown): void
+}

@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { Pressable as LibraryPressable, Text } from 'react-native'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Pressable } from './Pressable'
+
+// The package's other half would have gestures of its own.
+vi.mock('react-native', () => import('react-native-web/dist/index.js' as string))
+
+let root: Root
+let told: string[]
+const show = (children: ReactNode) => act(async () => root.render(children))
+const tells = (word: string) => () => void told.push(word)
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.useFakeTimers()
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  told = []
+})
+afterEach(async () => {
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})
+
+const at = (id: string) => document.querySelector(`[data-testid=${id}]`)!
+
+/** The mouse as browsers tell of it. */
+const mouse = (type: 'down' | 'move' | 'up', id: string, pageX = 0, isPrimary = true) =>
+  act(async () => {
+    const send = (event: MouseEvent) => at(id).dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
+    const shared = { bubbles: true, cancelable: true, buttons: type === 'up' ? 0 : 1 }
+    send(new PointerEvent(`pointer${type}`, { ...shared, pointerType: 'mouse', isPrimary }))
+    send(new MouseEvent(`mouse${type}`, shared))
+    if (type === 'up') send(new MouseEvent('click', { ...shared, detail: 1 }))
+  })
+const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+
+test('a long press does its thing once, and no tap follows', async () => {
+  const button = (word: string) => (
+    <Pressable testID="a" onPress={tells('tap')} onLongPress={tells(word)} onPressOut={tells('out')} />
+  )
+  await show(button('old'))
+  await mouse('down', 'a')
+  await show(button('long'))
+  await wait(2000)
+  await mouse('up', 'a')
+  expect(told).toEqual(['long', 'out'])
+  await mouse('down', 'a')
+  await mouse('up', 'a')
+  expect(told).toEqual(['long', 'out', 'out', 'tap'])
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['a second finger comes', () => mouse('down', 'a', 5, false)],
+  ['it moves on', () => mouse('move', 'a', 30)],
+  ['its button goes', () => show(null)],
+  ['its button is turned off', () => show(<Pressable testID="a" disabled onLongPress={tells('long')} />)],
+])('a finger that rests is no long press once %s', async (_, happens) => {
+  await show(<Pressable testID="a" onLongPress={tells('long')} />)
+  await mouse('down', 'a')
+  await happens()
+  await wait(2000)
+  expect(told).toEqual([])
+})
+
+test('of nested buttons, only the innermost is pressed, also in what the library holds', async () => {
+  await show(
+    <LibraryPressable onLongPress={tells('held')} onPress={tells('around')}>
+      <Pressable onLongPress={tells('long')} onPress={tells('card')}>
+        <Pressable testID="a" onPress={tells('tap')} />
+      </Pressable>
+    </LibraryPressable>,
+  )
+  await mouse('down', 'a')
+  await wait(2000)
+  await mouse('up', 'a')
+  expect(told).toEqual(['tap'])
+})
+
+test('who marks a text with the mouse presses nothing; a double click presses twice', async () => {
+  await show(
+    <Pressable testID="a" onPress={tells('tap')}>
+      <Text testID="words">Some words</Text>
+    </Pressable>,
+  )
+  const mark = () =>
+    act(async () => {
+      const words = at('words').firstChild!
+      getSelection()!.setBaseAndExtent(words, 0, words, 4)
+      document.dispatchEvent(new Event('selectionchange'))
+    })
+  await mouse('down', 'words')
+  await mouse('move', 'words', 50)
+  await mark()
+  await mouse('up', 'words', 50)
+  expect(told).toEqual([])
+  for (const second of [false, true]) {
+    await mouse('down', 'words')
+    if (second) await mark()
+    await mouse('up', 'words')
+  }
+  expect(told).toEqual(['tap', 'tap'])
+})
+
+test.each([
+  ['checkbox', 'Enter', 1],
+  ['checkbox', ' ', 1],
+  ['tab', ' ', 1],
+  ['link', 'Enter', 1],
+  ['link', ' ', 0],
+  [undefined, 'Enter', 1],
+  [undefined, ' ', 0],
+  // The browser presses its own buttons, except what is kept from it: a key that is held.
+  ['button', 'Enter', 0],
+] as const)('a held key presses once: %s, "%s"', async (role, key, times) => {
+  await show(<Pressable testID="a" accessibilityRole={role} onPress={tells('tap')} />)
+  const prevented = [false, true].map((repeat) => {
+    const event = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true })
+    at('a').dispatchEvent(event)
+    return event.defaultPrevented
+  })
+  expect(told).toHaveLength(times)
+  expect(prevented).toEqual([times > 0, times > 0 || role === 'button'])
+})
