@@ -11,8 +11,10 @@ const fake = vi.hoisted(() => ({
   event: (_name: string, _session: Session | null) => {},
   profile: (_userId: string): Promise<object> => Promise.resolve({ data: null, error: null }),
 }))
-vi.mock('@/backend/client', () => ({
+vi.mock('@/backend/storedSession', () => ({
   cachedUserId: () => new Promise((resolve) => (fake.cached = resolve)),
+}))
+vi.mock('@/backend/client', () => ({
   backend: {
     auth: {
       getSession: () =>
@@ -64,15 +66,14 @@ test('offline, the stored user keeps the name under which the device stores; a s
 })
 
 test('a device that knows nobody is "anon" once it has looked', async () => {
-  await act(async () => fake.event('INITIAL_SESSION', null))
   expect(auth.identity).toBeNull()
   await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
 })
 
-test('an event that comes before the stored id is not undone by it', async () => {
-  await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
+test('whoever signs in takes the place of the stored user, also while the session cannot be refreshed', async () => {
   await act(async () => fake.cached('ann'))
+  await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
   expect(auth.identity).toBe('bob')
   await act(async () => fake.event('TOKEN_REFRESHED', null))
   expect(auth.identity).toBe('bob')
@@ -81,6 +82,7 @@ test('an event that comes before the stored id is not undone by it', async () =>
 test('a profile belongs to its user, and outlives a failed read', async () => {
   let late = (_: object) => {}
   fake.profile = () => new Promise((resolve) => (late = resolve))
+  await act(async () => fake.cached(null))
   await act(async () => fake.event('SIGNED_IN', sessionOf('ann')))
   const ann = late
   fake.profile = async () => ({ data: { username: 'bob', display_name: null }, error: null })

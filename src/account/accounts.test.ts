@@ -16,7 +16,7 @@ vi.mock('@/backend/socketCheck', () => ({ checkSocketOnResume: probe, RESUME_AWA
 let server: Awaited<ReturnType<typeof startServer>>
 let accounts: typeof import('./accounts')
 let backend: typeof import('@/backend/client').backend
-let cachedUserId: typeof import('@/backend/client').cachedUserId
+let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
@@ -30,7 +30,8 @@ beforeAll(async () => {
     return realFetch(input, init)
   }
   accounts = await import('./accounts')
-  ;({ backend, cachedUserId } = await import('@/backend/client'))
+  ;({ backend } = await import('@/backend/client'))
+  ;({ cachedUserId } = await import('@/backend/storedSession'))
 })
 afterAll(async () => {
   globalThis.fetch = realFetch
@@ -102,7 +103,7 @@ test('an expired session that cannot be refreshed at a start without network is 
   const { data } = restarted.backend.auth.onAuthStateChange((event) => events.push(event))
   await vi.advanceTimersByTimeAsync(120_000)
   vi.useRealTimers()
-  expect([events, await restarted.cachedUserId()]).toEqual([['INITIAL_SESSION'], id])
+  expect([events, await cachedUserId()]).toEqual([['INITIAL_SESSION'], id])
   data.subscription.unsubscribe()
   await restarted.backend.auth.stopAutoRefresh()
 })

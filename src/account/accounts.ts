@@ -1,8 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { handToDevice } from '@/account/handover'
-import { backend, proofClient, sessionKey } from '@/backend/client'
+import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
+import { sessionKey } from '@/backend/storedSession'
 import { tr } from '@/i18n/tr'
 
 /** How an account operation ended: without an error text it succeeded. */

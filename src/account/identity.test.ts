@@ -8,8 +8,8 @@ import { tieToAccount, watchAccount } from './identity'
 
 const fake = vi.hoisted(() => ({ event: (_name: string, _session: Session | null) => {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+vi.mock('@/backend/storedSession', () => ({ cachedUserId: async () => null }))
 vi.mock('@/backend/client', () => ({
-  cachedUserId: async () => null,
   backend: {
     auth: {
       getSession: async () => ({ data: { session: null } }),

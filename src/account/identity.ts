@@ -1,6 +1,7 @@
 import type { Session } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { backend, cachedUserId } from '@/backend/client'
+import { backend } from '@/backend/client'
+import { cachedUserId } from '@/backend/storedSession'
 
 export interface AccountState {
   session: Session | null
@@ -23,15 +24,10 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
   return session?.user.id ?? cachedId ?? 'anon'
 }
 
-/** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
-export function watchAccount(): () => void {
-  let ended = false
-  const learn = (next: (state: AccountState) => Partial<AccountState>) => {
-    if (!ended) account.setState(next)
-  }
-  void cachedUserId().then((id) =>
-    learn(({ cachedId }) => ({ cachedId: cachedId === undefined ? id : cachedId })),
-  )
+type Learn = (next: (state: AccountState) => Partial<AccountState>) => void
+
+/** Asks the backend's client for the session, and hears of every change. */
+function listen(learn: Learn): () => void {
   backend.auth.getSession().then(
     ({ data }) => learn(() => ({ session: data.session, loading: false })),
     () => learn(() => ({ loading: false })),
@@ -44,9 +40,25 @@ export function watchAccount(): () => void {
       loading: false,
     })),
   )
+  return () => data.subscription.unsubscribe()
+}
+
+/** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
+export function watchAccount(): () => void {
+  let ended = false
+  let unsubscribe = () => {}
+  const learn: Learn = (next) => {
+    if (!ended) account.setState(next)
+  }
+  void cachedUserId().then((id) => {
+    if (ended) return
+    learn(() => ({ cachedId: id }))
+    // The client's code takes its time: by now the first page stands, and needn't wait for it.
+    unsubscribe = listen(learn)
+  })
   return () => {
     ended = true
-    data.subscription.unsubscribe()
+    unsubscribe()
     account.setState(account.getInitialState())
   }
 }

@@ -3,12 +3,11 @@ import { boundedFetch } from '@/backend/boundedFetch'
 import { checkSocketOnResume, RESUME_AWAY_MS } from '@/backend/socketCheck'
 import { onAppActivity } from '@/platform/appState'
 import { sessionStore } from '@/platform/sessionStore'
-import { webService } from '@/platform/webService'
+import { address } from './address'
+import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
 
-/** The server that the web app comes from carries the backend too, unless a setting names another. */
-const address = process.env.EXPO_PUBLIC_BACKEND_URL || webService || 'http://localhost:4300'
 /** Public: it names the project, and gives no rights. The server of the web app asks for none. */
 const accessKey = process.env.EXPO_PUBLIC_BACKEND_KEY || 'quorvel'
 
@@ -34,6 +33,7 @@ function connect(auth: NonNullable<Parameters<typeof createClient>[2]>['auth']):
 /** The one client of the hosted backend. */
 export const backend = connect({
   storage: sessionStore,
+  storageKey: sessionKey,
   persistSession: true,
   autoRefreshToken: true,
   flowType: 'pkce',
@@ -48,19 +48,6 @@ export async function offeredProviders(): Promise<(provider: string) => boolean>
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }
   return (provider) => external[provider] === true
-}
-
-/** Where the session is stored. */
-export const sessionKey = (backend.auth as unknown as { storageKey: string }).storageKey
-
-/** The id of the user whose session is stored, before the client has restored it. */
-export async function cachedUserId(): Promise<string | null> {
-  try {
-    const id: unknown = JSON.parse((await sessionStore.getItem(sessionKey)) || 'null')?.user?.id
-    return typeof id === 'string' && id ? id : null
-  } catch {
-    return null
-  }
 }
 
 let leftAt = 0

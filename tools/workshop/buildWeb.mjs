@@ -19,6 +19,7 @@ const INPUTS = [
   'metro.config.js',
   'babel.config.js',
   'tools/workshop/asyncRequire.js',
+  'tools/workshop/babelTransformer.js',
   'tools/workshop/buildWeb.mjs',
   'tools/workshop/installable.mjs',
   'tools/workshop/serviceWorker.js',

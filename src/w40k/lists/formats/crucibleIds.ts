@@ -7,8 +7,12 @@ export const CRUCIBLE_MAX_PER_ARMY = 3
 /** Ids and lists come from other phones: no pick of theirs may keep an evaluation busy. */
 export const MAX_PICK_COUNT = 99
 
-/** One order for all languages, so that a build has the same id on every phone. */
-const { compare } = new Intl.Collator('en')
+let order: Intl.Collator | undefined
+/** One order for all languages, so that a build has the same id on every phone. Made late: a start has no use for it. */
+const compare = (a: string, b: string): number => {
+  order ??= new Intl.Collator('en')
+  return order.compare(a, b)
+}
 
 const HALF_EMOJI = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g
 

@@ -10,7 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { searchText } from '@/w40k/lists/unitSearch'
 import { ReferencePage } from './ReferencePage'
-import { rulesReferenceVisible } from './rulesSettings'
+import { rulesReferenceVisible } from './rulesReference'
 import { useTextSearch } from './useTextSearch'
 
 const KINDS = [

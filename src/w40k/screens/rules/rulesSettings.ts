@@ -18,10 +18,6 @@ export const DEFAULT_RULES_REF: Readonly<RulesRefConfig> = {
     'https://assets.warhammer-community.com/eng_01-06_warhammer40k_new40k_core_rules-was6fbu1ix-hfewhmxyiy.pdf',
 }
 
-/** Whether the app offers the whole rules reference. The pages behind it are there either way. */
-const RULES_REFERENCE_RELEASED: boolean = false
-export const rulesReferenceVisible = (): boolean => RULES_REFERENCE_RELEASED
-
 const CACHE_KEY = 'quorvel.rulesRef.v1'
 let current = DEFAULT_RULES_REF
 
