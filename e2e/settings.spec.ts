@@ -82,6 +82,33 @@ test('a new appearance leaves the page where it is, and the focus on its control
   await shot('settings-light')
 })
 
+test('a tap on “Light” changes all that is seen in one frame, and the rest of the page after it', async () => {
+  const { page, seed, open } = await product.device()
+  await seed({ ...SETTLED, 'quorvel.prefs.mode': 'dark' })
+  await open('/settings')
+  await page.getByRole('radio', { name: 'Light appearance' }).waitFor()
+  const [seen, settled] = await page.evaluate(async () => {
+    const light = document.querySelector<HTMLElement>('[aria-label="Light appearance"]')!
+    const texts = [...document.querySelectorAll('[dir="auto"]')].filter((text) => !text.closest('[inert]'))
+    const colours = () => texts.map((text) => getComputedStyle(text).color)
+    const inWindow = texts.map((text) => text.getBoundingClientRect().top < innerHeight)
+    const seenOnly = (all: string[]) => all.filter((_, at) => inWindow[at])
+    light.click()
+    const first = await new Promise<string[]>((resolve) => requestAnimationFrame(() => resolve(colours())))
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    const last = colours()
+    const pale = last.filter((colour) => colour === 'rgb(232, 238, 246)')
+    return [
+      { first: seenOnly(first), last: seenOnly(last) },
+      { texts: last.length, pale },
+    ] as const
+  })
+  expect(seen.first.length).toBeGreaterThan(20)
+  expect(seen.first).toEqual(seen.last)
+  expect(settled.texts).toBeGreaterThan(seen.first.length)
+  expect(settled.pale).toEqual([])
+})
+
 test('no choice is cut off where the words are long and the texts large', async () => {
   const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'fr' })
   await seed({ ...SETTLED, 'quorvel.prefs.textScale': 'largest' })

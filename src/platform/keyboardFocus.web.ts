@@ -28,7 +28,17 @@ function keepPlace(): () => void {
     if (!isLost()) return
     const next = place.isConnected ? place : [start, ...after, ...before].find(canBeReached)
     next?.focus({ preventScroll: true })
+    if (next && isLost()) goOnBehind(next.closest<HTMLElement>('[style*="content-visibility: hidden"]'))
   }
+}
+
+/** From a place on a covered page, the next press of Tab leads into the page that lies over it. */
+function goOnBehind(covered: HTMLElement | null): void {
+  if (!covered) return
+  covered.tabIndex = -1
+  covered.focus({ preventScroll: true })
+  covered.blur()
+  covered.removeAttribute('tabindex')
 }
 
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined

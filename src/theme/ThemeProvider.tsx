@@ -1,4 +1,5 @@
 import {
+  type Context,
   createContext,
   type ReactNode,
   use,
@@ -64,29 +65,46 @@ export interface ThemeState extends AppearanceState {
   setArtOn: (on: boolean) => Promise<boolean>
 }
 
-export const ThemeContext = createContext<ThemeState | null>(null)
-const AppearanceContext = createContext<AppearanceState>({
-  mode: 'dark',
-  modePref: 'dark',
-  plain: false,
-  look: 'default',
-  density: LOOK_DENSITY.default,
-  artOn: true,
-  textScale: 'default',
+interface ThemeContexts {
+  Theme: Context<ThemeState | null>
+  Appearance: Context<AppearanceState>
+}
+
+const newContexts = (): ThemeContexts => ({
+  Theme: createContext<ThemeState | null>(null),
+  Appearance: createContext<AppearanceState>({
+    mode: 'dark',
+    modePref: 'dark',
+    plain: false,
+    look: 'default',
+    density: LOOK_DENSITY.default,
+    artOn: true,
+    textScale: 'default',
+  }),
 })
+const ofApp = newContexts()
+
+/**
+ * The contexts that hold the theme here. Each page has its own: React calls every reader of a context that changes, also
+ * those on a covered page that keeps the old value a moment longer.
+ */
+const Contexts = createContext(ofApp)
+
+/** Absent where no provider is around, as on the page for errors. It may be asked for under a condition. */
+export const themeIfAny = (): ThemeState | null => use(use(Contexts).Theme)
 
 export function useFactionTheme(): ThemeState {
-  const state = use(ThemeContext)
+  const state = themeIfAny()
   if (!state) throw new Error('useFactionTheme must be used within a FactionThemeProvider')
   return state
 }
 
 /** The appearance alone: its readers are not redrawn when only the faction changes. */
-export const useAppearance = (): AppearanceState => use(AppearanceContext)
+export const useAppearance = (): AppearanceState => use(use(Contexts).Appearance)
 
 /** Redraws the caller when mode, look, art or text scale change: for components that draw with live tokens. */
 export function useThemeRepaint(): void {
-  use(AppearanceContext)
+  useAppearance()
 }
 
 function resolveTheme(pref: string, context: FactionTheme): FactionTheme {
@@ -142,9 +160,9 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
 
   if (!ready) return null
   return (
-    <AppearanceContext value={appearance}>
-      <ThemeContext value={state}>{children}</ThemeContext>
-    </AppearanceContext>
+    <ofApp.Appearance value={appearance}>
+      <ofApp.Theme value={state}>{children}</ofApp.Theme>
+    </ofApp.Appearance>
   )
 }
 
@@ -177,14 +195,17 @@ const setters = {
 
 /** A page under another one is drawn anew a moment later: what the player sees does not wait for it. */
 export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
-  const appearance = use(AppearanceContext)
-  const theme = use(ThemeContext)
+  const appearance = useAppearance()
+  const theme = themeIfAny()
   const laterAppearance = useDeferredValue(appearance)
   const laterTheme = useDeferredValue(theme)
+  const [own] = useState(newContexts)
   return (
-    <AppearanceContext value={covered ? laterAppearance : appearance}>
-      <ThemeContext value={covered ? laterTheme : theme}>{children}</ThemeContext>
-    </AppearanceContext>
+    <Contexts value={own}>
+      <own.Appearance value={covered ? laterAppearance : appearance}>
+        <own.Theme value={covered ? laterTheme : theme}>{children}</own.Theme>
+      </own.Appearance>
+    </Contexts>
   )
 }
 
@@ -198,7 +219,7 @@ export function AccentScope({
   bright?: string
   children: ReactNode
 }) {
-  const outer = use(ThemeContext)
+  const outer = themeIfAny()
   const state = useMemo(() => {
     if (!outer || (outer.faction.accent === accent && outer.faction.accentBright === bright)) return outer
     const light = outer.mode === 'light'
@@ -213,12 +234,14 @@ export function AccentScope({
       },
     }
   }, [outer, accent, bright])
-  return <ThemeContext value={state}>{children}</ThemeContext>
+  const { Theme } = use(Contexts)
+  return <Theme value={state}>{children}</Theme>
 }
 
 /** Gives the subtree a theme that no army list of the 41st Millennium has; it is used as it is given. */
 export function ThemeScope({ theme, children }: { theme: FactionTheme; children: ReactNode }) {
-  const outer = use(ThemeContext)
+  const outer = themeIfAny()
   const state = useMemo(() => outer && { ...outer, faction: theme, contextFaction: theme }, [outer, theme])
-  return <ThemeContext value={state}>{children}</ThemeContext>
+  const { Theme } = use(Contexts)
+  return <Theme value={state}>{children}</Theme>
 }

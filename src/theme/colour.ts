@@ -14,8 +14,10 @@ export function channelsOf(colour: string): Rgb | null {
   return [value >> 16, (value >> 8) & 255, value & 255]
 }
 
+const whole = (channel: number) => Math.min(255, Math.max(0, Math.round(channel)))
+
 function hexOf(red: number, green: number, blue: number): string {
-  const channels = [red, green, blue].map((channel) => Math.min(255, Math.max(0, Math.round(channel))))
+  const channels = [red, green, blue].map(whole)
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`.toUpperCase()
 }
 
@@ -33,36 +35,37 @@ export function mixOver(base: string, over: string, share: number): string {
   return hexOf(red!, green!, blue!)
 }
 
-const linear = (channel: number) => {
+/** The light of each value that a channel can have. */
+const LIGHT = Array.from({ length: 256 }, (_, channel) => {
   const c = channel / 255
   return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
-}
+})
 
-export function relativeLuminance(colour: string): number {
-  const [red, green, blue] = channelsOf(colour) ?? [128, 128, 128]
-  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue)
-}
+const luminanceOf = ([red, green, blue]: Rgb): number =>
+  0.2126 * LIGHT[red]! + 0.7152 * LIGHT[green]! + 0.0722 * LIGHT[blue]!
 
-export function contrastRatio(one: string, other: string): number {
-  const a = relativeLuminance(one)
-  const b = relativeLuminance(other)
-  return (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05)
-}
+const luminance = (colour: string): number => luminanceOf(channelsOf(colour) ?? [128, 128, 128])
+
+const contrastOf = (a: number, b: number): number => (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05)
+
+export const contrastRatio = (one: string, other: string): number =>
+  contrastOf(luminance(one), luminance(other))
 
 /** The colour, made darker and more saturated until it stands out from the background. */
 export function accentForBackground(colour: string, background: string, target = 4.5): string {
   const rgb = channelsOf(colour)
-  if (!rgb || contrastRatio(colour, background) >= target) return colour
+  const ground = luminance(background)
+  if (!rgb || contrastOf(luminanceOf(rgb), ground) >= target) return colour
   const middle = (Math.max(...rgb) + Math.min(...rgb)) / 2 / 255
-  let candidate = colour
+  let candidate = rgb
   for (let step = 1; step <= 40; step++) {
     const darken = 1 - 0.02 * step
     const gain = Math.min(2.2, 1 + 0.03 * step)
-    const raise = (channel: number) => (middle + (channel / 255 - middle) * gain) * darken * 255
-    candidate = hexOf(raise(rgb[0]), raise(rgb[1]), raise(rgb[2]))
-    if (contrastRatio(candidate, background) >= target) break
+    const raise = (channel: number) => whole((middle + (channel / 255 - middle) * gain) * darken * 255)
+    candidate = [raise(rgb[0]), raise(rgb[1]), raise(rgb[2])]
+    if (contrastOf(luminanceOf(candidate), ground) >= target) break
   }
-  return candidate
+  return hexOf(...candidate)
 }
 
 const raised = new Map<string, string>()

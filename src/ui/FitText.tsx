@@ -22,7 +22,8 @@ function PhoneFitText({
   ...options
 }: TextProps) {
   const window = useWindowDimensions().width
-  const words = `${fontOf(style)}|${wordsOf(children)}`
+  const flat = StyleSheet.flatten(style) ?? {}
+  const words = `${fontOf(flat)}|${wordsOf(children)}`
   const [held, setHeld] = useState(() => newAndroidFit(words, window))
   const fit = fitRebase(held, words, window)
   const key = fitKey(fit)
@@ -40,7 +41,7 @@ function PhoneFitText({
         <View style={styles.line}>
           <PlatformText
             key={key}
-            style={[styles.copy, scaledFont(fontStyleOf(style), fit.scale)]}
+            style={[styles.copy, scaledFont(fontStyleOf(flat), fit.scale)]}
             onTextLayout={({ nativeEvent }) =>
               read('drawn', Math.max(0, ...nativeEvent.lines.map((line) => line.width)))
             }
@@ -54,7 +55,7 @@ function PhoneFitText({
         {...options}
         style={[scaledFont(style, fit.scale), !fit.shown && styles.hidden]}
         onLayout={(event) => {
-          read('box', event.nativeEvent.layout.width - paddingAcross(style))
+          read('box', event.nativeEvent.layout.width - paddingAcross(flat))
           onLayout?.(event)
         }}
       >

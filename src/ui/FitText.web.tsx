@@ -1,6 +1,7 @@
-import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import { Text as PlatformText, StyleSheet, type TextProps, useWindowDimensions } from 'react-native'
+import { Dimensions, Text as PlatformText, StyleSheet, type TextProps } from 'react-native'
+import { textElement } from '@/platform/textElement.web'
 import { DEFAULT_FLOOR, FIT_TOLERANCE, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
 
@@ -40,25 +41,48 @@ function measureDue(): void {
   frame = due.size ? requestAnimationFrame(measureDue) : 0
 }
 
+function onResize(tell: () => void): () => void {
+  const subscription = Dimensions.addEventListener('change', tell)
+  return () => subscription.remove()
+}
+const windowWidth = () => Dimensions.get('window').width
+
+/** How each text on the page is measured: one observer tells of all whose room has changed. */
+const measureOf = new Map<Element, Measure>()
+let room: ResizeObserver | undefined
+
+function watchRoom(element: Element): () => void {
+  room ??= new ResizeObserver((changes) => {
+    for (const { target } of changes) {
+      const measure = measureOf.get(target)
+      if (measure) measureSoon(measure)
+    }
+  })
+  room.observe(element)
+  return () => {
+    room?.unobserve(element)
+    measureOf.delete(element)
+  }
+}
+
 /** The fitting scale is found before the text is painted. */
 function BrowserFitText({
   adjustsFontSizeToFit: _,
   minimumFontScale: floor = DEFAULT_FLOOR,
   style,
-  onLayout,
   children,
   ...options
 }: TextProps) {
-  const window = useWindowDimensions().width
-  const subject = `${window}|${fontOf(style)}|${wordsOf(children)}`
+  const flat = StyleSheet.flatten(style) ?? {}
+  const window = useSyncExternalStore(onResize, windowWidth)
+  const subject = `${window}|${fontOf(flat)}|${wordsOf(children)}`
   const [held, setHeld] = useState({ subject, scale: 1 })
   const scale = held.subject === subject ? held.scale : 1
   const text = useRef<HTMLElement>(null)
   const oneLine = options.numberOfLines === 1
-  const padding = paddingAcross(style)
-  const { lineHeight } = StyleSheet.flatten(style) ?? {}
+  const padding = paddingAcross(flat)
   // One line keeps its height, whatever stands beside it; several would drift apart.
-  const lines = !oneLine && lineHeight ? { lineHeight: lineHeight * scale } : undefined
+  const lines = !oneLine && flat.lineHeight ? { lineHeight: flat.lineHeight * scale } : undefined
 
   const refit = useCallback(() => {
     if (!text.current) return
@@ -69,21 +93,15 @@ function BrowserFitText({
         : scale
     if (next !== scale) setHeld({ subject, scale: next })
   }, [subject, scale, floor, oneLine, padding])
-  useLayoutEffect(() => measureSoon(refit), [refit])
+  useLayoutEffect(() => {
+    measureOf.set(text.current!, refit)
+    return measureSoon(refit)
+  }, [refit])
+  useLayoutEffect(() => watchRoom(text.current!), [])
 
   return (
     <FitScaleContext value={scale}>
-      <PlatformText
-        {...options}
-        ref={text as never}
-        style={[scaledFont(style, scale), lines]}
-        onLayout={(event) => {
-          refit()
-          onLayout?.(event)
-        }}
-      >
-        {children}
-      </PlatformText>
+      {textElement({ ...options, ref: text, style: [scaledFont(style, scale), lines], children })}
     </FitScaleContext>
   )
 }

@@ -1,8 +1,8 @@
-import { memo, use } from 'react'
+import { memo } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { ThemeContext, useAppearance } from '@/theme/ThemeProvider'
+import { themeIfAny, useAppearance } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -22,7 +22,7 @@ export interface TagProps {
 export const Tag = memo(function Tag(props: TagProps) {
   const { label, accent = false, small = false, info = false, onArt = false, lines = 1 } = props
   const { textScale } = useAppearance()
-  const faction = accent ? use(ThemeContext)?.faction : undefined
+  const faction = accent ? themeIfAny()?.faction : undefined
   // Art is dark in light mode too, where the page's own text colours could not be read on it.
   const color =
     props.color ??

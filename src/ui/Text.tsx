@@ -1,13 +1,14 @@
-import { memo, type ReactNode, type Ref, use } from 'react'
+import { memo, type ReactNode, type Ref } from 'react'
 import {
   type ColorValue,
-  Text as PlatformText,
+  type Text as PlatformText,
   type TextProps as PlatformTextProps,
   StyleSheet,
   type TextStyle,
 } from 'react-native'
+import { textElement } from '@/platform/textElement'
 import { type TextScale, TextScales } from '@/theme/appearance'
-import { ThemeContext, useAppearance } from '@/theme/ThemeProvider'
+import { themeIfAny, useAppearance } from '@/theme/ThemeProvider'
 import { Palette, SMALLEST_TEXT, scaledType, type TypeVariant } from '@/theme/tokens'
 import { FitText } from './FitText'
 import { DEFAULT_FLOOR } from './fitScale'
@@ -46,7 +47,7 @@ export const Text = memo(function Text({
   const { textScale } = useAppearance()
   const outerScale = useFitScale()
   // Only an accented text is drawn again when the faction changes.
-  const toned = tone === 'accent' ? use(ThemeContext)?.faction.accent : Palette[TONE_TOKENS[tone]]
+  const toned = tone === 'accent' ? themeIfAny()?.faction.accent : Palette[TONE_TOKENS[tone]]
   const styles = [typeStyle(variant, textScale), colourStyle(color ?? toned ?? Palette.text), style]
   const content = childrenBreakingAtHyphens(children)
 
@@ -60,11 +61,7 @@ export const Text = memo(function Text({
       </FitText>
     )
   }
-  return (
-    <PlatformText {...options} style={scaledFont(styles, outerScale)}>
-      {content}
-    </PlatformText>
-  )
+  return textElement({ ...options, style: scaledFont(styles, outerScale), children: content })
 })
 
 // Texts are drawn by the thousand: their styles are made once and shared.

@@ -26,14 +26,12 @@ const FONT_PROPERTIES = [
 ] as const
 
 /** The part of a style that decides how wide a text is. */
-export function fontStyleOf(style: StyleProp<TextStyle>): TextStyle {
-  const flat = StyleSheet.flatten(style) ?? {}
-  return Object.fromEntries(
+export const fontStyleOf = (flat: TextStyle): TextStyle =>
+  Object.fromEntries(
     FONT_PROPERTIES.flatMap((name) => (flat[name] === undefined ? [] : [[name, flat[name]]])),
   )
-}
 
-export const fontOf = (style: StyleProp<TextStyle>): string => JSON.stringify(fontStyleOf(style))
+export const fontOf = (flat: TextStyle): string => FONT_PROPERTIES.map((name) => flat[name]).join('|')
 
 export function wordsOf(content: ReactNode): string {
   if (typeof content === 'string' || typeof content === 'number') return String(content)
@@ -42,8 +40,7 @@ export function wordsOf(content: ReactNode): string {
 }
 
 /** The part of a laid-out width that the text itself cannot use. */
-export function paddingAcross(style: StyleProp<TextStyle>): number {
-  const flat = StyleSheet.flatten(style) ?? {}
+export function paddingAcross(flat: TextStyle): number {
   const both = flat.paddingHorizontal ?? flat.padding
   const sides = [flat.paddingLeft ?? flat.paddingStart ?? both, flat.paddingRight ?? flat.paddingEnd ?? both]
   return sides.reduce<number>((sum, side) => sum + (typeof side === 'number' ? side : 0), 0)

@@ -20,6 +20,7 @@ import { Text } from '@/ui/Text'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
+import { LowerPart } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
@@ -36,12 +37,14 @@ export function SettingsScreen() {
           'The theme accents every screen. Automatically follows whichever force is active; a manual theme stays put no matter what you browse.',
         )}
       </Text>
-      <Languages />
-      <ListsPanel />
-      <BattlePanel />
-      <InstallRow />
-      <SupportPanel />
-      <AboutPanel />
+      <LowerPart>
+        <Languages />
+        <ListsPanel />
+        <BattlePanel />
+        <InstallRow />
+        <SupportPanel />
+        <AboutPanel />
+      </LowerPart>
     </Screen>
   )
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -17,6 +17,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
+import { LowerPart } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 
@@ -47,7 +48,9 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
         <TextSizeSwitch />
         <LayoutLockSwitch />
         <AccentChoice />
-        <CustomColour onMixing={onMixing} />
+        <LowerPart>
+          <CustomColour onMixing={onMixing} />
+        </LowerPart>
       </Settings>
     </Panel>
   )
@@ -185,7 +188,7 @@ function FactionPill({ name, accent, selected, onPress }: FactionPillProps) {
   )
 }
 
-function CustomColour({ onMixing }: ThemePanelProps) {
+const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
   const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
   // The colour on offer while another theme is chosen. A new appearance has other accents, so it starts anew.
@@ -216,7 +219,7 @@ function CustomColour({ onMixing }: ThemePanelProps) {
       />
     </Setting>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },

@@ -1,0 +1,2 @@
+/** In the browser it needs no component of its own. */
+export { textElement } from './browser/Text'
