@@ -46,6 +46,17 @@ test('a link that names no page leads to the HQ', async () => {
   await page.getByText('Forge New List').waitFor()
 })
 
+test.each([
+  ['/killteam/log', '/killteam'],
+  ['/hh3/threat', '/hh3'],
+])('from %s, opened by its address, Back leads to %s', async (at, home) => {
+  const { page, open, seed } = await product.device()
+  await seed(SETTLED)
+  await open(at)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.poll(() => new URL(page.url()).pathname).toBe(home)
+})
+
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
   await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))

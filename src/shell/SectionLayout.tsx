@@ -1,5 +1,5 @@
 import { useSegments } from 'expo-router'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { PageCovered } from '@/ui/pageCovered'
@@ -18,14 +18,21 @@ function Page({ children }: { children: ReactNode }) {
 
 /** The stack of a game's section. */
 export function SectionLayout() {
-  useThemeRepaint()
   const [section] = useSegments()
   return (
     <SectionHome value={`/${section}`}>
-      <PageStack
-        screenLayout={({ children }) => <Page>{children}</Page>}
-        screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }}
-      />
+      <Pages />
     </SectionHome>
   )
 }
+
+/** Not drawn anew at another address. */
+const Pages = memo(function Pages() {
+  useThemeRepaint()
+  return (
+    <PageStack
+      screenLayout={({ children }) => <Page>{children}</Page>}
+      screenOptions={{ headerShown: false, contentStyle: { backgroundColor: Palette.background } }}
+    />
+  )
+})

@@ -140,16 +140,20 @@ interface SlimTitleProps {
   onOverlineDropped: (dropped: boolean) => void
 }
 
-/** A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. */
+/**
+ * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. Most titles
+ * fit at the first, so that is how each is drawn until they tell, and the smaller ones only come when it doesn't.
+ */
 function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
   const { textScale } = useFactionTheme()
   const { fontScale } = useWindowDimensions()
   const [lineCounts, setLineCounts] = useState<(number | undefined)[]>([])
   const [waited, setWaited] = useState(false)
   const index = settleStep(lineCounts, mayWrap, waited)
-  const step = index === undefined ? undefined : TITLE_STEPS[index]
-  const settled = step !== undefined
-  const dropsOverline = step?.dropsOverline ?? false
+  const step = TITLE_STEPS[index ?? 0]!
+  const settled = index !== undefined
+  const { dropsOverline } = step
+  const sizes = (lineCounts[0] ?? 1) > 1 ? TITLE_SCALES : TITLE_SCALES.slice(0, 1)
 
   useEffect(() => {
     if (settled) return
@@ -165,7 +169,7 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
 
   return (
     <View>
-      {TITLE_SCALES.map((scale, position) => (
+      {sizes.map((scale, position) => (
         <Text
           key={scale}
           variant="title"
@@ -185,17 +189,15 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
           {title}
         </Text>
       ))}
-      {step && (
-        <Text
-          variant="title"
-          accessibilityRole="header"
-          color={color}
-          numberOfLines={mayWrap ? step.lines : 1}
-          style={[fontAt(step.scale), shadow && styles.shadow]}
-        >
-          {title}
-        </Text>
-      )}
+      <Text
+        variant="title"
+        accessibilityRole="header"
+        color={color}
+        numberOfLines={mayWrap ? step.lines : 1}
+        style={[fontAt(step.scale), shadow && styles.shadow]}
+      >
+        {title}
+      </Text>
     </View>
   )
 }

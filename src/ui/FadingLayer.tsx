@@ -33,14 +33,14 @@ export interface LayerProps {
 }
 
 /** True while something is visible and until it has faded out. */
-export function useFadingOut(visible: boolean): boolean {
+export function useFadingOut(visible: boolean, fadeMs = FADE_MS): boolean {
   const [open, setOpen] = useState(visible)
   if (visible && !open) setOpen(true)
   useEffect(() => {
     if (visible || !open) return
-    const timer = setTimeout(() => setOpen(false), FADE_MS)
+    const timer = setTimeout(() => setOpen(false), fadeMs)
     return () => clearTimeout(timer)
-  }, [visible, open])
+  }, [visible, open, fadeMs])
   return open
 }
 

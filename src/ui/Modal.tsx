@@ -4,6 +4,7 @@ import {
   type ReactNode,
   type RefObject,
   use,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -11,11 +12,13 @@ import {
   useState,
 } from 'react'
 import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
-import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { GestureRoot } from '@/platform/GestureRoot'
 import { followWindow, holdFocus, noFocusRing } from '@/platform/keyboardFocus'
+import { putAway } from '@/platform/putAway'
+import { isWebApp } from '@/platform/webApp'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
-import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
+import { CoverContext, PageTopContext, useCovered, useFadingOut } from './FadingLayer'
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
 export { SETTLE_MS } from './modalSlots'
@@ -47,19 +50,30 @@ export interface ModalProps extends Omit<NativeModalProps, 'onRequestClose'> {
   onRequestClose?: () => void
 }
 
+/** A system takes less to move a window away. */
+const GONE_MS = 1000
+
 /** A window above everything. Only one is on screen at a time, and only while its page is in front. */
-export function Modal({ visible = false, children, onRequestClose, onDismiss, ...options }: ModalProps) {
+export function Modal({ visible = false, ...props }: ModalProps) {
+  return useFadingOut(visible, GONE_MS) && <OpenModal visible={visible} {...props} />
+}
+
+function OpenModal(props: ModalProps & { visible: boolean }) {
+  const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
   const [granted, setGranted] = useState(false)
   const [layer, setLayer] = useState<ReactNode>(null)
   const entry = useMemo(() => slots.entry(setGranted), [])
   const showing = visible && granted
+  // Whoever opens a page from a window waits until that is out of sight, not until all it held is cleared away.
+  const lingers = useDeferredValue(showing) && !showing && isWebApp && !options.animationType
   const { covered, cover } = useCovered()
   const content = useRef<View>(null)
 
   useEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
   useEffect(() => entry.setVisible(visible), [visible, entry])
   useEffect(() => () => entry.dispose(), [entry])
+  useLayoutEffect(() => (lingers ? putAway(content.current) : undefined), [lingers])
 
   const latest = useRef({ layer, onRequestClose, onDismiss })
   latest.current = { layer, onRequestClose, onDismiss }
@@ -84,8 +98,13 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
   }, [visible])
 
   return (
-    <NativeModal supportedOrientations={ORIENTATIONS} {...options} visible={showing} onRequestClose={goBack}>
-      <GestureHandlerRootView style={styles.fill}>
+    <NativeModal
+      supportedOrientations={ORIENTATIONS}
+      {...options}
+      visible={showing || lingers}
+      onRequestClose={goBack}
+    >
+      <GestureRoot style={styles.fill}>
         {/* The window's focus starts here, else its first button would have it, which is the one behind a sheet. */}
         <View ref={content} aria-hidden={covered} tabIndex={-1} style={[styles.fill, noFocusRing]}>
           <WindowFollower content={content} />
@@ -99,7 +118,7 @@ export function Modal({ visible = false, children, onRequestClose, onDismiss, ..
           </PageTopContext>
         </View>
         <CoverContext value={cover}>{showing && <ConfirmHost />}</CoverContext>
-      </GestureHandlerRootView>
+      </GestureRoot>
     </NativeModal>
   )
 }

@@ -99,7 +99,10 @@ export function Screen(props: ScreenProps) {
             contentContainerStyle={[
               styles.scrolled,
               {
-                paddingBottom: footerShown && !footerComesLater ? Spacing.four : insets.bottom + BottomTabInset + Spacing.four,
+                paddingBottom:
+                  footerShown && !footerComesLater
+                    ? Spacing.four
+                    : insets.bottom + BottomTabInset + Spacing.four,
               },
             ]}
             keyboardShouldPersistTaps="handled"

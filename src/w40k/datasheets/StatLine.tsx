@@ -51,16 +51,20 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
               <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
                 {profileLabel(label)}
               </Text>
-              <View style={styles.value}>
-                <Text variant="stat" color={buff ?? Palette.text} numberOfLines={1}>
-                  {value}
-                </Text>
-                {buff && (
+              {buff ? (
+                <View style={styles.value}>
+                  <Text variant="stat" color={buff} numberOfLines={1}>
+                    {value}
+                  </Text>
                   <Text color={buff} style={styles.glyph}>
                     {buffGlyph(boost)}
                   </Text>
-                )}
-              </View>
+                </View>
+              ) : (
+                <Text variant="stat" numberOfLines={1}>
+                  {value}
+                </Text>
+              )}
             </View>
           )
         })}

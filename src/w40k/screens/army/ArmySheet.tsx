@@ -1,4 +1,14 @@
-import { type ReactNode, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
+import {
+  memo,
+  type ReactNode,
+  startTransition,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { Animated, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { remember } from '@/basics/remember'
@@ -125,7 +135,9 @@ function OpenSheet(props: OpenSheetProps) {
 
 type ArmyProps = OpenSheetProps & Pick<ReturnType<typeof useSwipeDismissHandlers>, 'panHandlers'>
 
-function Army({ panHandlers, ...props }: ArmyProps) {
+/** Not drawn anew when the sheet around it learns its height. */
+const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
+  useFactionTheme()
   const { roster, sharedArmy, factionId, image, playerName, live = false, note } = props
   const { bottom } = useSafeAreaInsets()
   const army = armyShown(roster, sharedArmy)
@@ -171,13 +183,13 @@ function Army({ panHandlers, ...props }: ArmyProps) {
           }}
           onContentSizeChange={returnToPlace}
         >
-          {complete && <Content {...props} army={army} live={live} />}
+          {complete && <Content {...props} army={army} live={live} returns={Boolean(place?.y)} />}
         </ScrollView>
         <ThemedGradient colors={[hexToRgba(Palette.background, 0), Palette.background]} style={styles.fade} />
       </View>
     </>
   )
-}
+})
 
 function Chips({ army, ready }: { army: Roster; ready: boolean }) {
   const { disposition } = army
@@ -194,11 +206,22 @@ function Chips({ army, ready }: { army: Roster; ready: boolean }) {
   )
 }
 
-type ContentProps = Omit<OpenSheetProps, 'live'> & { army?: Roster; live: boolean }
+interface ContentProps extends Omit<OpenSheetProps, 'live'> {
+  army?: Roster
+  live: boolean
+  /** The player comes back to a place among the rows. */
+  returns: boolean
+}
+
+/** As many units as fill a sheet. */
+const AT_ONCE = 12
 
 function Content(props: ContentProps) {
   const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props
   const { onOpenUnit, onOpenReference, onOpenSpawned } = props
+  // What lies further down comes right after, so that a tap need not wait for all of it.
+  const [isWhole, setWhole] = useState(props.returns)
+  useEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
   const sections = useMemo(() => (army ? armySections(army, new Set(dead.split('\n'))) : []), [army, dead])
   // Rows are drawn once, whatever the page below hands down anew.
@@ -216,25 +239,29 @@ function Content(props: ContentProps) {
   return (
     <View style={styles.rows}>
       {army &&
-        sections.map((section) => {
+        sections.map((section, at) => {
           const [label, families] = section
+          const before = sections.slice(0, at).flatMap(([, others]) => others).length
+          const drawn = isWhole ? families : families.slice(0, Math.max(0, AT_ONCE - before))
           return (
-            <Group key={label} label={tr(label)} count={sectionSize(section)}>
-              {families.map((family) => (
-                <ArmySheetFamily
-                  key={familyKey(family)}
-                  family={family}
-                  army={army}
-                  live={live}
-                  pictured={props.pictured}
-                  loadoutFor={loadoutFor}
-                  onPress={onOpenUnit && openUnit}
-                />
-              ))}
-            </Group>
+            drawn.length > 0 && (
+              <Group key={label} label={tr(label)} count={sectionSize(section)}>
+                {drawn.map((family) => (
+                  <ArmySheetFamily
+                    key={familyKey(family)}
+                    family={family}
+                    army={army}
+                    live={live}
+                    pictured={props.pictured}
+                    loadoutFor={loadoutFor}
+                    onPress={onOpenUnit && openUnit}
+                  />
+                ))}
+              </Group>
+            )
           )
         })}
-      {references.length > 0 && (
+      {isWhole && references.length > 0 && (
         <Group label={tr(ADDED_IN_BATTLE_KEY)} count={references.length}>
           {references.map((reference) => (
             <AddedInBattleRow
@@ -246,7 +273,7 @@ function Content(props: ContentProps) {
           ))}
         </Group>
       )}
-      {spawned.length > 0 && (
+      {isWhole && spawned.length > 0 && (
         <Group label={tr('Spawned This Battle')} count={spawned.length}>
           {spawned.map((unit) => (
             <SpawnedUnitRow

@@ -20,7 +20,6 @@ import {
   pickableLists,
 } from '@/w40k/sharing/friendLists'
 import { ArmySheet } from '../army/ArmySheet'
-import { useReopenArmySheet } from '../army/reopenArmySheet'
 import { useFriendListsOn } from '../share/useFriendListsOn'
 import { holdViewedArmy } from '../shared/viewedArmies'
 import { ListTexts } from './ListTexts'
@@ -126,14 +125,12 @@ interface FriendArmySheetProps {
 function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
   useThemeRepaint()
   const router = useRouter()
-  const reopen = useReopenArmySheet(setOpen)
   if (!open) return null
   const { army, playerName, rosterId } = open
   const colours = Factions[army.faction]
   const go = (id: string, faction: string, more: Record<string, string>) => {
     const params = { id, faction, edition: army.edition, view: holdViewedArmy(rosterId, army), ...more }
     router.push({ pathname: '/unit/[id]', params })
-    reopen(open)
   }
   return (
     <ArmySheet

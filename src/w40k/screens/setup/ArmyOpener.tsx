@@ -9,7 +9,6 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
 import { ArmyRefButton } from '../army/ArmyRefButton'
 import { ArmySheet } from '../army/ArmySheet'
-import { useReopenArmySheet } from '../army/reopenArmySheet'
 
 interface OpenerProps {
   playerName: string
@@ -19,13 +18,11 @@ interface OpenerProps {
 /** Opens the sheet of the player's list, and from there its datasheets. */
 export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
   const router = useRouter()
-  const [open, setOpen] = useState<boolean>()
-  const reopen = useReopenArmySheet(setOpen)
+  const [open, setOpen] = useState(false)
   const { image } = useListArt(list)
   const go = (id: string, faction: string, more: Record<string, string>) => {
     const params = { id, faction, edition: rosterEdition(list), roster: list.id, ...more }
     router.push({ pathname: '/unit/[id]', params })
-    reopen(true)
   }
   return (
     <View style={ROW}>
@@ -40,7 +37,7 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
         onPress={() => setOpen(true)}
       />
       <ArmySheet
-        visible={open === true}
+        visible={open}
         onClose={() => setOpen(false)}
         live
         pictured

@@ -100,29 +100,40 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
     lastRoom = Math.round(nativeEvent.layout.width)
     setRoom(lastRoom)
   }
+  const shrunk = (text: string) => {
+    const fitted = fittedFigureSize(text, room, size)
+    return fitted !== undefined && { fontSize: fitted, lineHeight: Math.round(fitted * 1.18) }
+  }
   return (
     <View style={styles.strip}>
       {weaponColumns(weapon.kind).map(({ key, label }) => {
         const value = weapon[key] || '-'
-        return (
-          <View
-            key={key}
-            {...spokenAs(`${weaponLabel(label)} ${value}`)}
-            onLayout={key === 'range' ? measure : undefined}
-            style={styles.cell}
-          >
+        const text = key === 'range' ? tg(value) : value
+        const boost = boosts[key]
+        const cell = {
+          ...spokenAs(`${weaponLabel(label)} ${value}`),
+          onLayout: key === 'range' ? measure : undefined,
+        }
+        const figure = {
+          variant: 'stat',
+          numberOfLines: /\s/.test(text) ? undefined : 1,
+          children: text,
+        } as const
+        // Most figures are a cell of their own: a datasheet has dozens.
+        return compact && !boost ? (
+          <Text key={key} {...cell} {...figure} style={[styles.lone, look, shrunk(text)]} />
+        ) : (
+          <View key={key} {...cell} style={styles.cell}>
             {!compact && (
               <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
                 {weaponLabel(label)}
               </Text>
             )}
-            <Figure
-              text={key === 'range' ? tg(value) : value}
-              boost={boosts[key]}
-              size={size}
-              room={room}
-              look={look}
-            />
+            {boost ? (
+              <Boosted text={text} boost={boost} look={look} />
+            ) : (
+              <Text {...figure} style={[styles.figure, look, shrunk(text)]} />
+            )}
           </View>
         )
       })}
@@ -130,42 +141,18 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
   )
 }
 
-interface FigureProps {
-  text: string
-  boost?: Boost
-  size: number
-  room: number
-  look?: TextStyle
-}
-
-function Figure({ text, boost, size, room, look }: FigureProps) {
+function Boosted({ text, boost, look }: { text: string; boost: Boost; look?: TextStyle }) {
   const { accent } = useFactionTheme().faction
-  if (boost) {
-    const colour = buffColor(boost === 'down' ? 'down' : 'up', accent)
-    return (
-      <View style={styles.boosted}>
-        <Text variant="stat" color={colour} style={look}>
-          {text}
-        </Text>
-        <Text color={colour} style={styles.glyph}>
-          {buffGlyph(boost)}
-        </Text>
-      </View>
-    )
-  }
-  const fitted = fittedFigureSize(text, room, size)
+  const colour = buffColor(boost === 'down' ? 'down' : 'up', accent)
   return (
-    <Text
-      variant="stat"
-      numberOfLines={/\s/.test(text) ? undefined : 1}
-      style={[
-        styles.figure,
-        look,
-        fitted !== undefined && { fontSize: fitted, lineHeight: Math.round(fitted * 1.18) },
-      ]}
-    >
-      {text}
-    </Text>
+    <View style={styles.boosted}>
+      <Text variant="stat" color={colour} style={look}>
+        {text}
+      </Text>
+      <Text color={colour} style={styles.glyph}>
+        {buffGlyph(boost)}
+      </Text>
+    </View>
   )
 }
 
@@ -189,6 +176,7 @@ const styles = themedSheet(() => ({
   cell: { flex: 1, minWidth: 0, alignItems: 'center' },
   columnHead: { flex: 1, minWidth: 0, textAlign: 'center', fontSize: 10, lineHeight: 13, letterSpacing: 1.2 },
   label: { fontSize: 10, lineHeight: 13, letterSpacing: 1.2 },
+  lone: { flex: 1, minWidth: 0, textAlign: 'center' },
   figure: { alignSelf: 'stretch', textAlign: 'center' },
   boosted: { flexDirection: 'row', alignItems: 'center' },
   glyph: { fontSize: 10, lineHeight: 22 },

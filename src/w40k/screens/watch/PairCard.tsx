@@ -16,7 +16,6 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmyRefButton } from '../army/ArmyRefButton'
 import { ArmySheet } from '../army/ArmySheet'
-import { useReopenArmySheet } from '../army/reopenArmySheet'
 import { holdWatchedArmy } from '../shared/viewedArmies'
 
 const CARDS_SHOWN = 4
@@ -85,13 +84,11 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const list = useRosters((state) => (isOwn && army.listId ? state.getRoster(army.listId) : undefined))
   const art = useListArt(list, army.faction)
   const image = isOwn ? art.image : undefined
-  const [open, setOpen] = useState<boolean>()
-  const reopen = useReopenArmySheet(setOpen)
+  const [open, setOpen] = useState(false)
   const playerName = army.displayName || tg(army.name)
   const go = (id: string, factionId: string, more: Record<string, string>) => {
     const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
     router.push({ pathname: '/unit/[id]', params })
-    reopen(true)
   }
   return (
     <View style={styles.army}>
@@ -106,7 +103,7 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
         onPress={() => setOpen(true)}
       />
       <ArmySheet
-        visible={open === true}
+        visible={open}
         onClose={() => setOpen(false)}
         sharedArmy={army}
         factionId={army.faction}

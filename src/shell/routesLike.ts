@@ -1,0 +1,19 @@
+/** What the router knows of the files in `app`: the pattern of each, and what lies below it. */
+export interface Routes {
+  readonly [name: string]: string | { path?: string; screens?: Routes }
+}
+
+/** Groups, placeholders and what has no word of its own may lie at any address. */
+const ANYWHERE = /^($|[(:*])/
+
+/** The routes that an address can mean: those that begin with the same word. */
+export function routesLike(address: string, routes: Routes): Routes {
+  const word = /^\/*([^/?#]*)/.exec(address)?.[1]
+  const found: Record<string, Routes[string]> = {}
+  for (const [name, route] of Object.entries(routes)) {
+    const { path = '', screens = undefined } = typeof route === 'string' ? { path: route } : route
+    if (path === '' && screens) found[name] = { path, screens: routesLike(address, screens) }
+    else if (ANYWHERE.test(path) || path.split('/')[0] === word) found[name] = route
+  }
+  return found
+}

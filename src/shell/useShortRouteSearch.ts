@@ -1,0 +1,20 @@
+import { LinkingContext } from 'expo-router/react-navigation'
+import { use, useEffect } from 'react'
+import { type Routes, routesLike } from './routesLike'
+
+/** The router compiles the patterns of all its routes anew for each page that it opens: it gets only those it needs. */
+export function useShortRouteSearch(): void {
+  const { options } = use(LinkingContext)
+  useEffect(() => {
+    const search = options?.getStateFromPath
+    if (!search) return
+    options.getStateFromPath = (address, config) =>
+      search(
+        address,
+        config && { ...config, screens: routesLike(address, config.screens as Routes) as object },
+      )
+    return () => {
+      options.getStateFromPath = search
+    }
+  }, [options])
+}
