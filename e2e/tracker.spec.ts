@@ -252,6 +252,10 @@ test.each([
   await page.waitForTimeout(300)
   await last.click()
   await last.waitFor({ state: 'detached' })
+  // The keyboard goes on in the datasheet, not behind the window that has gone.
+  await page.evaluate(() => document.body.append(document.createElement('button')))
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Back')
   await page.evaluate(() => history.back())
   await last.waitFor()
   await expect.poll(async () => (await last.boundingBox())?.y).toBeLessThan(viewport.height)

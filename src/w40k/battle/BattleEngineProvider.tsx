@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { backend } from '@/backend/client'
+import { lateBackend } from '@/backend/lateBackend'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
 import { confirm } from '@/ui/confirm'
 import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
@@ -13,8 +13,8 @@ import { createBattleLink } from './link/battleLink'
 import { createLastWord } from './link/lastWord'
 
 const engine = createBattleEngine(battles)
-createBattleLink(battles, engine, backend)
-createLastWord(battles, backend)
+createBattleLink(battles, engine, lateBackend)
+createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 
 const EngineContext = createContext(false)

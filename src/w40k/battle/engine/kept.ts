@@ -13,15 +13,21 @@ export function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Batt
   }
 }
 
-/** Rows of which each stays the same record while it says the same, so that screens draw only those that changed. */
+/**
+ * Rows of which each stays the same record while it says the same, so that screens draw only those that changed; while
+ * all do, the list stays the same, too.
+ */
 export function keepRows<Row>(make: (battle: Battle) => readonly Row[], keyOf: (row: Row) => string) {
   let last: ReadonlyMap<string, Row> = new Map()
+  let kept: Row[] = []
   return (battle: Battle): Row[] => {
     const rows = make(battle).map((row) => {
       const before = last.get(keyOf(row))
       return before && isSame(before, row) ? before : row
     })
+    if (rows.length === kept.length && rows.every((row, at) => row === kept[at])) return kept
     last = new Map(rows.map((row) => [keyOf(row), row]))
+    kept = rows
     return rows
   }
 }

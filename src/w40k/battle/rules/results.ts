@@ -76,8 +76,9 @@ export function resultOf(
 }
 
 export function sessionBattlePoints(session: BattleSession): BySide<number> | undefined {
+  if (!session.battlePoints) return undefined
   const { me, opponent } = finalScores(session)
-  return session.battlePoints ? battlePointsFor(me, opponent) : undefined
+  return battlePointsFor(me, opponent)
 }
 
 export const recordBattlePoints = (record: BattleRecord): BySide<number> | undefined =>

@@ -3,12 +3,12 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/gameTypes'
 import { KotcBattlefield } from './battlefield/KotcBattlefield'
 import { PatrolBattlefield } from './battlefield/PatrolBattlefield'
+import type { SteadySectionProps } from './steadySection'
 import { StratagemReference } from './stratagems/StratagemReference'
 import { useSession } from './useSession'
-import type { SectionProps } from './view'
 
 /** What is read up at the table: the stratagems, and in a format its battlefield. */
-export function ManualReferences({ view: { sides }, hold }: SectionProps) {
+export function ManualReferences({ view: { sides }, hold }: SteadySectionProps) {
   const isKotc = useSession(isKotcGame)
   const isPatrol = useSession(isPatrolGame)
   return (

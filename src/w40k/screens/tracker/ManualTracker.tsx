@@ -1,24 +1,23 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
-import { Abandon } from '@/battle/Abandon'
+import { memo, useState } from 'react'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tr, trk } from '@/i18n/tr'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
-import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_MANUAL } from '@/ui/arrange/trackerSections'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { BattleArmies } from '../army/BattleArmies'
-import { BattleSheetsButton } from '../sheets/BattleSheetsButton'
 import type { BattleEnd } from './endBattle'
+import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
 import { ManualReferences } from './ManualReferences'
 import { Boards } from './scoreboard/Boards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { RoundScoring } from './scoring/RoundScoring'
+import { steadySection } from './steadySection'
 import { TurnPanel } from './TurnPanel'
 import { useSession } from './useSession'
 import { useTrackerView } from './view'
@@ -29,18 +28,28 @@ const SECTIONS = {
   boards: { title: trk('Scores'), Body: Boards },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
   sheet: { title: trk('Score Sheet'), Body: ScoreSheet },
-  stratagems: { title: trk('Stratagems'), Body: ManualReferences },
-  log: { title: trk('Event Log'), Body: EventLog },
+  stratagems: { title: trk('Stratagems'), Body: steadySection(ManualReferences) },
+  log: { title: trk('Event Log'), Body: steadySection(EventLog) },
 } as const
 
 /** A battle of which the players keep the scores, cards and command points themselves, as on a paper sheet. */
 export function ManualTracker({ end }: { end: BattleEnd }) {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
+  return <Page end={end} viewed={viewed} showRound={showRound} />
+}
+
+interface PageProps {
+  end: BattleEnd
+  viewed: number
+  showRound: (round: number) => void
+}
+
+/** Not drawn anew when the router hears of another round. */
+const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
+  useThemeRepaint()
+  const router = useRouter()
   const view = useTrackerView(viewed, { showRound, askEnd: end.askEnd })
-  const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)
   const [dragging, setDragging] = useState(false)
   return (
     <Screen
@@ -52,13 +61,7 @@ export function ManualTracker({ end }: { end: BattleEnd }) {
           overline={tr('Manual Tracking')}
           title={tr('Round {viewedRound}', { viewedRound: viewed })}
           onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
-          right={
-            <>
-              <LayoutLockButton accent={accent} />
-              <BattleSheetsButton />
-              <Abandon onPress={end.askAbandon} />
-            </>
-          }
+          right={<HeaderTools onAbandon={end.askAbandon} />}
         />
       }
     >
@@ -69,9 +72,14 @@ export function ManualTracker({ end }: { end: BattleEnd }) {
         view={view}
         onDragging={setDragging}
       />
-      {!isLastTurn && !view.isPast && (
-        <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={end.askEnd} />
-      )}
+      {!view.isPast && <EndEarly onPress={end.askEnd} />}
     </Screen>
   )
+})
+
+/** In the last turn the button that ends it ends the battle. */
+function EndEarly({ onPress }: { onPress: () => void }) {
+  const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)
+  if (isLastTurn) return null
+  return <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={onPress} />
 }

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tr } from '@/i18n/tr'
 import { DrawnAhead } from '@/platform/DrawnAhead'
@@ -10,14 +10,18 @@ import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { canAttachUnit } from '@/w40k/lists/rules/attachment'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
 import { useSessionFields } from './useSession'
 
-/** A round of the running battle, in the tracker that it was begun with. Without one, the setup takes its place. */
-export function RoundScreen() {
+/**
+ * A round of the running battle, in the tracker that it was begun with. Without one, the setup takes its place. Another
+ * address alone draws none of it anew.
+ */
+export const RoundScreen = memo(function RoundScreen() {
   const router = useRouter()
   const isManual = useManualView(useBattles(({ session }) => session && { tracking: session.tracking }))
   const end = useBattleEnd({ byPhase: !isManual })
@@ -32,10 +36,10 @@ export function RoundScreen() {
       <ScreenHeader title={tr('Battle')} />
     </Screen>
   )
-}
+})
 
 /** In the colours of the player's list. */
-function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
+const Tracker = memo(function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
   const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
   const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
   usePageFaction(myFactionId, colour)
@@ -47,11 +51,13 @@ function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
       </DrawnAhead>
     </RulesKeywordsProvider>
   )
-}
+})
 
 function FirstDatasheet() {
   const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
-  const unit = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.units[0] : undefined))
+  const list = useRosters((state) => (rosterId ? state.getRoster(rosterId) : undefined))
+  // A leader's has the most rules to read.
+  const unit = list?.units.find((entry) => canAttachUnit(list, entry)) ?? list?.units[0]
   if (!unit) return null
   const { unitId, uid } = unit
   return (

@@ -49,7 +49,7 @@ export function useTrackerView(viewed: number, { showRound, askEnd, onDragging }
   const round = useSession((session) => session.round)
   const battle = useSessionFields(...NAMED, 'opponentArmy')
   // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette gives another colour in another mode
-  return useMemo(() => {
+  const players = useMemo(() => {
     const names = sideNames(battle)
     const theirs = opponentAccentOnPage(battle, accent, fallback)
     return {
@@ -58,12 +58,10 @@ export function useTrackerView(viewed: number, { showRound, askEnd, onDragging }
         opponent: { name: names.opponent, accent: theirs.accent, bright: theirs.bright },
       },
       opponentName: playerNames(battle).opponent,
-      viewed,
-      round,
-      isPast: viewed < round,
-      showRound,
-      askEnd,
-      onDragging,
     }
-  }, [battle, accent, accentBright, fallback, viewed, round, showRound, askEnd, onDragging])
+  }, [battle, accent, accentBright, fallback])
+  return useMemo(
+    () => ({ ...players, viewed, round, isPast: viewed < round, showRound, askEnd, onDragging }),
+    [players, viewed, round, showRound, askEnd, onDragging],
+  )
 }

@@ -1,19 +1,25 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useEffect, useRef } from 'react'
+import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useDeferredValue, useEffect, useState } from 'react'
 
 /** What the address says; what is no number stands for the round being played. */
 export const viewedRound = (param: string | undefined, round: number): number =>
   Math.min(round, Math.max(1, Number(param) || round))
 
-/** The round that the page shows. It lies in the address, and follows the battle into each new round. */
+/** The round that the page shows. It lies in the address too, and follows the battle into each new round. */
 export function useViewedRound(round: number): [viewed: number, show: (round: number) => void] {
   const { n } = useLocalSearchParams<{ n: string }>()
-  const router = useRouter()
-  const show = useCallback((next: number) => router.setParams({ n: String(next) }), [router])
-  const lastRound = useRef(round)
+  const navigation = useNavigation<{ setParams(params: { n: string }): void }>()
+  const [viewed, show] = useState(() => viewedRound(n, round))
+  const [seen, setSeen] = useState({ n, round })
+  if (n !== seen.n || round !== seen.round) {
+    setSeen({ n, round })
+    if (n !== seen.n) show(viewedRound(n, round))
+    else if (round > seen.round || viewed > round) show(round)
+  }
+  // The router draws its layers anew for each address. It hears of a round that has been painted.
+  const painted = useDeferredValue(viewed)
   useEffect(() => {
-    if (round > lastRound.current || Number(n) > round) show(round)
-    lastRound.current = round
-  }, [round, n, show])
-  return [viewedRound(n, round), show]
+    if (painted === viewed && n !== String(viewed)) navigation.setParams({ n: String(viewed) })
+  }, [painted, viewed, n, navigation])
+  return [viewed, show]
 }

@@ -1,19 +1,17 @@
 import { useRouter } from 'expo-router'
-import { useCallback, useState } from 'react'
-import { Abandon } from '@/battle/Abandon'
+import { memo, useCallback, useState } from 'react'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
-import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_11E, TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { Icon } from '@/ui/Icon'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { BattleArmies } from '../../army/BattleArmies'
-import { BattleSheetsButton } from '../../sheets/BattleSheetsButton'
 import type { BattleEnd } from '../endBattle'
+import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
 import { useSession } from '../useSession'
 import { type TrackerView, useTrackerView } from '../view'
@@ -42,7 +40,8 @@ interface PageProps {
   showRound: (round: number) => void
 }
 
-function Page({ end, viewed, showRound }: PageProps) {
+/** Not drawn anew when the router hears of another round. */
+const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
   const { change } = useFlowActions()
@@ -70,13 +69,7 @@ function Page({ end, viewed, showRound }: PageProps) {
         <ScreenHeader
           title={tr('Round {viewedRound}', { viewedRound: viewed })}
           onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
-          right={
-            <>
-              <LayoutLockButton accent={accent} />
-              <BattleSheetsButton />
-              <Abandon onPress={end.askAbandon} />
-            </>
-          }
+          right={<HeaderTools onAbandon={end.askAbandon} />}
         />
       }
     >
@@ -90,7 +83,7 @@ function Page({ end, viewed, showRound }: PageProps) {
       />
     </Screen>
   )
-}
+})
 
 interface SectionsProps {
   view: TrackerView

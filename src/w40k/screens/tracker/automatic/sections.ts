@@ -1,9 +1,11 @@
+import { useMemo } from 'react'
 import { trk } from '@/i18n/tr'
 import type { TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
 import { EventLog } from '../log/EventLog'
+import { steadySection } from '../steadySection'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { CommandBoards } from './CommandBoards'
@@ -28,20 +30,21 @@ export const SECTIONS = {
   phase: { title: trk('This Phase'), Body: PhasePanel },
   reactive: { title: trk('Reactions'), Body: ReactionsPanel },
   stratagems: { title: trk('Stratagems'), Body: StratagemSection },
-  rules: { title: trk('Army Rules'), Body: ArmyRules },
-  detachments: { title: trk('Detachments'), Body: Detachments },
-  battlefield: { title: trk('Battlefield'), Body: Battlefield },
+  rules: { title: trk('Army Rules'), Body: steadySection(ArmyRules) },
+  detachments: { title: trk('Detachments'), Body: steadySection(Detachments) },
+  battlefield: { title: trk('Battlefield'), Body: steadySection(Battlefield) },
   primary: { title: trk('Primary Mission'), Body: PrimarySection },
-  crusade: { title: trk('Crusade'), Body: CrusadeSection },
+  crusade: { title: trk('Crusade'), Body: steadySection(CrusadeSection) },
   secondary: { title: trk('Secondary Missions'), Body: SecondarySection },
-  destroyed: { title: trk('Destroyed Units'), Body: DestroyedUnits },
-  log: { title: trk('Event Log'), Body: EventLog },
-  threat: { title: trk('Threat Range'), Body: ThreatSection },
+  destroyed: { title: trk('Destroyed Units'), Body: steadySection(DestroyedUnits) },
+  log: { title: trk('Event Log'), Body: steadySection(EventLog) },
+  threat: { title: trk('Threat Range'), Body: steadySection(ThreatSection) },
 } as const
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
   const armies = useArmies()
+  const hasRules = useMemo(() => armyRuleGroups(armies).length > 0, [armies])
   const hasFormatTable = useSession((session) => isKotcGame(session) || isPatrolGame(session))
   const hasLayout = useBattleBoard(sides)?.kind === 'layout'
   const hasCards = useSession(secondariesPlayed)
@@ -51,7 +54,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
   const present: Partial<Record<SectionKey, boolean>> = {
     phase: !isPast,
     reactive: !isPast && canReact,
-    rules: armyRuleGroups(armies).length > 0,
+    rules: hasRules,
     detachments: namedDetachments(armies).length > 0,
     battlefield: hasFormatTable || hasLayout,
     crusade: isCrusade,

@@ -11,13 +11,13 @@ import { SheetEyebrow } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { CpLogEntry } from '@/w40k/battle/records'
+import type { Players } from '../steadySection'
 import { useSession } from '../useSession'
-import type { TrackerView } from '../view'
 import { EventRow } from './EventRow'
 import { entryAction } from './entryAction'
 
 interface EventLogProps {
-  view: TrackerView
+  view: Players
   hold?: HoldHandlers
   /** Where the screen keeps the fold. */
   collapsed?: boolean
@@ -26,46 +26,56 @@ interface EventLogProps {
 
 /** Everything that gave or cost points, the latest first. */
 export function EventLog({ view, hold, collapsed, onCollapsedChange }: EventLogProps) {
-  const log = useSession((session) => session.cpLog)
-  const renderEntry = useEntryRows(view, log)
-  const [whole, setWhole] = useState(false)
-  const n = log.length
-  const count = trn(n, '{n} event', '{n} events')
-  const showAll = (
-    <HeaderAction
-      title={`${count} · ${tr('SHOW ALL')}`}
-      accessibilityLabel={tr('Show the whole event log')}
-      disabled={!n}
-      onPress={() => setWhole(true)}
-    />
-  )
   return (
     <Panel
       title={tr('Event Log')}
       collapsible
       collapsed={collapsed}
       onCollapsedChange={onCollapsedChange}
-      collapsedSummary={
-        <Text variant="caption" tone="muted">
-          {count}
-        </Text>
-      }
+      collapsedSummary={<Count />}
       hold={hold}
     >
-      <View style={styles.head}>{showAll}</View>
+      <Entries view={view} />
+    </Panel>
+  )
+}
+
+const countText = (n: number) => trn(n, '{n} event', '{n} events')
+
+const Count = () => (
+  <Text variant="caption" tone="muted">
+    {countText(useSession((session) => session.cpLog.length))}
+  </Text>
+)
+
+function Entries({ view }: Pick<EventLogProps, 'view'>) {
+  const log = useSession((session) => session.cpLog)
+  const renderEntry = useEntryRows(view, log)
+  const [whole, setWhole] = useState(false)
+  const n = log.length
+  return (
+    <>
+      <View style={styles.head}>
+        <HeaderAction
+          title={`${countText(n)} · ${tr('SHOW ALL')}`}
+          accessibilityLabel={tr('Show the whole event log')}
+          disabled={!n}
+          onPress={() => setWhole(true)}
+        />
+      </View>
       {n ? (
         <LatestEntries log={log} renderEntry={renderEntry} />
       ) : (
         <Text tone="muted">{tr('No events yet.')}</Text>
       )}
       <WholeLog open={whole} onClose={() => setWhole(false)} log={log} renderEntry={renderEntry} />
-    </Panel>
+    </>
   )
 }
 
 type RenderEntry = (entry: CpLogEntry) => ReactElement
 
-function useEntryRows({ sides, opponentName }: TrackerView, log: readonly CpLogEntry[]): RenderEntry {
+function useEntryRows({ sides, opponentName }: Players, log: readonly CpLogEntry[]): RenderEntry {
   const { undoCp, linked } = useBattleEngine(({ undoCp, linked }) => ({ undoCp, linked }))
   return useCallback(
     (entry) => (

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { TextScales } from '@/theme/appearance'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -11,7 +12,7 @@ interface ReadRowProps {
 }
 
 /** A value that is only read: "12 / 45". */
-export function ReadRow({ label, value, max }: ReadRowProps) {
+export const ReadRow = memo(function ReadRow({ label, value, max }: ReadRowProps) {
   useThemeRepaint()
   const { textScale } = useAppearance()
   const fontSize = SMALLEST_TEXT * TextScales[textScale]
@@ -25,7 +26,7 @@ export function ReadRow({ label, value, max }: ReadRowProps) {
       </Text>
     </View>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },

@@ -1,5 +1,6 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -18,22 +19,38 @@ import { ticksKey, useScoring } from './useScoring'
 
 /** What a side's primary mission gave in the round. */
 export function PrimaryScore({ side, view, editable }: SideProps) {
-  const { viewed: round } = view
   const [open, setOpen] = useState(false)
-  const { mission, total, vp, ticks } = useSession((session) => ({
+  const close = useCallback(() => setOpen(false), [])
+  return (
+    <View style={styles.part}>
+      <Score side={side} round={view.viewed} onOpen={editable ? () => setOpen(true) : undefined} />
+      <Overlay visible={open} onRequestClose={close}>
+        <PrimarySheet side={side} round={view.viewed} owner={view.sides[side].name} onClose={close} />
+      </Overlay>
+    </View>
+  )
+}
+
+interface InRound {
+  side: Side
+  round: number
+}
+
+/** The mission of a side, with its points so far. */
+function usePrimary({ side, round }: InRound) {
+  const { mission, total, vp } = useSession((session) => ({
     mission: missionOf(session, side),
     total: session[side].primary,
     vp: session.primaryByRound[side][round - 1] ?? 0,
-    ticks: session.ticks?.[ticksKey(round, side)],
   }))
   const form = useMemo(() => primaryForm(mission, round), [mission, round])
-  const scoring = useScoring(side, round)
-  const name = tg(mission) || tr('Primary Mission')
-  // Nobody knows what an unknown mission gives at the end of the battle.
-  const roundCap = form?.cap ?? (round === LAST_ROUND ? PRIMARY_MAX : PRIMARY_ROUND_MAX)
-  const values = { v: view.sides[side].name.toUpperCase(), n: round }
+  return { name: tg(mission) || tr('Primary Mission'), total, vp, form }
+}
+
+function Score({ onOpen, ...inRound }: InRound & { onOpen?: () => void }) {
+  const { name, total, vp, form } = usePrimary(inRound)
   return (
-    <View style={styles.part}>
+    <>
       <View style={styles.head}>
         <Text variant="label" tone="muted">
           {tr('Primary')}
@@ -42,38 +59,48 @@ export function PrimaryScore({ side, view, editable }: SideProps) {
           {`${total} / ${PRIMARY_MAX}`}
         </Text>
       </View>
-      <ScoreRow
-        name={name}
-        sub={form && tr('How it scores')}
-        vp={vp}
-        onOpen={editable ? () => setOpen(true) : undefined}
-      />
-      <Overlay visible={open} onRequestClose={() => setOpen(false)}>
-        <PointsSheet
-          eyebrow={tr('{v} · PRIMARY MISSION · ROUND {n}', values)}
-          title={name}
-          value={vp}
-          cap={Math.min(roundCap, PRIMARY_MAX - (total - vp))}
-          onSet={scoring.primary}
-          onClose={() => setOpen(false)}
-        >
-          {form && (
-            <>
-              <FormLines
-                form={form}
-                ticked={ticks ?? {}}
-                onChange={(counts) => scoring.tickPrimary(form, counts)}
-              />
-              <Text variant="caption" tone="muted">
-                {form.endgame
-                  ? tr('Up to {cap} VP: the End of Battle bonus counts here too.', { cap: form.cap })
-                  : tr('Up to {cap} VP this round.', { cap: form.cap })}
-              </Text>
-            </>
-          )}
-        </PointsSheet>
-      </Overlay>
-    </View>
+      <ScoreRow name={name} sub={form && tr('How it scores')} vp={vp} onOpen={onOpen} />
+    </>
+  )
+}
+
+interface PrimarySheetProps extends InRound {
+  /** Whose points they are. */
+  owner: string
+  onClose: () => void
+}
+
+function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
+  const { side, round } = inRound
+  const { name, total, vp, form } = usePrimary(inRound)
+  const ticks = useSession((session) => session.ticks?.[ticksKey(round, side)])
+  const scoring = useScoring(side, round)
+  // Nobody knows what an unknown mission gives at the end of the battle.
+  const roundCap = form?.cap ?? (round === LAST_ROUND ? PRIMARY_MAX : PRIMARY_ROUND_MAX)
+  return (
+    <PointsSheet
+      eyebrow={tr('{v} · PRIMARY MISSION · ROUND {n}', { v: owner.toUpperCase(), n: round })}
+      title={name}
+      value={vp}
+      cap={Math.min(roundCap, PRIMARY_MAX - (total - vp))}
+      onSet={scoring.primary}
+      onClose={onClose}
+    >
+      {form && (
+        <>
+          <FormLines
+            form={form}
+            ticked={ticks ?? {}}
+            onChange={(counts) => scoring.tickPrimary(form, counts)}
+          />
+          <Text variant="caption" tone="muted">
+            {form.endgame
+              ? tr('Up to {cap} VP: the End of Battle bonus counts here too.', { cap: form.cap })
+              : tr('Up to {cap} VP this round.', { cap: form.cap })}
+          </Text>
+        </>
+      )}
+    </PointsSheet>
   )
 }
 

@@ -1,6 +1,8 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
@@ -10,60 +12,72 @@ import { choicePrompt } from '@/w40k/battle/rules/armyChoices'
 import { choiceState } from '@/w40k/battle/rules/offeredChoices'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
+import { useFlowActions } from '../flow/TrackerFlow'
 import { ownerOf } from './ArmyChoiceSheet'
-
-interface ChoiceCardsProps {
-  view: TrackerView
-  onChoose: (offered: OfferedChoice) => void
-}
+import { choiceId } from './armyChoicePart'
 
 /** The choices that hold, or can be made now, for the panel of the phase. */
-export function ChoiceCards({ view, onChoose }: ChoiceCardsProps) {
-  const session = useSession((session) => session)
+export function ChoiceCards({ view }: { view: TrackerView }) {
   const offered = useBattleEngine((engine) => engine.offeredChoices)
-  return offered.map((entry) => {
-    const { choice, side, owner } = entry
-    const { picks, active, open, windowsLeft } = choiceState(session, entry)
-    const canChoose = open && !view.isPast
-    if (!active.length && !canChoose) return null
-    const { accent } = view.sides[side]
-    return (
-      <View key={`${side}:${owner ?? ''}:${choice.rule}`} style={[CARD, { borderLeftColor: accent }]}>
-        <Text variant="label" color={accent}>
-          {[tg(choice.rule), ownerOf(entry, view, session.doubles)].filter(Boolean).join(' · ').toUpperCase()}
-        </Text>
-        {active.length ? (
-          active.map(({ option, at }) => (
-            <Text key={`${option}:${at}`}>
-              {`⚡ ${tg(option)}${choice.targets ? tr(' · Target') : tr(' · Active')}`}
-            </Text>
-          ))
-        ) : (
-          <Text variant="caption" tone="secondary">
-            {choicePrompt(choice)}
-          </Text>
-        )}
-        {windowsLeft !== undefined && (
-          <Text variant="caption" tone="muted">
-            {tr('{windowsLeft} of {maxWindows} uses left', {
-              windowsLeft,
-              maxWindows: choice.maxWindows ?? 0,
-            })}
-          </Text>
-        )}
-        {canChoose && (
-          <AccentButton
-            size="sm"
-            variant="outline"
-            accentColor={accent}
-            title={picks.length ? tr('Change') : tr('Choose')}
-            onPress={() => onChoose(entry)}
-          />
-        )}
-      </View>
-    )
-  })
+  return offered.map((entry) => (
+    <ChoiceCard key={`${entry.side}:${entry.owner ?? ''}:${entry.choice.rule}`} offered={entry} view={view} />
+  ))
 }
+
+const ChoiceCard = memo(function ChoiceCard({
+  offered,
+  view,
+}: {
+  offered: OfferedChoice
+  view: TrackerView
+}) {
+  useThemeRepaint()
+  const { open } = useFlowActions()
+  const doubles = useSession((session) => session.doubles)
+  const [isOpen, isPicked, windowsLeft, ...active] = useSession((session) => {
+    const state = choiceState(session, offered)
+    return [state.open, state.picks.length > 0, state.windowsLeft, ...state.active] as const
+  })
+  const { choice, side } = offered
+  const canChoose = isOpen && !view.isPast
+  if (!active.length && !canChoose) return null
+  const { accent } = view.sides[side]
+  return (
+    <View style={[CARD, { borderLeftColor: accent }]}>
+      <Text variant="label" color={accent}>
+        {[tg(choice.rule), ownerOf(offered, view, doubles)].filter(Boolean).join(' · ').toUpperCase()}
+      </Text>
+      {active.length ? (
+        active.map(({ option, at }) => (
+          <Text key={`${option}:${at}`}>
+            {`⚡ ${tg(option)}${choice.targets ? tr(' · Target') : tr(' · Active')}`}
+          </Text>
+        ))
+      ) : (
+        <Text variant="caption" tone="secondary">
+          {choicePrompt(choice)}
+        </Text>
+      )}
+      {windowsLeft !== undefined && (
+        <Text variant="caption" tone="muted">
+          {tr('{windowsLeft} of {maxWindows} uses left', {
+            windowsLeft,
+            maxWindows: choice.maxWindows ?? 0,
+          })}
+        </Text>
+      )}
+      {canChoose && (
+        <AccentButton
+          size="sm"
+          variant="outline"
+          accentColor={accent}
+          title={isPicked ? tr('Change') : tr('Choose')}
+          onPress={() => open({ kind: 'armyChoice', ...choiceId(offered) })}
+        />
+      )}
+    </View>
+  )
+})
 
 const CARD = {
   gap: Spacing.two,

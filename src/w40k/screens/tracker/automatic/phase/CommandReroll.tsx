@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -23,19 +24,13 @@ interface CommandRerollProps {
 /** Always at hand for both sides, since it is forgotten most. */
 export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProps) {
   const side = useSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
-  const available = useSession((session) => session[side].cp)
-  const { linked, usedByThem, dismissTrigger, spendStratagem } = useBattleEngine((engine) => ({
+  const { linked, usedByThem, dismissTrigger } = useBattleEngine((engine) => ({
     linked: engine.linked,
     usedByThem: engine.stratagemUsedThisPhaseBy(stratagem.name, 'opponent'),
     dismissTrigger: engine.dismissTrigger,
-    spendStratagem: engine.spendStratagem,
   }))
-  const state = useBattleEngine((engine) =>
-    engine.stratagemState(stratagem, undefined, undefined, linked ? undefined : side),
-  )
   const { name } = stratagem
-  const cost = Number(stratagem.cost)
-  const title = tr('{name} · {cost} CP', { name: tg(name).toUpperCase(), cost })
+  const title = tr('{name} · {cost} CP', { name: tg(name).toUpperCase(), cost: Number(stratagem.cost) })
   // The other player's phone pays for it.
   const isTheirs = linked && side === 'opponent'
   return (
@@ -60,15 +55,34 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
             : tr('{name}: NOT USED THIS PHASE', { name: view.opponentName.toUpperCase() })}
         </Text>
       ) : (
-        <StratUseButton
-          state={state}
-          available={available}
-          cost={cost}
-          payer={view.sides[side].name}
-          onUse={(paid) => spendStratagem(name, paid, state.reactive)}
-        />
+        <Use stratagem={stratagem} side={side} payer={view.sides[side].name} />
       )}
     </View>
+  )
+}
+
+interface UseProps {
+  stratagem: Stratagem
+  side: Side
+  /** The name of that side. */
+  payer: string
+}
+
+function Use({ stratagem, side, payer }: UseProps) {
+  const { name, cost } = stratagem
+  const available = useSession((session) => session[side].cp)
+  const spend = useBattleEngine((engine) => engine.spendStratagem)
+  const state = useBattleEngine((engine) =>
+    engine.stratagemState(stratagem, undefined, undefined, engine.linked ? undefined : side),
+  )
+  return (
+    <StratUseButton
+      state={state}
+      available={available}
+      cost={Number(cost)}
+      payer={payer}
+      onUse={(paid) => spend(name, paid, state.reactive)}
+    />
   )
 }
 

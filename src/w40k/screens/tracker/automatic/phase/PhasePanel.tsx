@@ -12,12 +12,11 @@ import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
 import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
 import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { drawnCards, isActive } from '@/w40k/battle/rules/secondaryEvents'
+import type { PhaseId } from '@/w40k/data/phases'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { AllPhases } from '../choices/AllPhases'
-import { choiceId } from '../choices/armyChoicePart'
 import { ChoiceCards } from '../choices/ChoiceCards'
-import { useFlowActions } from '../flow/TrackerFlow'
 import { HiddenRows, RowList } from './RowList'
 import { actingPlaces, isNothingFlagged } from './rowItems'
 import { useActingRows } from './usePhaseRows'
@@ -27,17 +26,8 @@ export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
   const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
   const phase = useSession((session) => session.phase)
-  const items = useActingRows()
-  const { prioritiesOn, list, toAct, roundStart } = useBattleEngine((engine) => ({
-    prioritiesOn: engine.prioritiesOn,
-    list: engine.priorityList.acting,
-    toAct: engine.triggers.length,
-    roundStart: engine.roundStart,
-  }))
-  const { open } = useFlowActions()
+  const toAct = useBattleEngine((engine) => engine.triggers.length)
   const { name, accent } = view.sides[side]
-  const { first, paid, others } = actingPlaces(items, prioritiesOn)
-  const common = { list, seat: 'acting', side, view } as const
   return (
     <Panel
       title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}
@@ -49,36 +39,57 @@ export function PhasePanel({ view, hold }: SectionProps) {
       hold={hold}
     >
       <View style={styles.panel}>
-        {roundStart && (
-          <Text variant="label" color={accent}>
-            {tr('◆ Start of Battle Round {round}', { round: view.round })}
-          </Text>
-        )}
-        <DealtCards side={side} />
-        <RowList {...common} items={first} />
-        {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
-        <ChoiceCards view={view} onChoose={(offered) => open({ kind: 'armyChoice', ...choiceId(offered) })} />
-        {!prioritiesOn && paid.length > 0 && (
-          <Text variant="label" tone="muted">
-            {tr('STRATAGEMS')}
-          </Text>
-        )}
-        <RowList {...common} items={paid} />
-        {paid.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
-          <Text variant="caption" tone="muted">
-            {tr(
-              'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
-            )}
-          </Text>
-        )}
-        <RowList {...common} items={others} />
-        {isNothingFlagged(items, prioritiesOn) && (
-          <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
-        )}
-        <HiddenRows seat="acting" />
-        <AllPhases accent={view.sides.me.accent} />
+        <Rows side={side} phase={phase} view={view} />
       </View>
     </Panel>
+  )
+}
+
+interface RowsProps extends Pick<SectionProps, 'view'> {
+  side: Side
+  phase: PhaseId
+}
+
+function Rows({ side, phase, view }: RowsProps) {
+  const items = useActingRows()
+  const { prioritiesOn, list, roundStart } = useBattleEngine((engine) => ({
+    prioritiesOn: engine.prioritiesOn,
+    list: engine.priorityList.acting,
+    roundStart: engine.roundStart,
+  }))
+  const { first, paid, others } = actingPlaces(items, prioritiesOn)
+  const common = { list, seat: 'acting', side, view } as const
+  return (
+    <>
+      {roundStart && (
+        <Text variant="label" color={view.sides[side].accent}>
+          {tr('◆ Start of Battle Round {round}', { round: view.round })}
+        </Text>
+      )}
+      <DealtCards side={side} />
+      <RowList {...common} items={first} />
+      {phase === 'end' && <EndOfTurn opponent={view.sides.opponent.name} />}
+      <ChoiceCards view={view} />
+      {!prioritiesOn && paid.length > 0 && (
+        <Text variant="label" tone="muted">
+          {tr('STRATAGEMS')}
+        </Text>
+      )}
+      <RowList {...common} items={paid} />
+      {paid.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
+        <Text variant="caption" tone="muted">
+          {tr(
+            'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
+          )}
+        </Text>
+      )}
+      <RowList {...common} items={others} />
+      {isNothingFlagged(items, prioritiesOn) && (
+        <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
+      )}
+      <HiddenRows seat="acting" />
+      <AllPhases accent={view.sides.me.accent} />
+    </>
   )
 }
 

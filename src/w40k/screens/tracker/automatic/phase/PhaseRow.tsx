@@ -74,8 +74,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID
   const isStratagem = row.cost !== undefined
-  const { cp, spent, barred, list, ...engine } = useBattleEngine((engine) => ({
-    cp: isStratagem ? (engine.session?.[side].cp ?? 0) : 0,
+  const { spent, barred, list, ...engine } = useBattleEngine((engine) => ({
     spent: isStratagem && engine.stratagemSpent(row, reactive),
     barred: isStratagem && row.rounds?.includes(engine.session?.round ?? 1) === false,
     list: engine.priorityList[seat],
@@ -85,14 +84,14 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
     dismissTrigger: engine.dismissTrigger,
   }))
   const toggle = () => change((flow) => ({ openRow: flow.openRow === row.id ? null : row.id }))
-  if (readOnly) return <TriggerRow row={row} cp={cp} open={open} onToggle={toggle} hold={hold} />
+  if (readOnly) return <TriggerRow row={row} payer={side} open={open} onToggle={toggle} hold={hold} />
   return (
     <TriggerRow
       row={row}
       reactive={reactive}
       spent={spent}
       barred={barred ? tr('NOT ROUND 1') : undefined}
-      cp={cp}
+      payer={side}
       // What has to be rolled for is never folded away.
       open={open || isShock}
       onToggle={isShock ? undefined : toggle}

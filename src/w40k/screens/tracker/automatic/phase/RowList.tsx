@@ -60,8 +60,13 @@ export function RowList({ items, list, ...common }: RowListProps) {
   )
 }
 
-/** The rows that the player has put away, folded at first. */
+/** The rows that the player has put away. */
 export function HiddenRows({ seat }: { seat: Seat }) {
+  const isOn = useBattleEngine((engine) => engine.prioritiesOn)
+  return isOn ? <FoldedRows seat={seat} /> : null
+}
+
+function FoldedRows({ seat }: { seat: Seat }) {
   const [open, setOpen] = useState(false)
   const rows = useHiddenRows(seat)
   const priorityScope = useBattleEngine((engine) => engine.priorityScope)

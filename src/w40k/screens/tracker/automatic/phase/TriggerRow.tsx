@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
@@ -16,6 +17,7 @@ import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
+import { useSession } from '../../useSession'
 
 /** What a player can do with a row; what is missing isn't offered. */
 export interface RowActions {
@@ -33,8 +35,8 @@ interface TriggerRowProps extends RowActions {
   spent?: boolean
   /** Why the stratagem can't be used now, though its phase has come. */
   barred?: string
-  /** The command points of the side that pays. */
-  cp: number
+  /** The side that pays. */
+  payer: Side
   open: boolean
   onToggle?: () => void
   hold?: HoldHandlers
@@ -44,7 +46,7 @@ interface TriggerRowProps extends RowActions {
 
 /** A rule, ability or stratagem that matters in the phase. */
 export function TriggerRow(props: TriggerRowProps) {
-  const { row, reactive = false, spent = false, barred, cp, open, onToggle, hold, foot } = props
+  const { row, reactive = false, spent = false, barred, payer, open, onToggle, hold, foot } = props
   useFactionTheme()
   const isLarge = useLargeText()
   const [adjust, setAdjust] = useState(0)
@@ -74,7 +76,7 @@ export function TriggerRow(props: TriggerRowProps) {
               price={price}
               adjust={adjust}
               onAdjust={setAdjust}
-              affordable={price <= cp}
+              payer={payer}
               onSpend={() => onSpend(price)}
             />
           )}
@@ -117,14 +119,15 @@ interface SpendProps {
   price: number
   adjust: number
   onAdjust: (adjust: number) => void
-  affordable: boolean
+  payer: Side
   onSpend: () => void
 }
 
 const MOST_ADDED = 3
 
 /** Other rules can make a stratagem cheaper or dearer. */
-function Spend({ cost, price, adjust, onAdjust, affordable, onSpend }: SpendProps) {
+function Spend({ cost, price, adjust, onAdjust, payer, onSpend }: SpendProps) {
+  const affordable = useSession((session) => price <= session[payer].cp)
   const [adjusting, setAdjusting] = useState(false)
   return (
     <>

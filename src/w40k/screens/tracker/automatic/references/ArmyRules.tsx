@@ -12,9 +12,9 @@ import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NAMED, playerNames } from '../../names'
+import type { SteadySectionProps } from '../../steadySection'
 import { ARMIES, battleArmiesForStratagems, type StratagemArmy } from '../../stratagems/stratagemGroups'
 import { useSessionFields } from '../../useSession'
-import type { SectionProps } from '../../view'
 
 /** The armies of both sides, as far as their rules go. */
 export function useArmies(): StratagemArmy[] {
@@ -37,7 +37,7 @@ export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string;
 export const namedDetachments = (armies: readonly StratagemArmy[]): StratagemArmy[] =>
   armies.filter(({ detachments = [] }) => detachments.length > 0)
 
-export function ArmyRules({ hold }: SectionProps) {
+export function ArmyRules({ hold }: SteadySectionProps) {
   return (
     <Panel title={tr('Army Rules')} collapsible defaultCollapsed hold={hold}>
       <RuleGroups />
@@ -65,7 +65,7 @@ function RuleGroups() {
   )
 }
 
-export function Detachments({ hold, view }: SectionProps) {
+export function Detachments({ hold, view }: SteadySectionProps) {
   return (
     <Panel title={tr('Detachments')} collapsible defaultCollapsed hold={hold}>
       <DetachmentGroups view={view} />
@@ -73,7 +73,7 @@ export function Detachments({ hold, view }: SectionProps) {
   )
 }
 
-function DetachmentGroups({ view }: Pick<SectionProps, 'view'>) {
+function DetachmentGroups({ view }: Pick<SteadySectionProps, 'view'>) {
   useFactionTheme()
   return (
     <View style={styles.groups}>

@@ -11,11 +11,11 @@ import { BoardPicture } from '../../battlefield/BattlefieldPanel'
 import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
+import type { SteadySectionProps } from '../../steadySection'
 import { useSession } from '../../useSession'
-import type { SectionProps } from '../../view'
 
 /** The table, with what its format says of it. */
-export function Battlefield({ view: { sides }, hold }: SectionProps) {
+export function Battlefield({ view: { sides }, hold }: SteadySectionProps) {
   const isKotc = useSession(isKotcGame)
   const isPatrol = useSession(isPatrolGame)
   const board = useBattleBoard(sides)
@@ -32,7 +32,7 @@ export function Battlefield({ view: { sides }, hold }: SectionProps) {
 
 type LayoutBoard = Extract<BattleBoard, { kind: 'layout' }>
 
-const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<SectionProps, 'hold'>) => (
+const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<SteadySectionProps, 'hold'>) => (
   <Panel title={tr('Terrain Layout {v}', { v: board.layout.v })} collapsible defaultCollapsed hold={hold}>
     <LayoutPicture board={board} />
   </Panel>

@@ -8,11 +8,11 @@ import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
+import type { SteadySectionProps } from '../../steadySection'
 import { useSession } from '../../useSession'
-import type { SectionProps } from '../../view'
 
 /** What the player keeps for this battle of a Crusade. */
-export function CrusadeSection({ hold }: SectionProps) {
+export function CrusadeSection({ hold }: SteadySectionProps) {
   const game = useSession((session) => session.crusadeGame)
   return game ? <CrusadeBattlePanel game={game} hold={hold} /> : null
 }

@@ -12,31 +12,23 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
-import type { SectionProps } from '../../view'
+import type { SteadySectionProps } from '../../steadySection'
 
 type MarkableUnit = BattleEngine['markableUnits'][number]
 
 /** Every unit of the battle; a tap marks one as destroyed, or brings it back. */
-export function DestroyedUnits({ view, hold }: SectionProps) {
+export function DestroyedUnits({ view, hold }: SteadySectionProps) {
   const [folded, toggle] = useTrackerFold('destroyed')
-  const units = useBattleEngine((engine) => engine.markableUnits)
-  const dead = units.filter((unit) => unit.dead)
   return (
     <Panel
       title={tr('Destroyed Units')}
       collapsible
       collapsed={folded}
       onCollapsedChange={toggle}
-      collapsedSummary={
-        <Text variant="caption" tone="muted">
-          {tr('{dead} of {n} marked destroyed', { dead: dead.length, n: units.length })}
-        </Text>
-      }
+      collapsedSummary={<Count />}
       hold={hold}
     >
-      {[...units.filter((unit) => !unit.dead), ...dead].map((unit) => (
-        <UnitRow key={unit.key} unit={unit} accent={view.sides[unit.side].accent} />
-      ))}
+      <Units sides={view.sides} />
       <Text variant="caption" tone="muted">
         {tr(
           'Tap a unit once it’s destroyed. A CP generator stops feeding CP from the next Command phase; a leader’s keyword comes off its unit’s weapon profiles.',
@@ -46,18 +38,50 @@ export function DestroyedUnits({ view, hold }: SectionProps) {
   )
 }
 
-const UnitRow = memo(function UnitRow({ unit, accent }: { unit: MarkableUnit; accent: string }) {
+function Count() {
+  const units = useBattleEngine((engine) => engine.markableUnits)
+  const dead = units.filter((unit) => unit.dead).length
+  return (
+    <Text variant="caption" tone="muted">
+      {tr('{dead} of {n} marked destroyed', { dead, n: units.length })}
+    </Text>
+  )
+}
+
+/** The destroyed ones stand last. */
+function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
+  const { units, modelsLost, toggle } = useBattleEngine((engine) => ({
+    units: engine.markableUnits,
+    modelsLost: engine.modelsLost,
+    toggle: engine.toggleUnitDestroyed,
+  }))
+  return [...units.filter(({ dead }) => !dead), ...units.filter(({ dead }) => dead)].map((unit) => (
+    <UnitRow
+      key={unit.key}
+      unit={unit}
+      accent={sides[unit.side].accent}
+      lost={lostTotal(modelsLost[unit.side] ?? {}, unit)}
+      onToggle={toggle}
+    />
+  ))
+}
+
+interface UnitRowProps {
+  unit: MarkableUnit
+  accent: string
+  /** How many of its models. */
+  lost: number
+  onToggle: BattleEngine['toggleUnitDestroyed']
+}
+
+const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowProps) {
   useThemeRepaint()
   const { side, name, uid, list, label, what, dead } = unit
-  const { toggleUnitDestroyed, lost } = useBattleEngine((engine) => ({
-    toggleUnitDestroyed: engine.toggleUnitDestroyed,
-    lost: lostTotal(engine.modelsLost[side] ?? {}, unit),
-  }))
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityState={{ selected: dead }}
-      onPress={() => toggleUnitDestroyed(side, name, uid, list)}
+      onPress={() => onToggle(side, name, uid, list)}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
       testID="destroyed-row"
     >

@@ -193,7 +193,7 @@ function LateRows({ view, engine, late }: LateRowsProps) {
           row={row}
           reactive={reacts}
           spent={engine.stratagemSpent(row, reacts, late)}
-          cp={engine.session?.[payer].cp ?? 0}
+          payer={payer}
           open={openRow === key}
           onToggle={() => change((flow) => ({ openRow: flow.openRow === key ? null : key }))}
           onSpend={(cost) => engine.spendStratagem(row.name, cost, reacts, undefined, undefined, late)}

@@ -4,11 +4,11 @@ import { useFeatureArt } from '@/ui/factionArt'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import { BATTLE_OPPONENT_ROSTER_ID, setBattleOpponentRoster } from '@/w40k/threat/sides'
 import { FeatureRefButton } from '../../../army/ArmyRefButton'
+import type { SteadySectionProps } from '../../steadySection'
 import { useSessionFields } from '../../useSession'
-import type { SectionProps } from '../../view'
 
 /** The way to the simulator, with the armies of the battle. */
-export function ThreatSection({ view: { sides }, hold }: SectionProps) {
+export function ThreatSection({ view: { sides }, hold }: SteadySectionProps) {
   const { image } = useFeatureArt('threat-range')
   const router = useRouter()
   const { rosterId, opponentArmy, opponentFactionId } = useSessionFields(

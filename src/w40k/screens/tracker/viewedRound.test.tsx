@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { act, useSyncExternalStore } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { createStore } from 'zustand/vanilla'
+import { useViewedRound } from './viewedRound'
+
+const address = createStore(() => ({ n: '9' }))
+const navigation = { setParams: vi.fn(address.setState) }
+vi.mock('expo-router', () => ({
+  useLocalSearchParams: () => useSyncExternalStore(address.subscribe, address.getState),
+  useNavigation: () => navigation,
+}))
+
+const drawn: number[] = []
+let show: (round: number) => void
+function Page({ round }: { round: number }) {
+  const [viewed, showRound] = useViewedRound(round)
+  show = showRound
+  drawn.push(viewed)
+  return null
+}
+
+test('a round is shown at once and its address follows; a new round and another address lead the page there', async () => {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const root = createRoot(document.createElement('div'))
+  const play = (round: number) => act(async () => root.render(<Page round={round} />))
+  const now = () => [drawn.at(-1), address.getState().n]
+
+  // There is no round 9.
+  await play(3)
+  expect(now()).toEqual([3, '3'])
+
+  navigation.setParams.mockImplementationOnce((params) => {
+    expect(drawn.at(-1)).toBe(1)
+    address.setState(params)
+  })
+  await act(async () => show(1))
+  expect(now()).toEqual([1, '1'])
+
+  await play(4)
+  expect(now()).toEqual([4, '4'])
+  // Taken back.
+  await play(3)
+  expect(now()).toEqual([3, '3'])
+
+  navigation.setParams.mockClear()
+  await act(async () => address.setState({ n: '2' }))
+  expect(now()).toEqual([2, '2'])
+  expect(navigation.setParams).not.toHaveBeenCalled()
+})
