@@ -1,3 +1,13 @@
+import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
+import { ANNOUNCEMENT_SEEN_KEY, noteKey } from '../src/app-services/news/whatsNew'
+
+/** What a device holds whose user has answered the questions of the first start. */
+export const SETTLED = {
+  'quorvel.gameSystem.v1': 'w40k-11e',
+  'quorvel.prefs.lookChosen': '1',
+  [ANNOUNCEMENT_SEEN_KEY]: noteKey(PATCH_NOTES[0]!),
+}
+
 /** The app's own store of texts, for who looks into it from outside. Both run in a page of the app's origin. */
 
 export function writeTexts(texts: Record<string, string>): Promise<void> {

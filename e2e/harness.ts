@@ -4,9 +4,9 @@ import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { startServer } from '../server/server'
-import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
-import { ANNOUNCEMENT_SEEN_KEY, noteKey } from '../src/app-services/news/whatsNew'
-import { writeTexts } from './deviceTexts'
+import { SETTLED, writeTexts } from './deviceTexts'
+
+export { SETTLED }
 
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
@@ -20,13 +20,6 @@ const QUIET = [
   '--disable-component-update',
   '--disable-sync',
 ]
-
-/** What a device holds whose user has answered the questions of the first start. */
-export const SETTLED = {
-  'quorvel.gameSystem.v1': 'w40k-11e',
-  'quorvel.prefs.lookChosen': '1',
-  [ANNOUNCEMENT_SEEN_KEY]: noteKey(PATCH_NOTES[0]!),
-}
 
 export const SAVED_LISTS = 'quorvel.rosters.v1:anon'
 export const RUNNING_BATTLE = 'quorvel.battleSession.v1:anon'

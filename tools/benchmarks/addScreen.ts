@@ -1,11 +1,9 @@
 // `npx tsx tools/benchmarks/addScreen.ts`: the catalog of the largest faction for a list of 25 units, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timed } from './taps'
+import { measureList, storedList, timed, timedTap } from './taps'
 
 const UNITS = 25
-/** A finger rests on the screen for a moment. */
-const TAP = { delay: 80 }
 
 const ROWS =
   'count(//*[starts-with(@data-testid,"add-")][not(ancestor::*[contains(@style, "content-visibility")])]) > 5'
@@ -15,7 +13,7 @@ const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
 void measureList(list, addButton, async ({ page, note }) => {
   const open = async (what: string) => {
-    note(what, await timed(page, 'click', ROWS, () => addButton(page).click(TAP)))
+    note(what, await timedTap(page, ROWS, addButton(page)))
     await page.waitForTimeout(1500)
   }
   await open('opening')
@@ -25,8 +23,10 @@ void measureList(list, addButton, async ({ page, note }) => {
   for (let copy = 0; copy < 2; copy++) {
     const points = await page.getByTestId('add-points').innerText()
     const changed = `not(//*[@data-testid="add-points"][contains(., "${Number.parseInt(points, 10)}")])`
-    const plus = page.locator('[aria-label^="Add "]:not([aria-disabled="true"])').first()
-    note('add', await timed(page, 'click', changed, () => plus.click(TAP)))
+    const plus = page
+      .locator('[data-testid^="add-"] [aria-label^="Add "]:not([aria-disabled="true"])')
+      .first()
+    note('add', await timedTap(page, changed, plus))
     await page.waitForTimeout(800)
   }
   const field = page.getByRole('textbox', { name: 'Search' })

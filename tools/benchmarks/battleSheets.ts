@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/battleSheets.ts`: army sheets and datasheets in a battle of two lists of 30 units, on a
 // processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { battleTexts, button, list, shows } from './battleDevice'
-import { measureList, timed } from './taps'
+import { measureList, timedTap } from './taps'
 
 const texts = battleTexts({ round: 2, phase: 'shooting' })
 
@@ -11,15 +11,12 @@ async function measure() {
     (page) => button(page, /^Anna/),
     async ({ page, note }) => {
       for (const name of ['Anna', 'Ben']) {
-        const open = () => button(page, new RegExp(`^${name}`)).click()
-        note(
-          `the sheet of ${name}`,
-          await timed(page, 'click', 'count(//*[@data-testid="army-sheet"]) > 0', open),
-        )
+        const army = button(page, new RegExp(`^${name}`))
+        note(`the sheet of ${name}`, await timedTap(page, 'count(//*[@data-testid="army-sheet"]) > 0', army))
         await page.waitForTimeout(2500)
         await page.keyboard.press('Escape')
         await page.getByTestId('army-sheet').waitFor({ state: 'detached' })
-        note(`… again`, await timed(page, 'click', shows('Battleline'), open))
+        note(`… again`, await timedTap(page, shows('Battleline'), army))
         await page.waitForTimeout(1000)
         await page.keyboard.press('Escape')
         await page.getByTestId('army-sheet').waitFor({ state: 'detached' })
@@ -34,7 +31,7 @@ async function measure() {
       const tap = async (what: string, done: string, name: string | RegExp) => {
         await button(page, name).scrollIntoViewIfNeeded()
         await page.waitForTimeout(1500)
-        note(what, await timed(page, 'click', done, () => button(page, name).click()))
+        note(what, await timedTap(page, done, button(page, name)))
       }
       await tap('a datasheet', shows('MODELS LEFT'), /^Intercessor Squad/)
       await tap('one lost model', shows('4/5'), 'One Intercessor destroyed')

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/editor.ts`: taps in the editor of a list of 25 units, on a processor that is 4 times
 // slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timed } from './taps'
+import { measureList, storedList, timedTap } from './taps'
 
 const SQUADS = [
   'intercessor-squad',
@@ -23,7 +23,7 @@ void measureList(list, captain, async ({ page, note }) => {
   const tap = async (what: string, done: string, target = captain(page)) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(800)
-    note(what, await timed(page, 'click', done, () => target.click()))
+    note(what, await timedTap(page, done, target))
   }
   const summary = captain(page).getByRole('button').first()
   await tap('open a unit', inCaptain('[@role="switch"]'), summary)

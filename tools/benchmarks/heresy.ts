@@ -5,7 +5,7 @@ import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigHeresyBattle } from './bigHeresyBattle'
-import { measureList, type Run, timed } from './taps'
+import { measureList, type Run, timedTap } from './taps'
 
 const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
 const { session, steps } = bigHeresyBattle(data)
@@ -18,23 +18,19 @@ async function taps({ page, note }: Run) {
     await page.waitForTimeout(1000)
     const now = await page.getByText(/^VP /).innerText()
     const moved = `count(//*[text()="${now}"]) = 0`
-    note('Next Sub-Phase', await timed(page, 'click', moved, () => named('Next Sub-Phase').click()))
+    note('Next Sub-Phase', await timedTap(page, moved, named('Next Sub-Phase')))
   }
   const unit = named(/In good order$/)
   await unit.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1000)
   note(
     'a unit opens',
-    await timed(page, 'click', 'count(//*[text()="UNIT CONDITION" or text()="Unit Condition"]) > 0', () =>
-      unit.click(),
-    ),
+    await timedTap(page, 'count(//*[text()="UNIT CONDITION" or text()="Unit Condition"]) > 0', unit),
   )
   await page.waitForTimeout(1000)
   note(
     'a status',
-    await timed(page, 'click', 'count(//*[text()="HELD" or text()="Held"]) > 0', () =>
-      named(/^Suppressed/).click(),
-    ),
+    await timedTap(page, 'count(//*[text()="HELD" or text()="Held"]) > 0', named(/^Suppressed/)),
   )
 }
 

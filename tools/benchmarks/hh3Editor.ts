@@ -7,7 +7,7 @@ import { addDetachment } from '@/hh3/lists/detachments'
 import { SHARED_LIST } from '@/hh3/lists/pack'
 import { clearSlot, fillSlot } from '@/hh3/lists/slotFilling'
 import { bigForce } from './bigForce'
-import { measureList, timed } from './taps'
+import { measureList, timed, timedTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -24,7 +24,7 @@ const led = fillSlot(
 const force = { ...addDetachment(data, led, 'lord-of-war'), id: 'force' }
 
 const slots = (page: Page) => page.getByTestId('slot')
-const options = { path: '/hh3/force/force', texts: { 'quorvel.hh3rosters.v1': JSON.stringify([force]) } }
+const texts = { 'quorvel.rosters.v1:anon': '[]', 'quorvel.hh3rosters.v1': JSON.stringify([force]) }
 
 void measureList(
   force,
@@ -33,7 +33,7 @@ void measureList(
     const tap = async (what: string, done: string, target: ReturnType<Page['locator']>) => {
       await target.scrollIntoViewIfNeeded()
       await page.waitForTimeout(800)
-      note(what, await timed(page, 'click', done, () => target.click()))
+      note(what, await timedTap(page, done, target))
     }
     const row = (text: string) => slots(page).filter({ hasText: text }).getByRole('button').first()
     await tap(
@@ -61,5 +61,5 @@ void measureList(
     const fewer = `not(//*[.="${shown}"])`
     note('a letter of the search', await timed(page, 'keydown', fewer, () => search.press('k')))
   },
-  options,
+  { path: '/hh3/force/force', texts },
 )

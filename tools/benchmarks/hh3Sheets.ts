@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigForce } from './bigForce'
-import { measureList, timed } from './taps'
+import { measureList, timed, timedTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -27,7 +27,7 @@ async function measure() {
       }
       const praetor = page.getByRole('button', { name: /^Praetor\b/ }).first()
       const opened = 'count(//*[@data-testid="unit-points"]) > 0'
-      note('the datasheet with the most options', await timed(page, 'click', opened, () => praetor.click()))
+      note('the datasheet with the most options', await timedTap(page, opened, praetor))
     },
     { path: '/hh3/faction/legiones-astartes', texts },
   )
@@ -37,7 +37,7 @@ async function measure() {
     async ({ page, note }) => {
       const unit = page.getByRole('button', { name: /^Chaplain/ }).first()
       const opened = 'count(//*[@data-testid="unit-points"]) > 0'
-      note('the datasheet of a unit in its force', await timed(page, 'click', opened, () => unit.click()))
+      note('the datasheet of a unit in its force', await timedTap(page, opened, unit))
     },
     { path: '/hh3/datasheets', texts },
   )

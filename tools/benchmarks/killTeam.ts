@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/killTeam.ts`: the first opening of the Kill Team section and its search, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timed } from './taps'
+import { measureList, storedList, timed, timedTap } from './taps'
 
 const card = (page: Page) => page.getByRole('button', { name: 'Switch to Kill Team' })
 
@@ -9,10 +9,10 @@ void measureList(
   storedList(() => []),
   card,
   async ({ page, note }) => {
-    note('opening', await timed(page, 'click', '//*[text()="Build a Roster"]', () => card(page).click()))
+    note('opening', await timedTap(page, '//*[text()="Build a Roster"]', card(page)))
     await page.waitForTimeout(1500)
     const tab = page.getByRole('tab', { name: 'Rosters' })
-    note('the teams', await timed(page, 'click', '//*[text()="Angels of Death"]', () => tab.click()))
+    note('the teams', await timedTap(page, '//*[text()="Angels of Death"]', tab))
     await page.waitForTimeout(1500)
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.focus()
@@ -22,7 +22,7 @@ void measureList(
       await page.waitForTimeout(800)
     }
     const team = page.getByRole('button', { name: /datacard/ }).first()
-    note('a team', await timed(page, 'click', '//*[text()="Composition"]', () => team.click()))
+    note('a team', await timedTap(page, '//*[text()="Composition"]', team))
   },
   { path: '/' },
 )

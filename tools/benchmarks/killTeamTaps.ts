@@ -8,7 +8,7 @@ import { ktTeam } from '@/killteam/data/teams'
 import { GAMES_MAX } from '@/killteam/lists/games'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testGame } from '@/killteam/testing'
-import { measureList, type Run, timed } from './taps'
+import { measureList, type Run, timedTap } from './taps'
 
 const team = ktTeam('blooded')!
 const TIME = '2026-05-01T10:00:00.000Z'
@@ -49,7 +49,7 @@ const tapper =
   async (what: string, done: string, target: Locator) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timed(page, 'click', done, () => target.click()))
+    note(what, await timedTap(page, done, target))
     await page.waitForTimeout(1000)
   }
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`

@@ -2,7 +2,7 @@
 // 300 ledger rows a player. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
-import { writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
 import { linkedPhone } from '../../e2e/linkedBattle'
 import { startServer } from '../../server/server'
 import type { Side } from '../../src/battle/sides'
@@ -35,8 +35,7 @@ async function join(browser: Browser, baseURL: string, name: string, other: stri
   const page = await context.newPage()
   await page.goto('/favicon.ico')
   await page.evaluate(writeTexts, {
-    'quorvel.gameSystem.v1': 'w40k-11e',
-    'quorvel.prefs.lookChosen': '1',
+    ...SETTLED,
     ...linkedPhone(name, other, firstTurn, { round: 5, cpLog: rows(name) }),
   })
   await page.addInitScript('globalThis.__name = (named) => named')

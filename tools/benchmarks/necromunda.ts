@@ -5,7 +5,7 @@ import type { Locator } from 'playwright-core'
 import { NECRO_SKILLS } from '@/necromunda/data/skills'
 import { settleBattle } from '@/necromunda/lists/gang'
 import { testBattle, testFighter, testGang, testOutcome } from '@/necromunda/testing'
-import { measureList, type Run, timed } from './taps'
+import { measureList, type Run, timedTap } from './taps'
 
 const skills = NECRO_SKILLS.map(({ id }) => id)
 const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
@@ -41,7 +41,7 @@ const tapper =
   async (what: string, done: string, target: Locator) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timed(page, 'click', done, () => target.click()))
+    note(what, await timedTap(page, done, target))
     await page.waitForTimeout(1000)
   }
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`

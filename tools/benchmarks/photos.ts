@@ -1,10 +1,10 @@
 // `npx tsx tools/benchmarks/photos.ts`: the Lists tab, the editor and the battle sheets with 30 pictures of the
 // player's own, each of 3000 × 3000 pixels, and without, on a processor that is 4 times slower. Run it on the built
 // app (`node tools/workshop/buildWeb.mjs --test`).
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
 import { INDEX_KEY } from '../../src/photos/photoStore'
-import { measureList, storedList, timed } from './taps'
+import { measureList, type Place, storedList, timedTap } from './taps'
 
 const COUNT = 30
 const list = {
@@ -72,27 +72,29 @@ async function measure(title: string, small?: number[]) {
     list,
     (page) => page.getByText('Active Force').first(),
     async ({ page, note }) => {
-      const tap = async (what: string, done: string, press: () => Promise<void>) => {
+      const tap = async (what: string, done: string, target: Locator, place?: Place) => {
         await page.waitForTimeout(1200)
-        note(what, await timed(page, 'click', done, press))
+        note(what, await timedTap(page, done, target, place))
       }
-      const tab = (name: string) => () => page.getByRole('tab', { name, exact: true }).click()
+      const tab = (name: string) => page.getByRole('tab', { name, exact: true })
       await tap('open the Lists tab', 'count(//*[@data-testid="list-card"]) > 4', tab('Lists'))
       await tap('open the battle sheets', 'count(//*[.="Intercessor Squad"]) > 8', tab('Battle Sheets'))
-      await tab('Lists')()
+      await tab('Lists').click()
       const card = page.getByRole('button', { name: 'List', exact: true }).first()
-      await tap('open the editor', 'count(//*[starts-with(@data-testid, "unit-u")]) > 3', () =>
-        card.click({ position: { x: 30, y: 20 } }),
-      )
+      await tap('open the editor', 'count(//*[starts-with(@data-testid, "unit-u")]) > 3', card, {
+        x: 30,
+        y: 20,
+      })
       const first = page.getByTestId('unit-u0')
       await first.scrollIntoViewIfNeeded()
       const row = first.getByRole('button').first()
-      await tap('open a unit', 'count(//*[@data-testid="unit-u0"]//*[@aria-expanded="true"]) > 0', () =>
-        row.click({ position: { x: 20, y: 15 } }),
-      )
+      await tap('open a unit', 'count(//*[@data-testid="unit-u0"]//*[@aria-expanded="true"]) > 0', row, {
+        x: 20,
+        y: 15,
+      })
       const points = await page.getByTestId('points-used').innerText()
       const copy = first.getByRole('button', { name: 'Duplicate Intercessor Squad' })
-      await tap('duplicate it', `not(//*[@data-testid="points-used"][.="${points}"])`, () => copy.click())
+      await tap('duplicate it', `not(//*[@data-testid="points-used"][.="${points}"])`, copy)
     },
     {
       path: '/',

@@ -2,10 +2,10 @@
 // there, each of 30 units with its loadouts, on a processor that is 4 times slower. Run it on the built app
 // (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { unitAsAdded } from '../../src/w40k/lists/loadout/asItComes'
-import { measureList, storedList, timed } from './taps'
+import { measureList, storedList, timedTap } from './taps'
 
 const UNITS = 30
 const place = { edition: '11e', factionId: 'space-marines' } as const
@@ -20,7 +20,8 @@ const list = {
   units: sheets.map((sheet, at) => ({ uid: `u${at}`, ...unitAsAdded(sheet, undefined, place) })),
 }
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
+const press = (page: Page, name: string) => button(page, name).click()
 
 /** Another phone with the same list, which shows the code of its room. */
 async function openRoom(page: Page) {
@@ -31,8 +32,7 @@ async function openRoom(page: Page) {
   const other = await context.newPage()
   await other.goto('/favicon.ico')
   await other.evaluate(writeTexts, {
-    'quorvel.gameSystem.v1': 'w40k-11e',
-    'quorvel.prefs.lookChosen': '1',
+    ...SETTLED,
     'quorvel.rosters.v1:anon': JSON.stringify([list]),
   })
   await other.goto('/battle/start')
@@ -57,7 +57,7 @@ void measureList(
     await page.getByLabel('ROOM CODE').fill(room.code)
     await page.waitForTimeout(1500)
     const synced = 'count(//*[text()="✓ Synced"]) > 0'
-    note('from the code to "✓ Synced"', await timed(page, 'click', synced, () => press(page, 'Join')))
+    note('from the code to "✓ Synced"', await timedTap(page, synced, button(page, 'Join')))
     await page.waitForTimeout(3000)
     const armies = sent.filter((text) => text.includes('"units"'))
     console.log(

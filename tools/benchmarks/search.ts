@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/search.ts`: the search over all armies, on a processor that is 4 times slower. Run it on
 // the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, type Run, storedList, timed } from './taps'
+import { measureList, type Run, storedList, timed, timedTap } from './taps'
 
 const tile = (page: Page) => page.getByText('Units, rules, stratagems')
 
@@ -26,7 +26,7 @@ const measure = async ({ page, note }: Run) => {
   await page.waitForTimeout(1500)
   const showAll = page.getByText(/^Show All/).first()
   const folded = `not(//*[text()="${await showAll.textContent()}"])`
-  note('"Show All" for "fly"', await timed(page, 'click', folded, () => showAll.click()))
+  note('"Show All" for "fly"', await timedTap(page, folded, showAll))
 }
 
 void measureList(

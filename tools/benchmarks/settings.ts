@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/settings.ts`: settings that draw the open pages anew, on a processor that is 4 times slower.
 // Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, type Run, storedList, timed } from './taps'
+import { measureList, type Run, storedList, timedTap } from './taps'
 
 const settings = (page: Page) => page.getByRole('button', { name: 'Settings' })
 
@@ -12,7 +12,7 @@ const measure = async ({ page, note }: Run) => {
     await choice.waitFor()
     await page.waitForTimeout(1500)
     const chosen = `//*[@aria-label="${name}"][@aria-checked="true"]`
-    note(name, await timed(page, 'click', chosen, () => choice.click()))
+    note(name, await timedTap(page, chosen, choice))
   }
 }
 

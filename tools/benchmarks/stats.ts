@@ -2,7 +2,7 @@
 // tournaments, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { FactionList } from '../../src/theme/factionThemes'
-import { measureList, storedList, timed } from './taps'
+import { measureList, storedList, timed, timedTap } from './taps'
 
 const FACTIONS = FactionList.map(({ id }) => id)
 const faction = (n: number) => FACTIONS[n % FACTIONS.length]!
@@ -60,7 +60,7 @@ async function tap(page: Page, label: string, done: string): Promise<number> {
   const target = page.getByRole('button', { name: label, exact: true })
   await target.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1500)
-  return timed(page, 'click', done, () => target.click())
+  return timedTap(page, done, target)
 }
 
 void measureList(

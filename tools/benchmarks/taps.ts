@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
-import { writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { getFactionData } from '../../src/w40k/data/registry'
@@ -18,12 +18,15 @@ function watchPage() {
         type,
         ({ timeStamp }) => {
           const look = () => {
+            const start = performance.now()
             if (!document.evaluate(done, document, null, XPathResult.BOOLEAN_TYPE).booleanValue) {
               requestAnimationFrame(look)
               return
             }
+            // Looking takes a moment, which a player doesn't wait for.
+            const looked = performance.now() - start
             // Ahead of whatever else waits for its turn, but after this frame.
-            void scheduler.postTask(() => resolve(performance.now() - timeStamp), {
+            void scheduler.postTask(() => resolve(performance.now() - timeStamp - looked), {
               priority: 'user-blocking',
             })
           }
@@ -57,6 +60,19 @@ export async function timed(
   )
   await act()
   return page.evaluate(() => (window as unknown as Watched).latest)
+}
+
+/**
+ * The same for a tap, from the moment the finger leaves. It rests before, as a person's does: what its coming down costs
+ * is done by then.
+ */
+export const timedTap = (page: Page, done: string, target: Locator, position?: Place) =>
+  timed(page, 'click', done, () => target.click({ position, delay: 80 }))
+
+/** On the target, from its upper left corner. */
+export interface Place {
+  x: number
+  y: number
 }
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
@@ -123,8 +139,7 @@ export async function measureList(
     const page = await context.newPage()
     await page.goto('/favicon.ico')
     await page.evaluate(writeTexts, {
-      'quorvel.gameSystem.v1': 'w40k-11e',
-      'quorvel.prefs.lookChosen': '1',
+      ...SETTLED,
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
       ...texts,
     })

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/threatScreen.ts`: the simulator with a led unit of ten against another, from two lists of 25
 // units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, type Run, timed } from './taps'
+import { measureList, type Run, timedTap } from './taps'
 import { THREAT_LISTS } from './threatLists'
 
 const side = (rosterId: string) => ({
@@ -29,20 +29,20 @@ const switchOf = (page: Page, name: string | RegExp) => page.getByRole('switch',
 
 async function taps({ page, note }: Run) {
   const banner = page.getByRole('button', { name: /^Threat Range/ })
-  note('the screen opens', await timed(page, 'click', text('Wipe'), () => banner.click()))
+  note('the screen opens', await timedTap(page, text('Wipe'), banner))
   await page.waitForTimeout(2000)
   for (const name of ['Half Range', '+1 To Hit', 'Lethal Hits', 'Stationary']) {
     const target = switchOf(page, name)
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(700)
-    note('a switch, with all figures and marks', await timed(page, 'click', on(name), () => target.click()))
+    note('a switch, with all figures and marks', await timedTap(page, on(name), target))
   }
   await page.goto('/threat-range?df=astra-militarum')
   const field = page.getByTestId('defender').getByRole('button', { name: /^Unit/ })
   await field.scrollIntoViewIfNeeded()
   await page.waitForTimeout(2500)
   const row = 'count(//*[@data-testid="picker"]//*[contains(text(), " model")]) > 5'
-  note('the unit picker', await timed(page, 'click', row, () => field.click()))
+  note('the unit picker', await timedTap(page, row, field))
 }
 
 void measureList(THREAT_LISTS[0]!, (page) => page.getByRole('button', { name: /^Threat Range/ }), taps, {

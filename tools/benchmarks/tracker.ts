@@ -3,7 +3,7 @@
 // (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
 import { battleTexts, button, list, shows } from './battleDevice'
-import { measureList, type Run, timed } from './taps'
+import { measureList, type Run, timedTap } from './taps'
 
 const LEDGER_ROWS = 1000
 const longBattle = {
@@ -37,7 +37,7 @@ const tapper =
     const tapped = typeof target === 'string' ? button(page, target) : target
     await tapped.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timed(page, 'click', done, () => tapped.click()))
+    note(what, await timedTap(page, done, tapped))
     await page.waitForTimeout(2000)
   }
 
@@ -53,8 +53,8 @@ async function automatic(run: Run) {
   await tap('"Next Phase"', shows('ANNA · Shooting Phase'), 'Next Phase')
   const reminders = page.getByTestId('reminders')
   if (await reminders.isVisible()) await reminders.getByRole('button', { name: 'LATER' }).click()
-  await tap('+ on command points', counts('CP', 11), 'CP up')
-  await tap('− on command points', `not(${counts('CP', 11)})`, 'CP down')
+  await tap('+ on command points', counts('Anna, CP', 11), 'Anna, CP up')
+  await tap('− on command points', `not(${counts('Anna, CP', 11)})`, 'Anna, CP down')
   await tap('"SPEND"', shows('USED'), 'SPEND')
   const row = page.getByTestId('trigger-row').first().getByRole('button').first()
   await tap('a row opens', UNFOLDED, row)
@@ -70,7 +70,7 @@ async function automatic(run: Run) {
 async function manual(run: Run) {
   const { page } = run
   const tap = tapper(run)
-  await tap('+ on command points', counts('CP Gained', 1), 'CP Gained up')
+  await tap('+ on command points', counts('Anna, CP Gained', 1), 'Anna, CP Gained up')
   await tap('a score', isOpen('points-sheet'), 'Immovable Object: score this round')
   await tap('+ on a score', counts('VP', 1), 'VP up')
   await button(page, 'Done').click()
