@@ -1,5 +1,6 @@
 /** Names that are written with a hyphen here and without it there: both ways of typing them find both. */
 const HYPHENS = /[-\u2010-\u2015]/g
+const HYPHEN = /[-\u2010-\u2015]/
 const HYPHENED = /[^\s\-\u2010-\u2015]+(?:[-\u2010-\u2015][^\s\-\u2010-\u2015]+)+/g
 
 /** Latin letters without accents, digits and single spaces: the form in which typed and found texts meet. */
@@ -16,6 +17,7 @@ export function normalizeSearch(text: string): string {
 
 /** A text that is searched, in that form: what it writes with a hyphen stands there in one word too. */
 export function searchable(text: string): string {
-  const joined = text.match(HYPHENED)?.map((word) => word.replace(HYPHENS, ''))
+  // Few texts have a hyphen, and looking for whole words with one takes long.
+  const joined = HYPHEN.test(text) && text.match(HYPHENED)?.map((word) => word.replace(HYPHENS, ''))
   return normalizeSearch(joined ? `${text} ${joined.join(' ')}` : text)
 }

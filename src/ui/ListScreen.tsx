@@ -1,6 +1,24 @@
 import { FlashList, type FlashListProps } from '@shopify/flash-list'
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { type LayoutChangeEvent, type StyleProp, View, type ViewProps, type ViewStyle } from 'react-native'
+import {
+  createContext,
+  memo,
+  type RefObject,
+  use,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import {
+  type LayoutChangeEvent,
+  type StyleProp,
+  useWindowDimensions,
+  View,
+  type ViewProps,
+  type ViewStyle,
+} from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { whenIdle } from '@/platform/idle'
 import { reachInOrder } from '@/platform/keyboardFocus'
@@ -26,24 +44,21 @@ interface RowListProps<Row> {
   onScroll?: (offset: number) => void
 }
 
-/**
- * The list counts its rows while it renders. A render that React breaks off would leave it with rows that the page never
- * got, so it hears of new ones only once they are settled, and then in a render that runs through.
- */
-function useSettled<Row>(rows: readonly Row[]): readonly Row[] {
-  const [settled, setSettled] = useState(rows)
-  useLayoutEffect(() => setSettled(rows), [rows])
-  return settled
-}
+/** Tells whether a row at this height of the list lies below what the player sees. */
+const BelowSight = createContext((_top: number): boolean => false)
 
 interface CellProps extends ViewProps {
   index: number
+  style: { top: number }
   ref: RefObject<View | null>
   onLayout: (event: LayoutChangeEvent) => void
 }
 
 /** The height of a row is told a moment later. By then the row may have gone, and the list knows its place no more. */
-function Cell({ index, ref, onLayout, ...view }: CellProps) {
+function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
+  const isBelowSight = use(BelowSight)
+  // What a row out of sight shows anew is drawn right after the frame that the player waits for.
+  const later = useDeferredValue(children)
   useEffect(() => reachInOrder(ref.current), [ref])
   const place = useRef<number>(undefined)
   useLayoutEffect(() => {
@@ -59,59 +74,81 @@ function Cell({ index, ref, onLayout, ...view }: CellProps) {
       onLayout={(event) => {
         if (place.current === index) onLayout(event)
       }}
-    />
+    >
+      {isBelowSight(view.style.top) ? later : children}
+    </View>
   )
 }
 
-/** Many rows, of which only the visible ones are drawn. */
+/**
+ * Many rows, of which only the visible ones are drawn. The list counts and measures them while it renders. A render that
+ * React breaks off would leave it with rows that the page never got, so it hears of a change only once that is settled,
+ * and then in a render that runs through.
+ */
 export function RowList<Row>(props: RowListProps<Row>) {
+  const [settled, setSettled] = useState(props)
+  useLayoutEffect(() => setSettled(props), [props])
+  return <SettledList {...(settled as RowListProps<unknown>)} />
+}
+
+const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
   const { rows, renderRow, keyOf, typeOf, head, contentStyle, onScroll } = props
-  const renderItem = useCallback<NonNullable<FlashListProps<Row>['renderItem']>>(
+  const renderItem = useCallback<NonNullable<FlashListProps<unknown>['renderItem']>>(
     ({ item }) => renderRow(item),
     [renderRow],
   )
   // In a pause of its own: no tap has to wait for all rows at once.
   const [drawsAhead, setDrawsAhead] = useState(false)
-  useEffect(() => whenIdle(() => setDrawsAhead(true)), [])
+  const isEmpty = rows.length === 0
+  useEffect(() => (isEmpty ? setDrawsAhead(false) : whenIdle(() => setDrawsAhead(true))), [isEmpty])
   const headHeight = useRef(0)
   const [headSeen, setHeadSeen] = useState(true)
-  return (
-    <FlashList
-      data={useSettled(rows)}
-      extraData={renderRow}
-      renderItem={renderItem}
-      CellRendererComponent={Cell}
-      // The first rows come together; by the list's own measure they come in pairs, and each pair is a render.
-      overrideProps={FIRST_ROWS}
-      drawDistance={drawsAhead ? DRAW_AHEAD : 0}
-      keyExtractor={keyOf}
-      getItemType={typeOf}
-      ListHeaderComponent={
-        head && (
-          <View
-            style={{ paddingBottom: Spacing.three }}
-            onLayout={({ nativeEvent }) => {
-              headHeight.current = nativeEvent.layout.height
-            }}
-          >
-            {head}
-          </View>
-        )
-      }
-      // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
-      // filters begins below it.
-      maintainVisibleContentPosition={{ disabled: headSeen }}
-      scrollEventThrottle={SCROLL_EVENTS_MS}
-      onScroll={({ nativeEvent: { contentOffset } }) => {
-        setHeadSeen(contentOffset.y < headHeight.current)
-        onScroll?.(contentOffset.y)
-      }}
-      contentContainerStyle={contentStyle}
-      keyboardShouldPersistTaps="handled"
-      showsVerticalScrollIndicator={false}
-    />
+  const { height } = useWindowDimensions()
+  const offset = useRef(0)
+  const isBelowSight = useCallback(
+    (top: number) => headHeight.current + top > offset.current + height,
+    [height],
   )
-}
+  return (
+    <BelowSight value={isBelowSight}>
+      <FlashList
+        data={rows}
+        extraData={renderRow}
+        renderItem={renderItem}
+        CellRendererComponent={Cell}
+        // The first rows come together; by the list's own measure they come in pairs, and each pair is a render.
+        overrideProps={FIRST_ROWS}
+        drawDistance={drawsAhead ? DRAW_AHEAD : 0}
+        keyExtractor={keyOf}
+        getItemType={typeOf}
+        ListHeaderComponent={
+          head && (
+            <View
+              style={{ paddingBottom: Spacing.three }}
+              onLayout={({ nativeEvent }) => {
+                headHeight.current = nativeEvent.layout.height
+              }}
+            >
+              {head}
+            </View>
+          )
+        }
+        // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
+        // filters begins below it.
+        maintainVisibleContentPosition={{ disabled: headSeen }}
+        scrollEventThrottle={SCROLL_EVENTS_MS}
+        onScroll={({ nativeEvent: { contentOffset } }) => {
+          offset.current = contentOffset.y
+          setHeadSeen(contentOffset.y < headHeight.current)
+          onScroll?.(contentOffset.y)
+        }}
+        contentContainerStyle={contentStyle}
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+      />
+    </BelowSight>
+  )
+})
 
 type PageProps = Pick<ScreenProps, 'children' | 'overlays' | 'stickyHeader'>
 

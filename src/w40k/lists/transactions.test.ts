@@ -71,8 +71,10 @@ test('the Warlord goes to a unit that must have it', () => {
 })
 
 test('a tap moves the Warlord, a second one takes it away', () => {
-  const list = setWarlordTx(army(['Squad', 'Captain']), 'Captain')
-  expect(list.units.map((entry) => entry.warlord)).toEqual([false, true])
+  const before = army(['Squad', 'Captain'])
+  const list = setWarlordTx(before, 'Captain')
+  expect(warlords(list)).toEqual(['Captain'])
+  expect(list.units[0]).toBe(before.units[0])
   expect(warlords(setWarlordTx(list, 'Captain'))).toEqual([])
 })
 

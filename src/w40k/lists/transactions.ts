@@ -106,7 +106,7 @@ export function duplicateUnitTx(roster: Roster, uid: string, newUid: string): Ro
 export function setWarlordTx(roster: Roster, uid: string): Roster {
   return mapUnits(roster, (unit) => {
     const warlord = unit.uid === uid && !unit.warlord
-    return unit.warlord === warlord ? unit : { ...unit, warlord }
+    return Boolean(unit.warlord) === warlord ? unit : { ...unit, warlord }
   })
 }
 

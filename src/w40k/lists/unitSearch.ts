@@ -11,8 +11,11 @@ function bothLanguages(text: string): string {
   return translated && translated !== text ? `${text} ${translated}` : text
 }
 
-export const searchText = (...texts: (string | null | undefined)[]): string =>
-  searchable(texts.flatMap((text) => (text ? [bothLanguages(text)] : [])).join(' '))
+export function searchText(...texts: (string | null | undefined)[]): string {
+  let whole = ''
+  for (const text of texts) if (text) whole += (whole && ' ') + bothLanguages(text)
+  return searchable(whole)
+}
 
 interface Labelled {
   /** The English text to show. */
@@ -26,6 +29,8 @@ interface Searchable {
   formerNames: Labelled[]
   role: string
   keywords: Labelled[]
+  /** All of them, each of their words after a space: most searches find none. */
+  keywordWords: string
   abilities?: Labelled[]
   weapons?: Labelled[]
 }
@@ -35,13 +40,24 @@ const labelled = (label: string, ...texts: string[]): Labelled => ({
   text: searchText(label, ...texts),
 })
 
+/** Thousands of datasheets share a few hundred keywords. */
+const foldedKeywords = new Map<string, Labelled>()
+
+function foldedKeyword(keyword: string): Labelled {
+  const known = foldedKeywords.get(keyword) ?? labelled(keyword)
+  foldedKeywords.set(keyword, known)
+  return known
+}
+
 const foldedSheet = remember((datasheet: Datasheet): Searchable => {
-  const keywords = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
+  const printed = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
+  const keywords = printed.map(foldedKeyword)
   return {
     name: searchText(datasheet.name),
     formerNames: (datasheet.legacyNames ?? []).map((name) => labelled(name)),
     role: searchText(datasheet.role),
-    keywords: keywords.map((keyword) => labelled(keyword)),
+    keywords,
+    keywordWords: keywords.map(({ text }) => ` ${text}`).join('|'),
   }
 })
 
@@ -119,9 +135,9 @@ export function searchHints(
 export function keywordHit(datasheet: Datasheet, query: string): string | null {
   if (!query) return null
   const laterWord = ` ${query}`
-  const hit = foldedSheet(datasheet).keywords.find(
-    ({ text }) => text.startsWith(query) || text.includes(laterWord),
-  )
+  const { keywords, keywordWords } = foldedSheet(datasheet)
+  if (!keywordWords.includes(laterWord)) return null
+  const hit = keywords.find(({ text }) => text.startsWith(query) || text.includes(laterWord))
   return hit ? tg(hit.label) : null
 }
 

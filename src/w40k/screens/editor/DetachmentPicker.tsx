@@ -13,6 +13,7 @@ import { Panel } from '@/ui/Panel'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
+import { useSteady } from '@/ui/useSteady'
 import { objectivesLabel } from '@/w40k/data/missions'
 import type { Detachment, Enhancement } from '@/w40k/data/records'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
@@ -70,20 +71,20 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   const folded = wish === undefined ? selected.length > 0 && !retired.length : wish === 'folded'
   const open = offered.length > 0 && !folded
   useEffect(() => onOpenChange?.(open), [open, onOpenChange])
-  if (!offered.length) return null
 
   const toggle = (name: string) => {
     toggleDetachment(id, name, offered)
     if (wish === undefined && !selected.length) onFold?.()
   }
 
-  function press({ detachment, barredBy }: DetachmentRow) {
+  const press = useSteady(({ detachment, barredBy }: Pressed) => {
     const roster = getRoster(id)
     // A locked list refuses every tick by itself.
     if (barredBy && roster && !isLocked(roster))
       askToBend(detachment, barredBy, dpLimit, () => toggle(detachment.name))
     else toggle(detachment.name)
-  }
+  })
+  if (!offered.length) return null
 
   return (
     <Panel
@@ -117,7 +118,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
                 <CodexHeading codex={row.codex} />
               </View>
             )}
-            <Row row={row} showDp={showDp} fixed={fixed} onPress={() => press(row)} />
+            <Row {...row} showDp={showDp} fixed={fixed} onPress={press} />
             {row.chosen && detailed.includes(row.detachment.name) && <Details detachment={row.detachment} />}
           </Fragment>
         ))}
@@ -173,14 +174,16 @@ function RetiredRow({ name, onPress }: { name: string; onPress: () => void }) {
   )
 }
 
-interface RowProps {
-  row: DetachmentRow
+type Pressed = Pick<DetachmentRow, 'detachment' | 'barredBy'>
+
+interface RowProps extends DetachmentRow {
   showDp: boolean
   fixed: boolean
-  onPress: () => void
+  onPress: (row: Pressed) => void
 }
 
-function Row({ row, showDp, fixed, onPress }: RowProps) {
+/** A tick draws again only those rows that it changes. */
+const Row = memo(function Row({ showDp, fixed, onPress, ...row }: RowProps) {
   const { detachment, chosen, barredBy, clashes } = row
   const { accent } = useFactionTheme().faction
   const objectives = objectivesLabel(detachment)
@@ -191,7 +194,7 @@ function Row({ row, showDp, fixed, onPress }: RowProps) {
       accessibilityState={{ checked: chosen, disabled: fixed }}
       accessibilityHint={illegal ? tr('Not legal in matched play') : undefined}
       disabled={fixed}
-      onPress={onPress}
+      onPress={() => onPress(row)}
       style={({ pressed }) => [
         styles.row,
         chosen && { backgroundColor: hexToRgba(accent, 0.12) },
@@ -212,7 +215,7 @@ function Row({ row, showDp, fixed, onPress }: RowProps) {
       {showDp && <Price row={row} />}
     </Pressable>
   )
-}
+})
 
 function Price({ row: { detachment, chosen, barredBy, clashes } }: { row: DetachmentRow }) {
   if (clashes || barredBy === 'tag') {

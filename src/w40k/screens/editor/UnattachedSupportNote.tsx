@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { trn } from '@/i18n/tr'
@@ -10,7 +11,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { unattachedSupports } from '@/w40k/lists/rules/attachment'
 
 /** Says which Support units still fight alone, which they can't. */
-export function UnattachedSupportNote({ id }: { id: string }) {
+export const UnattachedSupportNote = memo(function UnattachedSupportNote({ id }: { id: string }) {
   useThemeRepaint()
   const loose = useRosters((state) => {
     const roster = state.getRoster(id)
@@ -35,7 +36,7 @@ export function UnattachedSupportNote({ id }: { id: string }) {
       </View>
     </View>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   box: {

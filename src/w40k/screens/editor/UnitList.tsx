@@ -5,7 +5,7 @@ import { normalizeSearch } from '@/basics/searching'
 import { tr, trk } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { useCollapsedGroups } from '@/ui/Collapsible'
@@ -72,10 +72,7 @@ function Units({
   const { id, units } = roster
   const router = useRouter()
   const [layoutLocked] = useLayoutLock()
-  const { setMyOrder, arrangeUnit } = useRosters((state) => ({
-    setMyOrder: state.setMyOrder,
-    arrangeUnit: state.arrangeUnit,
-  }))
+  const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
   // Kept here, since a unit that is attached moves to another section, and stays open there.
   const { isOpen: isUnitOpen, toggle: toggleUnit } = useCollapsedGroups()
@@ -105,46 +102,31 @@ function Units({
   const openReference = (reference: SpawnedUnitRef) =>
     router.push({ pathname: '/unit/[id]', params: referenceParams(roster, reference) })
 
-  const familyOf = (family: Family, hold?: HoldHandlers) => (
-    <FamilyBox key={familyKey(family)} joined={family.length > 1}>
-      {family.map(({ ru: { uid } }) => (
-        <UnitEntry
-          key={uid}
-          id={id}
-          uid={uid}
-          hint={matches?.get(uid)}
-          hold={hold}
-          open={!onSelect && isUnitOpen(uid, false)}
-          active={onSelect && uid === selected}
-          onPress={onSelect ?? openUnit}
-        />
-      ))}
-    </FamilyBox>
-  )
+  const familyOf = (family: Family, hold?: HoldHandlers) => {
+    const entries = family.map(({ ru: { uid } }) => (
+      <UnitEntry
+        key={uid}
+        id={id}
+        uid={uid}
+        hint={matches?.get(uid)}
+        hold={hold}
+        open={!onSelect && isUnitOpen(uid, false)}
+        active={onSelect && uid === selected}
+        onPress={onSelect ?? openUnit}
+      />
+    ))
+    return entries.length > 1 ? <FamilyBox key={familyKey(family)}>{entries}</FamilyBox> : entries[0]
+  }
 
   return (
     <View style={styles.list}>
       <UnitsHead id={id} count={units.length} mayAdd={!rosterPatrol(roster)} />
       {searchable && (
-        <SearchField
-          value={query}
-          onChangeText={setQuery}
-          placeholder={tr('Search name, keyword or ability…')}
-          hint={tr('Showing {v} of {unitsCount}', {
-            v: matches?.size ?? units.length,
-            unitsCount: units.length,
-          })}
-        />
+        <UnitSearch query={query} onQuery={setQuery} shown={matches?.size} count={units.length} />
       )}
       <UnattachedSupportNote id={id} />
       <ShelfPanel id={id} />
-      {units.length > 1 && !matches && (
-        <ChoiceToggle
-          options={ORDERS}
-          value={isMyOrder(roster) ? 'own' : 'role'}
-          onChange={(order) => setMyOrder(id, order === 'own')}
-        />
-      )}
+      {units.length > 1 && !matches && <OrderChoice id={id} isOwn={isMyOrder(roster)} />}
       {units.length === 0 && (
         <EmptyState title={tr('Empty')} text={tr('No units yet. Tap “Add Unit” to start building.')} />
       )}
@@ -181,7 +163,16 @@ function Units({
   )
 }
 
-function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: boolean }) {
+// What stands above the units is drawn again only for its own sake, not at every change of a unit.
+
+interface UnitsHeadProps {
+  id: string
+  count: number
+  mayAdd: boolean
+}
+
+const UnitsHead = memo(function UnitsHead({ id, count, mayAdd }: UnitsHeadProps) {
+  useThemeRepaint()
   return (
     <View style={styles.head}>
       <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.title}>
@@ -191,7 +182,39 @@ function UnitsHead({ id, count, mayAdd }: { id: string; count: number; mayAdd: b
       {mayAdd && <AddUnit id={id} />}
     </View>
   )
+})
+
+interface UnitSearchProps {
+  query: string
+  onQuery: (query: string) => void
+  /** How many units it has found. */
+  shown?: number
+  count: number
 }
+
+const UnitSearch = memo(function UnitSearch({ query, onQuery, shown, count }: UnitSearchProps) {
+  useThemeRepaint()
+  return (
+    <SearchField
+      value={query}
+      onChangeText={onQuery}
+      placeholder={tr('Search name, keyword or ability…')}
+      hint={tr('Showing {v} of {unitsCount}', { v: shown ?? count, unitsCount: count })}
+    />
+  )
+})
+
+const OrderChoice = memo(function OrderChoice({ id, isOwn }: { id: string; isOwn: boolean }) {
+  useThemeRepaint()
+  const setMyOrder = useRosters((state) => state.setMyOrder)
+  return (
+    <ChoiceToggle
+      options={ORDERS}
+      value={isOwn ? 'own' : 'role'}
+      onChange={(order) => setMyOrder(id, order === 'own')}
+    />
+  )
+})
 
 function AddUnit({ id }: { id: string }) {
   const openCatalog = usePreparedPage('roster/add', id)
@@ -199,9 +222,8 @@ function AddUnit({ id }: { id: string }) {
 }
 
 /** Units that fight as one stand in one frame. */
-function FamilyBox({ joined, children }: { joined: boolean; children: React.ReactNode }) {
+function FamilyBox({ children }: { children: React.ReactNode }) {
   const { accent } = useFactionTheme().faction
-  if (!joined) return children
   return <View style={[styles.family, { borderColor: hexToRgba(accent, 0.45) }]}>{children}</View>
 }
 

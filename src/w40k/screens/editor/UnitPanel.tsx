@@ -16,33 +16,30 @@ import { AttachPart, CharacterPart, KeywordPart, SplitPart, WarlordPart } from '
 interface PanelPart {
   Part: (props: PartProps) => ReactNode
   /** What the player changes here: it shows at once, while the part follows other changes when there is time. */
-  edits?: (unit: RosterUnit) => unknown
+  edits?: readonly (keyof RosterUnit)[]
 }
-
-const whole = (unit: RosterUnit) => unit
 
 /** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
 const FIRST_PARTS: readonly PanelPart[] = [
   { Part: PhotoPart },
-  { Part: NamesPart, edits: whole },
+  { Part: NamesPart, edits: ['nickname', 'modelNames'] },
   { Part: ProfilePart },
-  { Part: KeywordPart, edits: whole },
-  { Part: CharacterPart, edits: whole },
-  { Part: WarlordPart, edits: whole },
-  { Part: SplitPart, edits: whole },
-  { Part: AttachPart, edits: whole },
-  { Part: SizePart, edits: whole },
+  { Part: KeywordPart, edits: ['keywordChoice'] },
+  { Part: CharacterPart, edits: ['characterUpgrade'] },
+  { Part: WarlordPart, edits: ['warlord'] },
+  { Part: SplitPart, edits: ['split'] },
+  { Part: AttachPart, edits: ['attachedToUid'] },
+  { Part: SizePart, edits: ['tierIndex', 'comp'] },
   { Part: GrantsPart },
 ]
 
 /** These hold many weapons and texts: the unit opens without waiting for them. */
 const LONG_PARTS: readonly PanelPart[] = [
-  // Another size comes with a loadout of its own, where there is one.
-  { Part: LoadoutPart, edits: ({ comp, tierIndex }) => comp ?? tierIndex },
+  { Part: LoadoutPart, edits: ['comp', 'tierIndex'] },
   { Part: DefaultLoadoutPart },
-  { Part: EnhancementPart, edits: ({ enhancementName }) => enhancementName },
-  { Part: UpgradePart, edits: ({ upgradeName }) => upgradeName },
-  { Part: WargearPart, edits: ({ wargear }) => wargear },
+  { Part: EnhancementPart, edits: ['enhancementName'] },
+  { Part: UpgradePart, edits: ['upgradeName'] },
+  { Part: WargearPart, edits: ['wargear'] },
   { Part: AbilitiesPart },
   { Part: KeywordsPart },
 ]
@@ -64,7 +61,7 @@ export function UnitPanel({ id, uid }: { id: string; uid: string }) {
   return (
     <View style={styles.panel}>
       {[...FIRST_PARTS, ...(opened ? LONG_PARTS : [])].map(({ Part, edits }, at) =>
-        edits && edits(before) !== edits(unit) ? (
+        edits?.some((field) => before[field] !== unit[field]) ? (
           <Drawn key={at} Part={Part} roster={roster} unit={unit} />
         ) : (
           <Drawn key={at} Part={Part} roster={settled} unit={before} />

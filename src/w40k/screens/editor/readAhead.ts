@@ -1,12 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import type { Roster } from '@/w40k/lists/records'
+import { splitPlan } from '@/w40k/lists/rules/split'
 import { readAllies } from '../add/allyCatalog'
+import { attachmentOf } from './entry/attachment'
 import { sheetOf } from './entry/sheet'
 
 /**
  * While the player still looks at the list, the rules texts of its units and allies are read: that is the slow part of
- * opening a unit, and holds for all later changes of the list.
+ * opening a unit, and most of it holds for all later changes of the list.
  */
 export function useReadAhead(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster
@@ -22,7 +24,10 @@ export function useReadAhead(roster: Roster): void {
     () =>
       eachWhenIdle(datasheets.split(','), (id) => {
         const unit = latest.current.units.find(({ unitId }) => unitId === id)
-        if (unit) sheetOf(latest.current, unit)
+        if (!unit) return
+        sheetOf(latest.current, unit)
+        attachmentOf(latest.current, unit)
+        splitPlan(latest.current)
       }),
     [datasheets],
   )

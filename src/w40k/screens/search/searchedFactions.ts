@@ -8,7 +8,7 @@ import { readSearchIndex } from './searchIndex'
 const NONE: readonly Faction[] = []
 
 /** Long enough to get on, and too short to keep a typed letter waiting. */
-const SLICE_MS = 8
+const SLICE_MS = 16
 
 let index: readonly Faction[] | undefined
 
