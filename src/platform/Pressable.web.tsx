@@ -28,15 +28,8 @@ export function Pressable(props: Props) {
   const [pressed, setPressed] = useState(false)
   const latest = useRef(props)
   latest.current = props
+  const [handlers] = useState(() => handlersOf(latest, setPressed))
   const state = { pressed } as PressableStateCallbackType
-  const showsPress = typeof style === 'function' || typeof children === 'function'
-
-  const handlers = {
-    onPointerDown: (event: PointerEvent) => begin(event, latest, showsPress ? setPressed : undefined),
-    onClick: (event: MouseEvent) => click(event, onPress),
-    onKeyDown: pressByKey,
-    onContextMenu: onLongPress && keepMenuAway,
-  }
   const content = typeof children === 'function' ? children(state) : children
   return viewElement(
     {
@@ -47,6 +40,7 @@ export function Pressable(props: Props) {
       'aria-disabled': disabled || undefined,
       tabIndex: props.tabIndex ?? (disabled || props.focusable === false ? -1 : 0),
       ...(!disabled && handlers),
+      onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (
         <>
           <div style={reachOf(hitSlop)} />
@@ -62,6 +56,13 @@ export function Pressable(props: Props) {
     ],
   )
 }
+
+/** The same ones as long as the button stands: React would tell the browser of new ones at each draw. */
+const handlersOf = (latest: { readonly current: Props }, show: (pressed: boolean) => void) => ({
+  onPointerDown: (event: PointerEvent) => begin(event, latest, show),
+  onClick: (event: MouseEvent) => click(event, latest.current.onPress),
+  onKeyDown: pressByKey,
+})
 
 /** A finger that rests so long means something else than a tap. */
 const LONG_PRESS_MS = 500
@@ -90,7 +91,7 @@ interface Place {
 /** There is one at a time: a second finger presses nothing. */
 let press: Press | undefined
 
-function begin(event: PointerEvent, latest: { current: Props }, show?: (pressed: boolean) => void) {
+function begin(event: PointerEvent, latest: { readonly current: Props }, show: (pressed: boolean) => void) {
   const { nativeEvent: start, currentTarget: element, pageX: x, pageY: y } = event
   // Of nested buttons, the innermost takes the finger.
   if (press?.start === start) return
@@ -107,7 +108,7 @@ function begin(event: PointerEvent, latest: { current: Props }, show?: (pressed:
     clearTimeout(now.wait)
     removeEventListener('pointerup', release)
     removeEventListener('pointercancel', release)
-    show?.(false)
+    show(false)
     latest.current.onPressOut?.(asGesture(event))
     // What has vanished under the finger isn't told of its going.
     if (!element.isConnected) removeNode(HELD)
@@ -119,7 +120,7 @@ function begin(event: PointerEvent, latest: { current: Props }, show?: (pressed:
   attachListeners()
   addNode(HELD, element, GESTURE)
 
-  const { onLongPress, onPressIn, delayLongPress } = latest.current
+  const { onLongPress, onPressIn, delayLongPress, style, children } = latest.current
   if (onLongPress) {
     now.wait = setTimeout(() => {
       const { disabled, onLongPress } = latest.current
@@ -128,7 +129,7 @@ function begin(event: PointerEvent, latest: { current: Props }, show?: (pressed:
       onLongPress(asGesture(event))
     }, delayLongPress ?? LONG_PRESS_MS)
   }
-  show?.(true)
+  if (typeof style === 'function' || typeof children === 'function') show(true)
   onPressIn?.(asGesture(event))
 }
 
