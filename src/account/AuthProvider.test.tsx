@@ -7,7 +7,6 @@ import { type Auth, AuthProvider, useAuth } from './AuthProvider'
 
 const fake = vi.hoisted(() => ({
   cached: (_: string | null) => {},
-  session: (_: Session | null) => {},
   event: (_name: string, _session: Session | null) => {},
   profile: (_userId: string): Promise<object> => Promise.resolve({ data: null, error: null }),
 }))
@@ -17,8 +16,6 @@ vi.mock('@/backend/storedSession', () => ({
 vi.mock('@/backend/client', () => ({
   backend: {
     auth: {
-      getSession: () =>
-        new Promise((resolve) => (fake.session = (session) => resolve({ data: { session } }))),
       onAuthStateChange(listener: typeof fake.event) {
         fake.event = listener
         return { data: { subscription: { unsubscribe() {} } } }
@@ -58,8 +55,8 @@ test('offline, the stored user keeps the name under which the device stores; a s
   expect([auth.identity, auth.loading]).toEqual([null, true])
   await act(async () => fake.cached('ann'))
   expect(auth.identity).toBe('ann')
-  await act(async () => fake.session(null))
   await act(async () => fake.event('INITIAL_SESSION', null))
+  await act(async () => fake.cached('ann'))
   expect([auth.identity, auth.loading, auth.user]).toEqual(['ann', false, null])
   await act(async () => fake.event('SIGNED_OUT', null))
   expect(auth.identity).toBe('anon')
@@ -67,6 +64,13 @@ test('offline, the stored user keeps the name under which the device stores; a s
 
 test('a device that knows nobody is "anon" once it has looked', async () => {
   expect(auth.identity).toBeNull()
+  await act(async () => fake.cached(null))
+  expect(auth.identity).toBe('anon')
+})
+
+test('a sign-out in another window, told before this one listened, counts', async () => {
+  await act(async () => fake.cached('ann'))
+  await act(async () => fake.event('INITIAL_SESSION', null))
   await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
 })

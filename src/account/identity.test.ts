@@ -12,7 +12,6 @@ vi.mock('@/backend/storedSession', () => ({ cachedUserId: async () => null }))
 vi.mock('@/backend/client', () => ({
   backend: {
     auth: {
-      getSession: async () => ({ data: { session: null } }),
       onAuthStateChange(listener: typeof fake.event) {
         fake.event = listener
         return { data: { subscription: { unsubscribe() {} } } }

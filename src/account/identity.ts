@@ -7,7 +7,7 @@ export interface AccountState {
   session: Session | null
   /** The last user known to the device; undefined until the stored session has been read. */
   cachedId: string | null | undefined
-  /** Until the first session read has settled or the first auth event has arrived. */
+  /** Until the backend's client has told for the first time who is signed in. */
   loading: boolean
 }
 
@@ -24,37 +24,35 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
   return session?.user.id ?? cachedId ?? 'anon'
 }
 
-type Learn = (next: (state: AccountState) => Partial<AccountState>) => void
-
-/** Asks the backend's client for the session, and hears of every change. */
-function listen(learn: Learn): () => void {
-  backend.auth.getSession().then(
-    ({ data }) => learn(() => ({ session: data.session, loading: false })),
-    () => learn(() => ({ loading: false })),
-  )
-  const { data } = backend.auth.onAuthStateChange((event, session) =>
-    learn(({ cachedId }) => ({
-      session,
-      // Only an explicit sign-out forgets the user: a session that cannot be refreshed does not.
-      cachedId: session?.user.id ?? (event === 'SIGNED_OUT' ? null : cachedId),
-      loading: false,
-    })),
-  )
-  return () => data.subscription.unsubscribe()
-}
-
 /** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
 export function watchAccount(): () => void {
   let ended = false
   let unsubscribe = () => {}
-  const learn: Learn = (next) => {
-    if (!ended) account.setState(next)
+
+  /** Another window may have signed out before this one listened: then no session is stored any more. */
+  async function checkStored() {
+    const id = await cachedUserId()
+    if (!ended && !id && !account.getState().session) account.setState({ cachedId: null })
   }
-  void cachedUserId().then((id) => {
+
+  function listen() {
+    const { data } = backend.auth.onAuthStateChange((event, session) => {
+      account.setState(({ cachedId }) => ({
+        session,
+        // Only an explicit sign-out forgets the user: a session that cannot be refreshed does not.
+        cachedId: session?.user.id ?? (event === 'SIGNED_OUT' ? null : cachedId),
+        loading: false,
+      }))
+      if (event === 'INITIAL_SESSION' && !session) void checkStored()
+    })
+    unsubscribe = () => data.subscription.unsubscribe()
+  }
+
+  void cachedUserId().then((cachedId) => {
     if (ended) return
-    learn(() => ({ cachedId: id }))
-    // The client's code takes its time: by now the first page stands, and needn't wait for it.
-    unsubscribe = listen(learn)
+    account.setState({ cachedId })
+    // Runs the client's code, for which the first page need not wait.
+    listen()
   })
   return () => {
     ended = true

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { backend } from './client'
 
-type LateBackend = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'> & {
+export type LateBackend = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'> & {
   auth: Pick<SupabaseClient['auth'], 'getUser' | 'updateUser'>
 }
 

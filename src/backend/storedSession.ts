@@ -1,7 +1,7 @@
 import { sessionStore } from '@/platform/sessionStore'
 import { address } from './address'
 
-/** Under which name the client stores the session: its own first choice, known here without the client. */
+/** Under which name the session is stored: the library's own default. Another one would sign everybody out. */
 export const sessionKey = `sb-${new URL(address).hostname.split('.')[0]}-auth-token`
 
 /** The id of the user whose session is stored. The start asks for it before the client has run. */

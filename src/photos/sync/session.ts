@@ -1,7 +1,9 @@
+import '@/platform/webCrypto'
 import { randomBytes } from '@noble/ciphers/utils.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import type { RealtimeChannel, SupabaseClient, User } from '@supabase/supabase-js'
+import type { RealtimeChannel, User } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
+import type { LateBackend } from '@/backend/lateBackend'
 import { asRecord } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
@@ -47,10 +49,6 @@ interface Session {
   check: ReturnType<typeof setInterval>
 }
 
-type Client = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'> & {
-  auth: Pick<SupabaseClient['auth'], 'getUser' | 'updateUser'>
-}
-
 export type PhotoSync = ReturnType<typeof createPhotoSync>
 
 function phaseOf({ enabled, signedIn, status }: PhotoSyncState): PhotoSyncState['phase'] {
@@ -73,7 +71,7 @@ function readLast(text: string | null): PhotoSyncState['last'] {
 const secretOf = (user: User): Uint8Array | null => parseSecret(user.user_metadata?.[SECRET_FIELD])
 
 /** `label` is what this device calls itself towards the others. */
-export function createPhotoSync(client: Client, store: PhotoStore, label: string) {
+export function createPhotoSync(client: LateBackend, store: PhotoStore, label: string) {
   const data = createStore<PhotoSyncState>(() => ({
     loaded: false,
     enabled: false,
