@@ -88,6 +88,8 @@ const ENDING = {
   me: { primary: 30, secondary: 0, cp: 0 },
   opponent: { primary: 32, secondary: 0, cp: 0 },
   primaryByRound: { me: [0, 10, 10, 10], opponent: [0, 10, 10, 12] },
+  // The last turn itself gave nothing.
+  windowPoints: { '5|me|turn': 0, '5|opponent|turn': 0 },
 } as const
 
 async function atTheEnd(name: 'Ana' | 'Bo') {

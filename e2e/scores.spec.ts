@@ -4,7 +4,7 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
-import { type Device, holding, PHONE, RUNNING_BATTLE, startProduct } from './harness'
+import { type Device, holding, PHONE, RUNNING_BATTLE, restart, startProduct } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
@@ -187,6 +187,26 @@ test('a Fixed mission is scored from its card at the end of either turn, and bot
   await sheet.getByText('Bring it Down', { exact: true }).waitFor()
   await press(page, 'Nothing to Score')
   await page.getByRole('button', { name: 'Assassination: score this round' }).getByText('6 VP').waitFor()
+})
+
+test('after a reload in the middle of the scoring, the rest of the turn is asked for, and no more', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }))
+  await open('/battle/track')
+  await press(page, 'Next Phase')
+  await skipPrimary(page)
+  const sheet = page.getByTestId('side-sheet')
+  await sheet.getByText('Centre Ground', { exact: true }).waitFor()
+  await press(page, 'Keep (Roll Over)')
+  await sheet.getByText('Outflank', { exact: true }).waitFor()
+
+  await restart(page)
+  await skipPrimary(page)
+  await sheet.getByText('Outflank', { exact: true }).waitFor()
+  await sheet.getByRole('button', { name: / VP$/ }).last().click()
+  await sheet.waitFor({ state: 'hidden' })
+  await press(page, 'Next Turn')
+  await page.getByText('Bo’s Turn').first().waitFor()
 })
 
 test('on the smallest phone, the results of a card are in sight before the text of its action', async () => {

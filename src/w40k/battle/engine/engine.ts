@@ -72,6 +72,9 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       link.notifySolo()
       store.updateSession(closedLink)
     },
+    /** Notes that a scoring form has been answered, also where it gave nothing. */
+    noteAnswer: (form: string): void =>
+      store.updateSession(({ ticks }) => ({ ticks: { [form]: {}, ...ticks } }), false),
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
     clearOutgoing: () => battle().link.clearOutgoing(),

@@ -96,7 +96,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       if (record) log.remove(record)
     },
     startSession: running.start,
-    updateSession: (change: SessionChange) => running.update((session) => applySessionPatch(session, change)),
+    /** A change that `isStep` denies is none that the player would take back. */
+    updateSession: (change: SessionChange, isStep?: boolean) =>
+      running.update((session) => applySessionPatch(session, change), isStep),
     undoSession: running.undo,
     endSession,
     cancelSession(): void {

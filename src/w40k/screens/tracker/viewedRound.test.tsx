@@ -38,6 +38,15 @@ test('a round is shown at once and its address follows; a new round and another 
   await act(async () => show(1))
   expect(now()).toEqual([1, '1'])
 
+  // The router answers late, when the player has gone on.
+  navigation.setParams.mockImplementationOnce(() => {})
+  await act(async () => show(2))
+  await act(async () => {
+    show(3)
+    address.setState({ n: '2' })
+  })
+  expect(now()).toEqual([3, '3'])
+
   await play(4)
   expect(now()).toEqual([4, '4'])
   // Taken back.
@@ -45,7 +54,9 @@ test('a round is shown at once and its address follows; a new round and another 
   expect(now()).toEqual([3, '3'])
 
   navigation.setParams.mockClear()
-  await act(async () => address.setState({ n: '2' }))
-  expect(now()).toEqual([2, '2'])
+  for (const n of [2, 3]) {
+    await act(async () => address.setState({ n: String(n) }))
+    expect(now()).toEqual([n, String(n)])
+  }
   expect(navigation.setParams).not.toHaveBeenCalled()
 })

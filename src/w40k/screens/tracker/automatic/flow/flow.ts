@@ -57,6 +57,8 @@ export interface Due {
  * `PARTS` (parts.ts) in the order in which their sheets come.
  */
 export interface FlowPart {
+  /** What the battle has waiting when the tracker opens. */
+  opened?(flow: Flow, now: Scene): Flow
   /** What follows from a change of the battle. */
   moved?(flow: Flow, now: Scene, before: Scene): Flow
   /** What follows when a sheet goes, however it was closed. */

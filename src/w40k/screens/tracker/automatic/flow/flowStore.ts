@@ -86,9 +86,14 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     },
     /** To be told of each change of the battle. */
     see(now: Scene) {
-      const before = scene ?? now
+      const before = scene
       scene = now
-      change((flow) => parts.reduce((next, part) => part.moved?.(next, now, before) ?? next, flow))
+      change((flow) =>
+        parts.reduce(
+          (next, part) => (before ? part.moved?.(next, now, before) : part.opened?.(next, now)) ?? next,
+          flow,
+        ),
+      )
     },
     stop: stopWaiting,
   }

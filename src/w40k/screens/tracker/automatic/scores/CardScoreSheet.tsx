@@ -21,7 +21,7 @@ import { pointsOf } from '../../scoring/scoringForm'
 import { useSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
-import { cardSheetForm, scoreCardSheet, scoredWith } from './cardForm'
+import { cardSheetForm, scoreCardSheet, scoredWith, turnKey } from './cardForm'
 import { DueCardWays } from './DueCardWays'
 import { Handover } from './Handover'
 import { PointsLeft } from './PointsLeft'
@@ -35,11 +35,12 @@ import { SideSheet } from './SideSheet'
 export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const { side, name, round, due } = sheet
   const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
-  const { linked, unscoreSecondary, ...engine } = useBattleEngine((engine) => ({
+  const { linked, unscoreSecondary, noteAnswer, ...engine } = useBattleEngine((engine) => ({
     linked: engine.linked,
     keepTicks: engine.keepTicks,
     scoreSecondary: engine.scoreSecondary,
     unscoreSecondary: engine.unscoreSecondary,
+    noteAnswer: engine.noteAnswer,
   }))
   const battle = useSession((session) => session)
   const mode = secondaryModeFor(battle, side)
@@ -65,6 +66,10 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   }
   const player = view.sides[side].name
   const moment = asked?.window === 'command' ? tr('END OF COMMAND PHASE') : tr('END OF TURN')
+  const keep = () => {
+    if (asked) noteAnswer(turnKey(sheet, asked.ended))
+    onClose()
+  }
   const when = whenText(name, mode)
   const { note, action } = secondaryInfo(name) ?? {}
   const scoreButton = !isList && (
@@ -175,7 +180,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
       )}
       {!onPad && !isList && <Total value={total} cap={form.cap} />}
       {due && (
-        <DueCardWays side={side} name={name} onClose={onClose}>
+        <DueCardWays side={side} name={name} onKeep={keep} onClose={onClose}>
           {scoreButton}
         </DueCardWays>
       )}

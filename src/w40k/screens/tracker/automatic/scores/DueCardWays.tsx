@@ -11,13 +11,14 @@ import { discardDueCard, paysPoint } from './discardPrompts'
 interface DueCardWaysProps {
   side: Side
   name: string
+  onKeep: () => void
   onClose: () => void
   /** The first of them. */
   children: ReactNode
 }
 
 /** What can become of a card whose time to score has come. */
-export function DueCardWays({ side, name, onClose, children }: DueCardWaysProps) {
+export function DueCardWays({ side, name, onKeep, onClose, children }: DueCardWaysProps) {
   const engine = useBattleEngine()
   const { isFixed, pays } = useSession((session) => ({
     isFixed: secondaryModeFor(session, side) === 'fixed',
@@ -35,7 +36,7 @@ export function DueCardWays({ side, name, onClose, children }: DueCardWaysProps)
         fullWidth
         variant="outline"
         title={isFixed ? tr('Nothing to Score') : tr('Keep (Roll Over)')}
-        onPress={onClose}
+        onPress={onKeep}
       />
       {!isFixed && (
         <AccentButton

@@ -18,7 +18,7 @@ export interface CardForm extends ScoringForm {
 }
 
 /** Under which the battle keeps what was ticked for a card as that side's turn ended. */
-const turnKey = ({ side, round, name }: Card, ended: Side) => [round, side, name, ended].join('|')
+export const turnKey = ({ side, round, name }: Card, ended: Side) => [round, side, name, ended].join('|')
 
 export const scoredWith = (battle: BattleSession, { side, round, name }: Card): number | undefined =>
   roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)?.scored

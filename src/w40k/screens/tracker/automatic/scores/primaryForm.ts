@@ -49,9 +49,10 @@ export function scorePrimarySheet(
   if (window === 'all' || !form.blocks.length) {
     // What is ticked here must not be asked for once more.
     const counts = countTicks(form, ticks)
-    const windows = form.blocks
+    const ticked = form.blocks
       .filter(({ lines }, b) => lines.some((_, l) => counts[lineKey(b, l)]))
       .map((block) => primaryBlockTiming(block, round))
+    const windows = window === 'all' ? ticked : [window]
     engine.scorePrimary(points, round, side, { uncapRound: true, windows })
   } else engine.scoreWindow(points, { round, side, window }, ticks)
   if (window === 'endgame') flow.change((now) => scoredAtEnd(now, side))

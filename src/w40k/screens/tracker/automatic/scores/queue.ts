@@ -4,7 +4,12 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
-import { primaryInRound, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
+import {
+  primaryBaseFor,
+  primaryInRound,
+  primaryRoundCap,
+  windowPointsOf,
+} from '@/w40k/battle/rules/primaryWindows'
 import {
   commandEndQueue,
   endOfTurnQueue,
@@ -19,6 +24,7 @@ import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf, TrackerSheet } from '../flow/sheets'
+import { turnKey } from './cardForm'
 import type { DueScore } from './records'
 
 /** The scores that are due at the end of a Command phase and of a turn: one sheet after the other. */
@@ -72,18 +78,33 @@ function isStillDue(battle: BattleSession, { round, spot, card, scored }: DueSco
   return row !== undefined && row.scored === scored
 }
 
-/** Asks for what the end of the Command phase scores; null where the battle can move at once. */
-function askCommandEnd(flow: Flow, { session }: Scene): Flow | null {
-  if (flow.commandEnd) return flow
-  const due = session.phase === 'command' ? commandEndScores(session) : []
-  return due.length ? { ...flow, commandEnd: 'asked', dueScores: [...flow.dueScores, ...due] } : null
+/** Whether the battle knows an answer, be it one without points, or has no room for one. */
+function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
+  if (card !== undefined) return battle.ticks?.[turnKey({ round, side, name: card }, ended)] !== undefined
+  const at = { round, side, window }
+  return windowPointsOf(battle, at) !== undefined || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
 }
 
-/** Moves the battle one phase on, now or after the scores that its Command phase still owes. */
+/** What the end of the turn has asked for and nobody has answered, as when the app was closed meanwhile. */
+function unansweredScores({ dueScores, putAway }: Flow, { session }: Scene): DueScore[] {
+  if (session.phase !== 'end') return []
+  const known = new Set([...dueScores, ...putAway].map(({ id }) => id))
+  return turnEndScores(session).filter((due) => !known.has(due.id) && !isEntered(session, due))
+}
+
+/** Asks for what the phase still owes; null where the battle can move at once. */
+function askBeforeLeaving(flow: Flow, scene: Scene): Flow | null {
+  if (flow.leaving) return flow
+  const { session } = scene
+  const due = session.phase === 'command' ? commandEndScores(session) : unansweredScores(flow, scene)
+  return due.length ? { ...flow, leaving: 'asked', dueScores: [...flow.dueScores, ...due] } : null
+}
+
+/** Moves the battle one phase on, now or after the scores that this one still owes. */
 export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'advancePhase'>) {
   let isFree = false
   change((flow, scene) => {
-    const asked = scene && askCommandEnd(flow, scene)
+    const asked = scene && askBeforeLeaving(flow, scene)
     isFree = !asked
     return asked ?? flow
   })
@@ -91,13 +112,16 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
 }
 
 export const scoreQueue: FlowPart = {
+  opened: (flow, now) => ({ ...flow, dueScores: unansweredScores(flow, now) }),
   moved(flow, { session }, { session: before }) {
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
+    // What is entered and then undone is asked for again.
+    const putAway = flow.putAway.filter((due) => !isEntered(session, due))
     const isSameTurn = turnOf(session) === turnOf(before)
-    if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore }
+    if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }
 
-    const next: Flow = { ...flow, dueScores: dueBefore, commandEnd: null }
+    const next: Flow = { ...flow, dueScores: dueBefore, putAway, leaving: null }
     if (!isSameTurn) {
       // The other phone can end its turn from any phase; what that owes this one is asked all the same.
       const isSkipped = isLinked(session) && before.phase !== 'end' && isAhead(session, before)
@@ -108,15 +132,23 @@ export const scoreQueue: FlowPart = {
       const due = turnEndScores(session)
       return due.length ? { ...next, dueScores: due } : next
     }
-    return before.phase === 'command' && !flow.commandEnd
+    return before.phase === 'command' && !flow.leaving
       ? { ...next, dueScores: [...dueBefore, ...commandEndScores(session)] }
       : next
   },
-  closed: (flow, sheet) =>
-    'due' in sheet ? { ...flow, dueScores: flow.dueScores.filter(({ id }) => id !== sheet.due) } : flow,
+  closed(flow, sheet) {
+    const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
+    return due
+      ? {
+          ...flow,
+          dueScores: flow.dueScores.filter((score) => score !== due),
+          putAway: [...flow.putAway, due],
+        }
+      : flow
+  },
   act: (flow) =>
-    flow.commandEnd === 'asked' && !flow.dueScores.length
-      ? { flow: { ...flow, commandEnd: 'left' }, run: (engine) => engine.advancePhase() }
+    flow.leaving === 'asked' && !flow.dueScores.length
+      ? { flow: { ...flow, leaving: 'left' }, run: (engine) => engine.advancePhase() }
       : null,
   due({ dueScores: [next] }, { session }) {
     return next ? { sheet: sheetFor(session, next) } : null

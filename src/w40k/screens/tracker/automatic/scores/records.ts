@@ -29,8 +29,10 @@ export interface EndRun {
 export interface ScoresFlow {
   /** The next one first. */
   dueScores: readonly DueScore[]
-  /** The battle leaves its Command phase once nothing is due (`asked`); it is on its way (`left`). */
-  commandEnd: 'asked' | 'left' | null
+  /** Those whose sheet went without an entry. */
+  putAway: readonly DueScore[]
+  /** The battle leaves its phase once nothing is due (`asked`); it is on its way (`left`). */
+  leaving: 'asked' | 'left' | null
   endRun: EndRun | null
   /** The turn for which a player was asked for the cards drawn at the table. */
   drawAsked: string | null
@@ -44,7 +46,8 @@ export interface ScoresFlow {
 
 export const NO_SCORES: ScoresFlow = {
   dueScores: [],
-  commandEnd: null,
+  putAway: [],
+  leaving: null,
   endRun: null,
   drawAsked: null,
   drawn: null,

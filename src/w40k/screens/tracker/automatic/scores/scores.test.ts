@@ -14,6 +14,7 @@ import { pointsOf } from '../../scoring/scoringForm'
 import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
+import { scoreCardSheet, turnKey } from './cardForm'
 import { startEndRun } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { advance, wholeRound } from './queue'
@@ -252,6 +253,66 @@ test('what a turn of the other phone owes is asked, from whatever phase it ends'
   expect(game.kept.dueScores).toEqual([])
 })
 
+const turnEnd: Partial<BattleSession> = {
+  phase: 'fight',
+  secondaryMode: 'tactical',
+  secondaries: ['Centre Ground', 'Outflank'],
+  oppSecondaries: ['Assassination'],
+  secondaryEvents: [
+    newEvent('me', 'Centre Ground', 2),
+    newEvent('me', 'Outflank', 2),
+    newEvent('opponent', 'Assassination', 2),
+  ],
+}
+
+test('who closes the app in the middle of the scoring is asked for the rest, and for nothing twice', async () => {
+  const game = await play(turnEnd)
+  const due = (tracker: typeof game) => tracker.kept.dueScores.map(({ card, spot }) => card ?? spot.side)
+  await game.next()
+  await game.sheet()
+  await game.score(0)
+  const kept = { side: 'me', round: 2, name: 'Centre Ground' } as const
+  await game.tap(() => game.engine.noteAnswer(turnKey(kept, 'me')))
+
+  const again = await play(undefined, game.storage)
+  expect(due(again)).toEqual(['Outflank', 'Assassination'])
+  // Put away, they are asked for no more; what is undone is, once the turn is to end.
+  const outflank = { ...kept, name: 'Outflank' }
+  await again.sheet()
+  await again.tap(() => {
+    scoreCardSheet(again.engine, outflank, { base: 0, points: 3, ticks: {}, ended: 'me' })
+    again.flow.close()
+  })
+  await again.sheet()
+  await again.close()
+  expect(await again.sheet()).toBeNull()
+  await again.tap(() => again.engine.undoLast())
+  await again.next()
+  expect([due(again), again.session.phase]).toEqual([['Outflank'], 'end'])
+  await again.sheet()
+  await again.close()
+  expect([again.session.activeTurn, again.session.phase]).toEqual(['opponent', 'command'])
+})
+
+test.each([
+  ['me', ['me', 'Outflank', 'Assassination']],
+  ['opponent', ['Assassination']],
+] as const)(
+  'a linked phone that opens as the turn of %s ends asks for its own side',
+  async (activeTurn, due) => {
+    const secondaries = ['Outflank', 'Assassination']
+    const game = await play({
+      ...turnEnd,
+      roomCode: 'R',
+      phase: 'end',
+      activeTurn,
+      secondaries,
+      secondaryEvents: secondaries.map((name) => newEvent('me', name, 2)),
+    })
+    expect(game.kept.dueScores.map(({ card, spot }) => card ?? spot.side)).toEqual(due)
+  },
+)
+
 test('New Orders tells which card it brought', async () => {
   const game = await play({
     secondaryMode: 'tactical',
@@ -287,6 +348,7 @@ test('the end of the battle asks each side once, also after a restart, and again
     activeTurn: 'opponent',
     primaryMission: 'Unstoppable Force',
     opponentPrimaryMission: 'Unstoppable Force',
+    windowPoints: { '5|opponent|turn': 0 },
   } as const
   const game = await play(last)
   const finish = (tracker: typeof game, conceded?: Side) =>
@@ -337,6 +399,7 @@ test('a line of the end of the battle that the whole round has scored is not ask
     phase: 'end',
     activeTurn: 'opponent',
     primaryMission: 'Unstoppable Force',
+    windowPoints: { '5|opponent|turn': 0 },
   })
   await game.tap(() => game.flow.open(wholeRound('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
@@ -349,6 +412,7 @@ test('cards drawn at the table are asked for once a turn; a swap that is put awa
   const game = await play({
     phase: 'end',
     activeTurn: 'opponent',
+    windowPoints: { '2|opponent|turn': 0 },
     secondaryMode: 'tactical',
     oppSecondaryMode: 'fixed',
     manualDraws: true,
