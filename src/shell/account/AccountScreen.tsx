@@ -2,13 +2,15 @@ import { useEffect, useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
 import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
 import { SignedOut } from './SignedOut'
 
 /** Sign-in and account; `reason` is set while a new password is to be chosen. */
 export function AccountScreen() {
-  const { user } = useAuth()
+  const { user, identity, loading } = useAuth()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
 
@@ -24,6 +26,14 @@ export function AccountScreen() {
     setUpdated(passwordUpdated)
   }
 
+  // Somebody is signed in, and the service renews the session: no moment to ask who it is.
+  if (!user && loading && identity !== 'anon') {
+    return (
+      <Screen>
+        <ScreenHeader title={tr('Account')} />
+      </Screen>
+    )
+  }
   if (!user) return <SignedOut onRecovering={(recovering) => setReason(recovering ? 'reset' : undefined)} />
   if (reason) return <NewPassword reason={reason} onDone={finish} />
   return <SignedIn onChangePassword={() => setReason('change')} />
