@@ -38,6 +38,26 @@ async function sheet(path: string, viewport = PHONE) {
 /** The last row of a datasheet: all sections above it are drawn. */
 const end = (page: Page) => button(page, 'Show or Hide Sections')
 
+test('a long name has its size from the first frame on', async () => {
+  const { page, seed, open } = await product.device()
+  await seed(SETTLED)
+  await page.addInitScript(() => {
+    const sizes = new Set<string>()
+    Object.assign(window, { sizes })
+    const look = () => {
+      const title = document.querySelector('h1, [role="heading"]')
+      if (title) sizes.add(getComputedStyle(title).fontSize)
+      requestAnimationFrame(() => setTimeout(look))
+    }
+    look()
+  })
+  await open('/unit/captain-in-terminator-armour?faction=space-marines&edition=11e')
+  await end(page).waitFor()
+  await page.waitForTimeout(300)
+  const sizes = await page.evaluate(() => [...(window as unknown as { sizes: Set<string> }).sizes])
+  expect(sizes).toEqual(['16.8px'])
+})
+
 test('a squad of a list is read together with the characters attached to it', async () => {
   const { page, shot, errors } = await sheet(
     '/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=u2',

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { Image, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
@@ -141,8 +141,8 @@ interface SlimTitleProps {
 }
 
 /**
- * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. Most titles
- * fit at the first, so that is how each is drawn until they tell, and the smaller ones only come when it doesn't.
+ * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. The smaller
+ * ones only come when it doesn't fit at the first.
  */
 function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
   const { textScale } = useFactionTheme()
@@ -160,12 +160,21 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
     const timer = setTimeout(() => setWaited(true), TITLE_WAIT_MS)
     return () => clearTimeout(timer)
   }, [settled])
-  useEffect(() => onOverlineDropped(dropsOverline), [onOverlineDropped, dropsOverline])
+  useLayoutEffect(() => onOverlineDropped(dropsOverline), [onOverlineDropped, dropsOverline])
 
   const fontAt = (scale: number) =>
     scale === 1
       ? scaledType('title', textScale)
       : { fontSize: Type.title.fontSize * scale, lineHeight: Type.title.lineHeight * scale }
+
+  const count = (position: number, height: number) => {
+    const lines = Math.round(height / (fontAt(TITLE_SCALES[position]!).lineHeight * fontScale))
+    setLineCounts((counts) =>
+      counts[position] === lines
+        ? counts
+        : TITLE_SCALES.map((_, at) => (at === position ? lines : counts[at])),
+    )
+  }
 
   return (
     <View>
@@ -177,14 +186,11 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
           accessibilityElementsHidden
           aria-hidden
           importantForAccessibility="no-hide-descendants"
-          onLayout={({ nativeEvent: { layout } }) => {
-            const lines = Math.round(layout.height / (fontAt(scale).lineHeight * fontScale))
-            setLineCounts((counts) =>
-              counts[position] === lines
-                ? counts
-                : TITLE_SCALES.map((_, at) => (at === position ? lines : counts[at])),
-            )
+          // Counted before the title is painted, and again when its room changes.
+          ref={(copy) => {
+            if (copy) count(position, copy.getBoundingClientRect().height)
           }}
+          onLayout={({ nativeEvent }) => count(position, nativeEvent.layout.height)}
         >
           {title}
         </Text>

@@ -12,9 +12,9 @@ import {
   useState,
 } from 'react'
 import {
+  Dimensions,
   type LayoutChangeEvent,
   type StyleProp,
-  useWindowDimensions,
   View,
   type ViewProps,
   type ViewStyle,
@@ -103,11 +103,10 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
   useEffect(() => (isEmpty ? setDrawsAhead(false) : whenIdle(() => setDrawsAhead(true))), [isEmpty])
   const headHeight = useRef(0)
   const [headSeen, setHeadSeen] = useState(true)
-  const { height } = useWindowDimensions()
   const offset = useRef(0)
   const isBelowSight = useCallback(
-    (top: number) => headHeight.current + top > offset.current + height,
-    [height],
+    (top: number) => headHeight.current + top > offset.current + Dimensions.get('window').height,
+    [],
   )
   return (
     <BelowSight value={isBelowSight}>
