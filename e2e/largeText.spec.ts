@@ -5,8 +5,8 @@ import es from '../src/i18n/catalogs/es.json'
 import fr from '../src/i18n/catalogs/fr.json'
 import it from '../src/i18n/catalogs/it.json'
 import pl from '../src/i18n/catalogs/pl.json'
-import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
+import { greenTideBattle } from './greenTide'
 import { holding, startProduct } from './harness'
 
 const product = startProduct()
@@ -20,22 +20,7 @@ const LIST = list(
   ],
   { id: 'mine', name: 'Green Tide', factionId: 'orks', factionName: 'Orks', detachmentNames: ['War Horde'] },
 )
-const RUNNING = battle({
-  rosterId: 'mine',
-  rosterName: 'Green Tide',
-  myName: 'Ana',
-  myFactionId: 'orks',
-  myDetachments: ['War Horde'],
-  opponentName: 'Bo',
-  opponentFactionId: 'necrons',
-  opponentArmy: {
-    ...army('necrons', [{ name: 'Necron Warriors', unitId: 'necron-warriors' }]),
-    detachments: ['Awakened Dynasty'],
-  },
-  primaryMission: 'Immovable Object',
-  opponentPrimaryMission: 'Immovable Object',
-  secondaryMode: 'fixed',
-})
+const RUNNING = greenTideBattle()
 const away = 83 * 60_000
 const clock = {
   battle: RUNNING.startedAt,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
-import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
+import { greenTideBattle } from './greenTide'
 import { type Device, holding, RUNNING_BATTLE, restart, startProduct, TABLET } from './harness'
 import { later } from './popups'
 
@@ -16,21 +16,7 @@ const LIST = list(
   { id: 'mine', name: 'Green Tide', factionId: 'orks', detachmentNames: ['War Horde'] },
 )
 
-const RUNNING = battle({
-  rosterId: 'mine',
-  rosterName: 'Green Tide',
-  myName: 'Ana',
-  myFactionId: 'orks',
-  myDetachments: ['War Horde'],
-  opponentName: 'Bo',
-  opponentFactionId: 'necrons',
-  opponentArmy: {
-    ...army('necrons', [{ name: 'Necron Warriors', unitId: 'necron-warriors' }]),
-    detachments: ['Awakened Dynasty'],
-  },
-  primaryMission: 'Immovable Object',
-  opponentPrimaryMission: 'Immovable Object',
-  secondaryMode: 'fixed',
+const RUNNING = greenTideBattle({
   me: { primary: 0, secondary: 0, cp: 3 },
   opponent: { primary: 0, secondary: 0, cp: 3 },
   cpLog: (['me', 'opponent'] as const).map((side) => ({

@@ -6,10 +6,10 @@ import { type PickedFile, pickFile, readPickedBytes } from '@/platform/pickedFil
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { PasteField } from '@/ui/PasteField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import { useEditCollection } from './CollectionProvider'
 import { type CollectionEdition, HH3 } from './records'
 import { applyCsvRows } from './spreadsheet/importing'
@@ -79,15 +79,11 @@ export function ImportPage({ names, edition, sheet, onSheet }: ImportPageProps) 
               'Paste the rows, or pick a .csv file. Columns: faction, unit, owned, and optionally built, painted and wishlist. Export Sheet on the Collection screen writes exactly this shape.',
             )}
           </Text>
-          <TextField
-            multiline
+          <PasteField
             accessibilityLabel={tr('Spreadsheet rows')}
-            autoCapitalize="none"
-            autoCorrect={false}
             placeholder={tr(
               'faction,unit,owned,built,painted,wishlist\nOrks,Boyz,20,10,5,\nOrks,Warboss,1,,1,',
             )}
-            textAlignVertical="top"
             value={sheet}
             onChangeText={change}
             style={styles.sheet}

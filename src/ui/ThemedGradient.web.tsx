@@ -4,18 +4,13 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { ThemedGradientProps } from './ThemedGradient'
 
 /** A straight gradient is a background like others; a slanted one has to know its own size, which the library measures. */
-export function ThemedGradient({ colors, locations, start, end, style, ...settings }: ThemedGradientProps) {
+export function ThemedGradient(props: ThemedGradientProps) {
   useThemeRepaint()
+  const { colors, locations, start, end, style, ...settings } = props
   const [fromX, fromY] = pointOf(start, [0, 0])
   const [toX, toY] = pointOf(end, [0, 1])
   if (fromX !== toX && fromY !== toY)
-    return (
-      <LinearGradient
-        {...settings}
-        {...{ locations, start, end, style }}
-        colors={colors as LinearGradientProps['colors']}
-      />
-    )
+    return <LinearGradient {...props} colors={colors as LinearGradientProps['colors']} />
   const across = fromY === toY
   const [from, to] = across ? [fromX, toX] : [fromY, toY]
   const stops = colors.map((colour, at) => {

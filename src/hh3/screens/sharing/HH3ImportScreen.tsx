@@ -11,12 +11,12 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { PasteField } from '@/ui/PasteField'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { detachmentDef, factionById } from '../../lists/pack'
@@ -106,14 +106,10 @@ function Page({ text, onText, problem, children }: PageProps) {
           'Paste a Quorvel Horus Heresy list (the text export) and it parses automatically. Points are re-priced from the datasheets, never read from the paste.',
         )}
       </Text>
-      <TextField
+      <PasteField
         accessibilityLabel={tr('Army list')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        multiline
         onChangeText={onText}
         placeholder={tr('Paste your Horus Heresy list here…')}
-        style={styles.paste}
         value={text}
       />
       <AccentButton
@@ -197,7 +193,6 @@ function DetachmentLine({ data, detachment }: { data: HH3Data; detachment: HH3De
 }
 
 const styles = themedSheet(() => ({
-  paste: { minHeight: 160, maxHeight: 320, textAlignVertical: 'top' },
   preview: { gap: Spacing.two },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.two },
   name: { flex: 1 },

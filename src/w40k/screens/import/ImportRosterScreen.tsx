@@ -3,15 +3,14 @@ import type { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { mayUseCamera } from '@/platform/qrCamera'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Notice } from '@/ui/Notice'
+import { PasteField } from '@/ui/PasteField'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import type { Roster } from '@/w40k/lists/records'
 import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
 import { FinishSheet } from './FinishSheet'
@@ -63,14 +62,10 @@ export function ImportRosterScreen() {
           'Paste an army list from Quorvel (text export or share code), the official army app, New Recruit (WTC, WTC-Compact, or NR), ListForge, or War Organ. You can also import a BattleScribe or Rosterizer file below. The format is detected automatically.',
         )}
       </Text>
-      <TextField
+      <PasteField
         accessibilityLabel={tr('Army list')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        multiline
         onChangeText={setText}
         placeholder={tr('Paste your army list here and it parses automatically…')}
-        style={styles.paste}
         value={text}
       />
       <AccentButton
@@ -99,7 +94,3 @@ export function ImportRosterScreen() {
     </Screen>
   )
 }
-
-const styles = themedSheet(() => ({
-  paste: { minHeight: 160, maxHeight: 320, textAlignVertical: 'top' },
-}))

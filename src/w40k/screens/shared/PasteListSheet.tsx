@@ -7,9 +7,9 @@ import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { DataRow } from '@/ui/DataRow'
 import { Dialog } from '@/ui/Dialog'
+import { PasteField } from '@/ui/PasteField'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
@@ -87,13 +87,9 @@ export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame 
         contentContainerStyle={styles.content}
         keyboardShouldPersistTaps="handled"
       >
-        <TextField
+        <PasteField
           accessibilityLabel={tr('Their Army List')}
           placeholder={tr('Paste their army list here…')}
-          multiline
-          autoCapitalize="none"
-          autoCorrect={false}
-          textAlignVertical="top"
           value={text}
           onChangeText={setText}
           style={army ? styles.lowText : styles.text}

@@ -1,0 +1,16 @@
+import { themedSheet } from '@/theme/tokens'
+import { TextField, type TextFieldProps } from './TextField'
+
+/** Takes a text from elsewhere, which no keyboard may correct. */
+export const PasteField = ({ style, ...input }: TextFieldProps) => (
+  <TextField
+    multiline
+    autoCapitalize="none"
+    autoCorrect={false}
+    textAlignVertical="top"
+    {...input}
+    style={style ?? styles.paste}
+  />
+)
+
+const styles = themedSheet(() => ({ paste: { minHeight: 160, maxHeight: 320 } }))
