@@ -15,22 +15,29 @@ export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
   let userId: string | null = null
   let askedAt = 0
+  /** The games of the latest request. */
+  let asked: ReadonlySet<string> = new Set()
+  const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
 
   async function refresh(force = false): Promise<void> {
     if (!userId || (!force && Date.now() - askedAt < FRESH_MS)) return
     askedAt = Date.now()
     const asker = userId
-    const now = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
-    const rows = await fetchGameClaims([...new Set(now().map(gameKeyFor))])
+    const keys = new Set(linkedGames().map(gameKeyFor))
+    asked = keys
+    const rows = await fetchGameClaims([...keys])
     // What was settled meanwhile is settled.
-    if (userId === asker) data.setState({ pending: pendingClaims(now(), rows) })
+    if (userId === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
   }
 
   const drop = (battleId: string) =>
     data.setState(({ pending }) => ({ pending: pending.filter((claim) => claim.battleId !== battleId) }))
 
+  // Games of other devices come later than those of this one.
   battles.data.subscribe((state, before) => {
-    if (state.loaded && !before.loaded) void refresh(true)
+    if (!state.loaded) return
+    const isNew = () => linkedGames().some((battle) => !asked.has(gameKeyFor(battle)))
+    if (!before.loaded || (state.battles !== before.battles && isNew())) void refresh(true)
   })
   battles.onLogged(({ roomCode }) => {
     if (roomCode) for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
