@@ -77,6 +77,32 @@ test('two phones play five rounds, though one loses the network and is started a
   })
 }, 180_000)
 
+test('a turn that ends while the other tracker is closed still asks its player for their card', async () => {
+  const now = { tracking: undefined, round: 2, phase: 'end', windowPoints: { '2|me|turn': 0 } } as const
+  const card = { id: 'card', side: 'me', name: 'Assassination', roundDrawn: 1 } as const
+  const cards = { secondaries: [card.name], secondaryEvents: [card], deck: ['Beacon', 'Outflank'] }
+  const [ana, bo] = [await product.device(), await product.device()]
+  await ana.seed(linkedPhone('Ana', 'Bo', 'me', now as object))
+  await bo.seed(linkedPhone('Bo', 'Ana', 'opponent', { ...now, ...cards, phase: 'fight' } as object))
+  await bo.open('/')
+  await ana.open('/battle/track')
+  await isLive(ana.page)
+  await press(ana.page, 'Next Turn')
+  const turn = async () =>
+    JSON.parse((await bo.page.evaluate(readTexts))['quorvel.battleSession.v1:anon'] ?? '{}').activeTurn
+  await expect.poll(turn, { timeout: 10_000 }).toBe('me')
+
+  await bo.open('/battle/track')
+  const sheet = bo.page.getByTestId('side-sheet')
+  await sheet.getByText(card.name, { exact: true }).waitFor()
+  await sheet.getByRole('checkbox').first().click()
+  await sheet.getByRole('button', { name: /^Score [1-9]/ }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  await restart(bo.page)
+  await bo.page.getByText('Your Turn', { exact: true }).first().waitFor()
+  expect(await sheet.count()).toBe(0)
+})
+
 /** The end of the last turn: both missions still score for the end of the battle. */
 const ENDING = {
   tracking: undefined,

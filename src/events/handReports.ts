@@ -55,23 +55,54 @@ export const joinableGame = (
 /** A phone's clock may be wrong by so much; no two games of a player end within it. */
 const CLOCK_SLIP_MS = 3_600_000
 
+/** A tracked battle, of which the service may not have heard. */
+export interface TrackedGame {
+  id: string
+  /** When it ended. */
+  createdAt: string
+  myScore: number
+  opponentScore: number
+}
+
 /**
- * Whether a game of the two counts since then: the player has typed it in, or the organizer has entered it. Those of
- * logged battles were reported as such, and may be again.
+ * Whether a tracked game of the two counts already: the player has typed it in, or the organizer has entered it. `log`
+ * has all that were tracked. A typed game stands for the one with its scores; where it has those of none, it could be any.
  */
-export const countsSince = (
+export function countsByHand(
   pairings: readonly Pairing[],
   [player, opponent]: readonly [string, string],
-  since: string,
-  isLogged: (battleId: string) => boolean,
-): boolean =>
-  pairings.some(
-    (game) =>
-      opponentIn(game, player) === opponent &&
-      (game.organizerRuled || reportBy(game, player, 'mine')) &&
-      Date.parse(game.createdAt ?? '') >= Date.parse(since) - CLOCK_SLIP_MS &&
-      !(game.battleId && isLogged(game.battleId)),
-  )
+  battle: TrackedGame,
+  log: readonly TrackedGame[],
+): boolean {
+  const logged = new Set(log.map(({ id }) => id))
+  const reported = new Set(pairings.map(({ battleId }) => battleId))
+  // Reported under its own name, it is corrected.
+  if (reported.has(battle.id)) return false
+  const unreported = log
+    .filter(({ id }) => !reported.has(id))
+    .sort((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt))
+  const enteredAt = ({ createdAt = '' }: Pairing) => Date.parse(createdAt)
+  const isSince = (game: Pairing, { createdAt }: TrackedGame) =>
+    enteredAt(game) >= Date.parse(createdAt) - CLOCK_SLIP_MS
+  const typed = pairings
+    .filter(
+      (game) =>
+        opponentIn(game, player) === opponent &&
+        (game.organizerRuled || reportBy(game, player, 'mine')) &&
+        !(game.battleId && logged.has(game.battleId)),
+    )
+    .sort((one, other) => enteredAt(one) - enteredAt(other))
+  for (const game of typed) {
+    const [mine, theirs] = game.p1 === player ? [game.p1Score, game.p2Score] : [game.p2Score, game.p1Score]
+    const scores = reportBy(game, player, 'mine') ?? { mine, theirs }
+    const at = unreported.findIndex(
+      (one) => isSince(game, one) && one.myScore === scores.mine && one.opponentScore === scores.theirs,
+    )
+    const [meant] = at < 0 ? [] : unreported.splice(at, 1)
+    if (meant ? meant.id === battle.id : isSince(game, battle)) return true
+  }
+  return false
+}
 
 /** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */
 export type ReportEffect = 'new' | 'sets' | 'confirms' | 'disputes' | 'ruled'

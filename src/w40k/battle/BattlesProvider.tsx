@@ -24,7 +24,7 @@ export const claims = createClaimStore(battles)
 tieToAccount(claims.follow)
 
 const userId = () => account.getState().session?.user.id
-const { tell, tellAgain } = createTeller(storage, battles.getBattle)
+const { tell, tellAgain } = createTeller(storage, () => battles.data.getState().battles)
 onNetworkReturn(() => void tellAgain())
 onForeground(() => void tellAgain())
 battles.onLogged((battle) => {

@@ -254,6 +254,11 @@ export interface BattleSession extends BattlePosition, EventTags {
   maxRound?: number
   maxTurn?: Side
   maxPhase?: PhaseId
+  /**
+   * From where on the other phone has led the battle, and the cards held then: what has fallen due since, the tracker
+   * has still to ask for. It stays on this phone.
+   */
+  unaskedFrom?: BattlePosition & { hand: string[] }
   dismissedTriggers: string[]
 
   me: SideScore

@@ -70,11 +70,13 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      store.updateSession(closedLink)
+      store.updateSession((now) => closedLink(now, link.connected))
     },
     /** Notes that a scoring form has been answered, also where it gave nothing. */
     noteAnswer: (form: string): void =>
       store.updateSession(({ ticks }) => ({ ticks: { [form]: {}, ...ticks } }), false),
+    /** All that fell due while the tracker was closed has been asked for. */
+    noteAsked: (): void => store.updateSession({ unaskedFrom: undefined }, false),
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
     clearOutgoing: () => battle().link.clearOutgoing(),

@@ -2,6 +2,8 @@ import type { Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
+import type { PrimaryTiming } from '../rules/primaryMissions'
+import { windowPointsReplaced } from '../rules/primaryWindows'
 import { takeOverCards } from '../rules/secondaryDeck'
 
 /** A change of the setup as it travels. Sides are those of the phone that sends it. */
@@ -94,11 +96,23 @@ export const IDLE_LINK: BattleLink = {
   notifySolo: nothing,
 }
 
-/** The battle goes on with this phone alone, which keeps both players from now on. */
-export const closedLink = (session: BattleSession): SessionPatch => ({
+/** Their points came as those of the round, with all that their phone has asked for in this turn. */
+function scoredThere(session: BattleSession) {
+  const { round, activeTurn, phase } = session
+  const asked: PrimaryTiming[] = phase === 'end' ? ['command', 'turn'] : ['command']
+  const isTheirs = activeTurn === 'opponent' && phase !== 'command'
+  return windowPointsReplaced(session, { round, side: 'opponent' }, isTheirs ? asked : [])
+}
+
+/**
+ * The battle goes on with this phone alone, which keeps both players from now on. `isThere`: the other phone was, and has
+ * asked its player for what fell due.
+ */
+export const closedLink = (session: BattleSession, isThere: boolean): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
   turnOrderAsk: undefined,
   unsentSetup: undefined,
+  windowPoints: isThere ? scoredThere(session) : session.windowPoints,
   ...takeOverCards(session),
 })

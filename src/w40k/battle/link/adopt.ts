@@ -1,6 +1,7 @@
 import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
+import { isManualTracking } from '@/prefs/trackingMode'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
@@ -16,8 +17,8 @@ import type {
   SessionPatch,
 } from '../records'
 import { sameLosses } from '../rules/modelLosses'
-import { highWaterOf, isBeyondMark, markAt, positionIndex, turnAfter } from '../rules/positions'
-import { dealTurn } from '../rules/secondaryDeck'
+import { highWaterOf, isBeyondMark, markAt, positionIndex, positionOf, turnAfter } from '../rules/positions'
+import { dealTurn, heldBy } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { LiveState } from './messages'
@@ -156,17 +157,34 @@ export function mustWait(battle: Battle, state: LiveState): boolean {
   return session.activeTurn === 'me' && lead(battle, position) > 0 && !isSameTurn(position, session)
 }
 
-/** The points of each Command phase up to that turn: also of those that this phone has slept through. */
-function ledgerUpTo(battle: Battle, position: BattlePosition): CpLogEntry[] {
-  const { firstTurn, cpLog } = battle.session
+/** The points and cards of each Command phase up to that turn: also of those that this phone has slept through. */
+function turnsOpened(battle: Battle, position: BattlePosition): SessionPatch {
+  const { firstTurn } = battle.session
   const end = positionIndex(position, firstTurn)
-  let ledger = cpLog
+  const whole: SessionPatch = {}
+  let now = battle
   let turn = turnAfter(highWaterOf(battle.session), firstTurn)
   while (positionIndex(turn, firstTurn) <= end) {
-    ledger = ledgerAtTurn(battle, turn, ledger)
+    const patch = {
+      ...withTotals(now, ledgerAtTurn(now, turn)),
+      ...(turn.activeTurn === 'me' && dealTurn(now.session, 'me', turn.round)),
+    }
+    Object.assign(whole, patch)
+    now = { ...now, session: applySessionPatch(now.session, patch) }
     turn = turnAfter(turn, firstTurn)
   }
-  return ledger
+  return whole
+}
+
+/** The tracker may be closed while the battle goes on to another turn. */
+function leftUnasked({ session }: Battle, position: BattlePosition): SessionPatch {
+  const { firstTurn, unaskedFrom } = session
+  const here = positionIndex(session, firstTurn)
+  const goesOn = !isSameTurn(session, position) && positionIndex(position, firstTurn) > here
+  const isNoted = unaskedFrom && positionIndex(unaskedFrom, firstTurn) <= here
+  return goesOn && !isNoted && !isManualTracking(session)
+    ? { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
+    : {}
 }
 
 /** What this player gets when the battle reaches a position through the other phone. */
@@ -174,12 +192,7 @@ export function openedUpTo(battle: Battle, position: BattlePosition): SessionPat
   const { session } = battle
   if (!isBeyondMark(session, position)) return {}
   if (isSameTurn(highWaterOf(session), position)) return markAt(position)
-  const deals = position.activeTurn === 'me'
-  return {
-    ...markAt(position),
-    ...withTotals(battle, ledgerUpTo(battle, position)),
-    ...(deals && dealTurn(session, 'me', position.round)),
-  }
+  return { ...markAt(position), ...turnsOpened(battle, position) }
 }
 
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
@@ -187,7 +200,10 @@ function followPosition(battle: Battle, state: LiveState): SessionPatch {
   const position = theirPosition(state)
   if (lead(battle, position) <= 0 || mustWait(battle, state)) return {}
   // The phases of this player's own turn are this phone's.
-  return { ...(session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
+  return {
+    ...(session.activeTurn === 'opponent' && { ...position, ...leftUnasked(battle, position) }),
+    ...openedUpTo(battle, position),
+  }
 }
 
 /** What a received state changes in the battle. */

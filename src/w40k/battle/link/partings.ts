@@ -40,21 +40,22 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
 }
 
 /** The points that end the battle are in what they told last, so this phone doesn't ask for them again. */
-function scoredToEnd({ windowPoints }: Battle['session'], how: Parting, round: number): SessionPatch {
+function scoredToEnd({ windowPoints }: SessionPatch, how: Parting, round: number): SessionPatch {
   if (round < LAST_ROUND || !(how === 'end' || how === 'concede')) return {}
   const key = windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })
   return { windowPoints: { ...windowPoints, [key]: null } }
 }
 
 /** `round`: the latest that either phone has reached. */
-export const partingOutcome = (battle: Battle, how: Parting, round = battle.session.round): Outcome =>
-  isLinked(battle.session)
-    ? {
-        patch: {
-          ...closedLink(battle.session),
-          ...scoredToEnd(battle.session, how, round),
-          ...(how === 'concede' && { conceded: 'opponent' }),
-        },
-        notice: noticeOf(how, battle),
-      }
-    : {}
+export function partingOutcome(battle: Battle, how: Parting, round = battle.session.round): Outcome {
+  if (!isLinked(battle.session)) return {}
+  const closed = closedLink(battle.session, true)
+  return {
+    patch: {
+      ...closed,
+      ...scoredToEnd(closed, how, round),
+      ...(how === 'concede' && { conceded: 'opponent' }),
+    },
+    notice: noticeOf(how, battle),
+  }
+}

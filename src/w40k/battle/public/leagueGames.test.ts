@@ -46,7 +46,7 @@ async function playedOffline() {
       eventOpponentId: opponent,
     }),
   )
-  const teller = createTeller(createMemoryStore(), (id) => battles.find((battle) => battle.id === id))
+  const teller = createTeller(createMemoryStore(), () => battles)
   const games = async () => {
     const { pairings } = await got(host, () => getEventBundle(eventId))
     return pairings.map(({ p1Score, p2Score }) => `${p1Score}:${p2Score}`).sort()
@@ -79,7 +79,7 @@ test.each(['player', 'organizer'])(
   'a league game that its %s has typed in meanwhile counts once',
   async (who) => {
     const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
-    await by(offline, () => tell(battles[0]!))
+    for (const battle of battles) await by(offline, () => tell(battle))
     const scores = { mine: 60, theirs: 50 }
     if (who === 'player')
       await by(ann, () =>
@@ -87,6 +87,15 @@ test.each(['player', 'organizer'])(
       )
     else await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [60, 50]))
     await by(ann, tellAgain)
-    expect(await games()).toEqual(['60:50'])
+    // The other one is still to be reported.
+    expect(await games()).toEqual(['60:50', '70:50'])
   },
 )
+
+test('of two league games none is reported by itself while a typed one could be either', async () => {
+  const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
+  for (const battle of battles) await by(offline, () => tell(battle))
+  await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))
+  await by(ann, tellAgain)
+  expect(await games()).toEqual(['65:50'])
+})

@@ -284,10 +284,10 @@ test('a battle that ends without a connection is told of later, also after a res
   const battle: BattleRecord = { ...GAME, id: 'offline', createdAt: '', updatedAt: '' }
   const error = { message: 'TypeError: Failed to fetch' }
   session.client = { rpc: async () => ({ data: null, error }) } as unknown as SupabaseClient
-  await createTeller(storage, () => battle).tell(battle)
+  await createTeller(storage, () => [battle]).tell(battle)
   session.client = connect(server)
   expect(await counted()).toEqual([])
-  await createTeller(storage, () => battle).tellAgain()
+  await createTeller(storage, () => [battle]).tellAgain()
   expect(await counted()).toEqual(['orks 60:50'])
   expect(storage.texts.size).toBe(0)
 })

@@ -4,7 +4,6 @@ import { reportLeagueGame, reportPairingResult } from '@/events/service/results'
 import { createTurns } from '@/platform/turns'
 import type { BattleRecord } from '../records'
 import { publishList } from './archive'
-import type { GetBattle } from './lateReport'
 import { entersPublicStats, gameKeyFor, opponentListToPublish, toStatsRow } from './publicGame'
 
 /** What the service hears of a finished battle without a tap: the public statistics and the event. */
@@ -18,22 +17,25 @@ async function submitGame(battle: BattleRecord): Promise<boolean> {
 }
 
 /** With the player's log where an earlier try may have failed. */
-async function reportLeague(battle: BattleRecord, again?: GetBattle): Promise<{ error: string | null }> {
+async function reportLeague(
+  battle: BattleRecord,
+  log?: readonly BattleRecord[],
+): Promise<{ error: string | null }> {
   const { eventId = '', eventOpponentId = '', myScore, opponentScore } = battle
-  if (again) {
+  if (log) {
     // The start carries no code for this, and without a network it may not come.
     const late = await import('./lateReport').catch(() => undefined)
-    const owed = late ? await late.isOwed(battle, again) : { data: null, error: notReached() }
+    const owed = late ? await late.isOwed(battle, log) : { data: null, error: notReached() }
     if (!owed.data) return owed
   }
   return reportLeagueGame(eventId, eventOpponentId, myScore, opponentScore, gameKeyFor(battle), battle)
 }
 
-async function reportEventResult(battle: BattleRecord, again?: GetBattle): Promise<boolean> {
+async function reportEventResult(battle: BattleRecord, log?: readonly BattleRecord[]): Promise<boolean> {
   const { eventId, eventPairingId, eventOpponentId, myScore, opponentScore } = battle
   let report: Promise<{ error: string | null }> | undefined
   if (eventPairingId) report = reportPairingResult(eventPairingId, myScore, opponentScore, battle)
-  else if (eventId && eventOpponentId) report = reportLeague(battle, again)
+  else if (eventId && eventOpponentId) report = reportLeague(battle, log)
   const error = (await report)?.error
   if (error) console.warn('The event did not take the result; its organizer can enter it:', error)
   return error !== notReached()
@@ -43,10 +45,10 @@ const inTurn = createTurns()
 
 /**
  * Told again after its scores have changed, a battle counts as it is then. Nothing waits for this. Answers whether the
- * service has heard of it. `again`, the player's log, is given where an earlier try may have failed.
+ * service has heard of it. `log`, the player's, is given where an earlier try may have failed.
  */
-export const tellService = (battle: BattleRecord, again?: GetBattle): Promise<boolean> =>
+export const tellService = (battle: BattleRecord, log?: readonly BattleRecord[]): Promise<boolean> =>
   inTurn(async () => {
-    const heard = await Promise.all([reportEventResult(battle, again), submitGame(battle)])
+    const heard = await Promise.all([reportEventResult(battle, log), submitGame(battle)])
     return heard.every(Boolean)
   })

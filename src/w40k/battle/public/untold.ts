@@ -24,7 +24,7 @@ function readUntold(text: string | null): Untold[] {
   }
 }
 
-export function createTeller(storage: TextStore, getBattle: (id: string) => BattleRecord | undefined) {
+export function createTeller(storage: TextStore, log: () => readonly BattleRecord[]) {
   const change = (next: (untold: Untold[]) => Untold[]) =>
     storage
       .edit([KEY], ([text = null]) => {
@@ -42,8 +42,7 @@ export function createTeller(storage: TextStore, getBattle: (id: string) => Batt
       again = untold.some(({ id }) => id === battle.id)
       return [...others(battle, untold), { id: battle.id, since }]
     })
-    if (await tellService(battle, again ? getBattle : undefined))
-      await change((untold) => others(battle, untold))
+    if (await tellService(battle, again ? log() : undefined)) await change((untold) => others(battle, untold))
   }
 
   let running = false
@@ -53,8 +52,8 @@ export function createTeller(storage: TextStore, getBattle: (id: string) => Batt
     running = true
     try {
       for (const { id } of readUntold(await storage.get(KEY))) {
-        const battle = getBattle(id)
-        if (battle && (await tellService(battle, getBattle))) await change((untold) => others(battle, untold))
+        const battle = log().find((logged) => logged.id === id)
+        if (battle && (await tellService(battle, log()))) await change((untold) => others(battle, untold))
       }
     } catch (error) {
       console.warn('Battles to tell of could not be read', error)

@@ -11,6 +11,7 @@ import {
   rowOf,
 } from '@/basics/readers'
 import { type BySide, isSide } from '@/battle/sides'
+import { isPhaseId } from '@/w40k/data/phases'
 import type { BattleSession, TournamentTag } from '../records'
 
 /** Readers for stored battles: a value of the right type, or a harmless one. */
@@ -40,6 +41,13 @@ export const readTicks = (stored: Fields) =>
 
 export const readWindowPoints = (stored: Fields) =>
   keepFields(stored, (points) => points === null || Number.isFinite(points)) as BattleSession['windowPoints']
+
+export const isUnasked = rowOf({
+  round: isNumber,
+  activeTurn: isSide,
+  phase: isPhaseId,
+  hand: isListOf(isText),
+})
 
 // ---- Rows of the logs ----
 

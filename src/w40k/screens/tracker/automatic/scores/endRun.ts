@@ -3,7 +3,8 @@ import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { primaryBaseFor, primaryRoundCap, windowPointsOf } from '@/w40k/battle/rules/primaryWindows'
-import type { Flow, FlowPart } from '../flow/flow'
+import type { Flow, FlowPart, Scene } from '../flow/flow'
+import { withUnanswered } from './queue'
 import type { EndRun } from './records'
 
 /** The last sheets: what each primary mission gives at the end of the battle. */
@@ -11,6 +12,10 @@ import type { EndRun } from './records'
 /** A battle is to end. Once both sides have had their sheets, `EndOfBattle` ends it; a sheet put away calls that off. */
 export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
+
+/** The last phase is over. What its turn still owes comes first. */
+export const endPlayed = (flow: Flow, scene: Scene | null): Flow =>
+  startEndRun(scene ? withUnanswered(flow, scene) : flow)
 
 /** To be noted before the sheet closes, since the flow hears of the changed battle only after that. */
 export const scoredAtEnd = (flow: Flow, side: Side): Flow =>

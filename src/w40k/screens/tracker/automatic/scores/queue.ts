@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
-import { positionIndex } from '@/w40k/battle/rules/positions'
+import { earlierPositions, positionIndex } from '@/w40k/battle/rules/positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import {
   primaryBaseFor,
@@ -24,7 +24,7 @@ import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf, TrackerSheet } from '../flow/sheets'
-import { turnKey } from './cardForm'
+import { scoredWith, turnKey } from './cardForm'
 import type { DueScore } from './records'
 
 /** The scores that are due at the end of a Command phase and of a turn: one sheet after the other. */
@@ -70,9 +70,10 @@ function turnEndScores(battle: BattleSession): DueScore[] {
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)
 }
 
-/** A card that was scored or discarded meanwhile is done, and so is a round that was taken back. */
-function isStillDue(battle: BattleSession, { round, spot, card, scored }: DueScore): boolean {
-  if (round > battle.round) return false
+/** A card that was scored or discarded meanwhile is done, and so is what the battle has gone back behind. */
+function isStillDue(battle: BattleSession, { round, spot, window, ended, card, scored }: DueScore): boolean {
+  const moment = { round, activeTurn: ended, phase: window === 'turn' ? 'end' : window } as const
+  if (positionIndex(moment, battle.firstTurn) > positionIndex(battle, battle.firstTurn)) return false
   if (card === undefined) return true
   const row = cardRow(battle, round, spot.side, card)
   return row !== undefined && row.scored === scored
@@ -80,16 +81,44 @@ function isStillDue(battle: BattleSession, { round, spot, card, scored }: DueSco
 
 /** Whether the battle knows an answer, be it one without points, or has no room for one. */
 function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
-  if (card !== undefined) return battle.ticks?.[turnKey({ round, side, name: card }, ended)] !== undefined
+  if (card !== undefined) {
+    const at = { round, side, name: card }
+    const ticks = battle.ticks?.[turnKey(at, ended)]
+    // Ticks without a score are those of one that was cleared.
+    return ticks !== undefined && (!Object.keys(ticks).length || scoredWith(battle, at) !== undefined)
+  }
   const at = { round, side, window }
   return windowPointsOf(battle, at) !== undefined || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
 }
 
-/** What the end of the turn has asked for and nobody has answered, as when the app was closed meanwhile. */
+/** What the turns owe through which the other phone has led the battle. */
+function missedScores(battle: BattleSession): DueScore[] {
+  const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
+  if (!unaskedFrom) return []
+  const from = positionIndex(unaskedFrom, firstTurn)
+  return earlierPositions(battle, firstTurn)
+    .filter((position) => positionIndex(position, firstTurn) >= from)
+    .reverse()
+    .flatMap((position) => {
+      // The link may have ended since.
+      const then = { ...battle, ...position, roomCode: roomCode ?? linkRoomCode }
+      if (position.phase === 'command') return commandEndScores(then)
+      return position.phase === 'end' ? turnEndScores(then) : []
+    })
+    .filter(({ card }) => card === undefined || unaskedFrom.hand.includes(card))
+}
+
+/** What has fallen due and nobody has answered, as when the app was closed meanwhile. */
 function unansweredScores({ dueScores, putAway }: Flow, { session }: Scene): DueScore[] {
-  if (session.phase !== 'end') return []
   const known = new Set([...dueScores, ...putAway].map(({ id }) => id))
-  return turnEndScores(session).filter((due) => !known.has(due.id) && !isEntered(session, due))
+  const due = [...missedScores(session), ...(session.phase === 'end' ? turnEndScores(session) : [])]
+  return due.filter((score) => !known.has(score.id) && !isEntered(session, score))
+}
+
+/** Asks for it. */
+export function withUnanswered(flow: Flow, scene: Scene): Flow {
+  const due = unansweredScores(flow, scene)
+  return due.length ? { ...flow, dueScores: [...flow.dueScores, ...due] } : flow
 }
 
 /** Asks for what the phase still owes; null where the battle can move at once. */
@@ -112,22 +141,19 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
 }
 
 export const scoreQueue: FlowPart = {
-  opened: (flow, now) => ({ ...flow, dueScores: unansweredScores(flow, now) }),
-  moved(flow, { session }, { session: before }) {
+  opened: withUnanswered,
+  moved(flow, now, { session: before }) {
+    const { session } = now
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
-    // What is entered and then undone is asked for again.
-    const putAway = flow.putAway.filter((due) => !isEntered(session, due))
+    // What is entered or discarded and then undone is asked for again.
+    const putAway = flow.putAway.filter((due) => isStillDue(session, due) && !isEntered(session, due))
     const isSameTurn = turnOf(session) === turnOf(before)
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }
 
     const next: Flow = { ...flow, dueScores: dueBefore, putAway, leaving: null }
-    if (!isSameTurn) {
-      // The other phone can end its turn from any phase; what that owes this one is asked all the same.
-      const isSkipped = isLinked(session) && before.phase !== 'end' && isAhead(session, before)
-      const due = isSkipped ? turnEndScores(before).filter((score) => isStillDue(session, score)) : []
-      return due.length ? { ...next, dueScores: due } : next
-    }
+    // The other phone can end its turn from any phase; what that owes this one is asked all the same.
+    if (!isSameTurn) return isAhead(session, before) ? withUnanswered(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
       return due.length ? { ...next, dueScores: due } : next
@@ -146,10 +172,13 @@ export const scoreQueue: FlowPart = {
         }
       : flow
   },
-  act: (flow) =>
-    flow.leaving === 'asked' && !flow.dueScores.length
+  act(flow, { session }) {
+    if (flow.dueScores.length) return null
+    if (session.unaskedFrom) return { flow, run: (engine) => engine.noteAsked() }
+    return flow.leaving === 'asked'
       ? { flow: { ...flow, leaving: 'left' }, run: (engine) => engine.advancePhase() }
-      : null,
+      : null
+  },
   due({ dueScores: [next] }, { session }) {
     return next ? { sheet: sheetFor(session, next) } : null
   },

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { createBattleEngine } from '@/w40k/battle/engine/engine'
+import { type BattleEngine, createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
+import { adoptState } from '@/w40k/battle/link/adopt'
 import { partingOutcome } from '@/w40k/battle/link/partings'
-import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
@@ -15,7 +17,7 @@ import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
 import { scoreCardSheet, turnKey } from './cardForm'
-import { startEndRun } from './endRun'
+import { endPlayed, startEndRun } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { advance, wholeRound } from './queue'
 
@@ -54,12 +56,8 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
   }
   see()
   // The tracker hears of a change once the event is over.
-  stops.push(
-    engine.data.subscribe(() => queueMicrotask(see)),
-    engine.stop,
-    store.stop,
-    flow.stop,
-  )
+  const leave = engine.data.subscribe(() => queueMicrotask(see))
+  stops.push(leave, engine.stop, store.stop, flow.stop)
 
   const now = () => engine.data.getState()
   const session = () => now().session!
@@ -72,6 +70,8 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
     storage,
     flow,
     tap,
+    /** Closes the tracker; the battle goes on. */
+    leave,
     get session() {
       return session()
     },
@@ -237,20 +237,65 @@ test('a sheet that the player opens takes no due one with it', async () => {
   expect(await game.sheet()).toMatchObject({ kind: 'card', side: 'opponent', name: 'Assassination' })
 })
 
-test('what a turn of the other phone owes is asked, from whatever phase it ends', async () => {
-  const cards = ['Assassination', 'Outflank']
-  const game = await play({
-    roomCode: 'R',
-    phase: 'movement',
-    activeTurn: 'opponent',
-    secondaryMode: 'tactical',
-    secondaries: cards,
-    secondaryEvents: cards.map((name) => newEvent('me', name, 2)),
-  })
-  await game.tap(() => game.store.updateSession({ round: 3, activeTurn: 'me', phase: 'command' }))
-  expect(await game.sheet()).toMatchObject({ kind: 'card', name: 'Assassination', round: 2 })
-  await game.close()
-  expect(game.kept.dueScores).toEqual([])
+/** Hears where the battle stands on the other phone. */
+const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) =>
+  game.tap(() =>
+    game.store.updateSession((session) =>
+      adoptState(
+        { session, link: IDLE_LINK },
+        {
+          ...position,
+          activeTurn: flip(position.activeTurn),
+          me: session.opponent,
+          log: [],
+          secondaryEvents: [],
+        },
+      ),
+    ),
+  )
+
+const asked = (game: Awaited<ReturnType<typeof play>>) =>
+  game.kept.dueScores.map(({ round, window, card }) => [round, card ?? window].join(' '))
+
+const theirTurn = (firstTurn: Side): Partial<BattleSession> => ({
+  roomCode: 'R',
+  phase: 'movement',
+  activeTurn: 'opponent',
+  firstTurn,
+  secondaryMode: 'tactical',
+  secondaries: ['Assassination', 'Outflank'],
+  deck: ['No Prisoners', 'Plunder', 'Overwhelming Force', 'Beacon'],
+  secondaryEvents: [newEvent('me', 'Assassination', 1), newEvent('me', 'Outflank', 1)],
+})
+
+test.each<[string, Side]>([
+  ['first', 'opponent'],
+  ['second', 'me'],
+])(
+  'what the %s turn of a round owes to the other player is asked, also where their tracker was closed',
+  async (_, firstTurn) => {
+    const mine = { round: firstTurn === 'me' ? 3 : 2, activeTurn: 'me', phase: 'command' } as const
+    const open = await play(theirTurn(firstTurn))
+    await hear(open, mine)
+    expect(asked(open)).toEqual(['2 Assassination'])
+
+    const closed = await play(theirTurn(firstTurn))
+    closed.leave()
+    await hear(closed, mine)
+    const again = await play(undefined, closed.storage)
+    expect(asked(again)).toEqual(['2 Assassination'])
+    expect(await again.sheet()).toMatchObject({ kind: 'card', name: 'Assassination', round: 2 })
+    await again.close()
+    expect(await again.sheet()).toBeNull()
+    expect(asked(await play(undefined, closed.storage))).toEqual([])
+  },
+)
+
+test('who has slept through a turn of their own is asked for all of it, but not for cards they never saw', async () => {
+  const game = await play(theirTurn('opponent'))
+  await hear(game, { round: 3, activeTurn: 'opponent', phase: 'movement' })
+  expect(asked(game)).toEqual(['2 Assassination', '2 command', '2 turn', '2 Assassination', '2 Outflank'])
+  expect(game.session.secondaries).toHaveLength(4)
 })
 
 const turnEnd: Partial<BattleSession> = {
@@ -292,6 +337,46 @@ test('who closes the app in the middle of the scoring is asked for the rest, and
   await again.sheet()
   await again.close()
   expect([again.session.activeTurn, again.session.phase]).toEqual(['opponent', 'command'])
+})
+
+const centre = { side: 'me', round: 2, name: 'Centre Ground' } as const
+const once = { base: 0, points: 3, ticks: { '0-0': 1 }, ended: 'me' } as const
+
+test.each<[string, (engine: BattleEngine) => void, (engine: BattleEngine) => void]>([
+  [
+    'discard',
+    (engine) => engine.discardSecondary(centre.name, true, 'me'),
+    (engine) => engine.undiscardSecondary(centre.name, 'me'),
+  ],
+  [
+    'score',
+    (engine) => scoreCardSheet(engine, centre, once),
+    (engine) => engine.unscoreSecondary(centre.name, 2, 'me'),
+  ],
+])('a card whose %s is taken back is asked for again before the turn ends', async (_, answer, takeBack) => {
+  const game = await play(turnEnd)
+  await game.next()
+  await game.sheet()
+  await game.score(0)
+  await game.sheet()
+  await game.tap(() => {
+    answer(game.engine)
+    game.flow.close()
+  })
+  for (let card = 0; card < 2; card++) {
+    await game.sheet()
+    await game.close()
+  }
+  await game.tap(() => takeBack(game.engine))
+  await game.next()
+  expect([asked(game), game.session.phase]).toEqual([['2 Centre Ground'], 'end'])
+})
+
+test('a turn’s end that is undone before its sheets have come asks for nothing', async () => {
+  const game = await play(turnEnd)
+  await game.next()
+  await game.tap(() => game.engine.undoLast())
+  expect([await game.sheet(), game.session.phase]).toEqual([null, 'fight'])
 })
 
 test.each([
@@ -391,6 +476,43 @@ test.each([
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
   // What the end of the battle gives was scored there, unless they have left before.
   expect(game.kept.endRun?.isOver === true).toBe(isOver)
+})
+
+test('what the other phone has scored by the time the link ends is not asked for once more', async () => {
+  const theirEnd: Partial<BattleSession> = {
+    roomCode: 'R',
+    phase: 'end',
+    activeTurn: 'opponent',
+    firstTurn: 'opponent',
+    opponentPrimaryMission: 'Immovable Object',
+    opponent: { primary: 9, secondary: 0, cp: 0 },
+    primaryByRound: { me: [], opponent: [0, 9] },
+  }
+  // That phone has been gone for long, and its player may not have been asked.
+  const left = await play(theirEnd)
+  await left.tap(() => left.engine.goSolo())
+  await left.next()
+  expect(asked(left)).toEqual(['2 turn'])
+
+  const game = await play(theirEnd)
+  await game.tap(() =>
+    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, 'solo').patch),
+  )
+  await game.next()
+  expect([asked(game), game.session.activeTurn]).toEqual([[], 'me'])
+  await game.tap(() => game.engine.undoLast())
+  await game.endAgain()
+  expect(await game.sheet()).toMatchObject({ side: 'opponent', window: 'all', adjust: true })
+})
+
+test('who undoes a score of the last turn is asked for it again before the battle ends', async () => {
+  const game = await play({ round: 5, phase: 'fight', activeTurn: 'opponent' })
+  await game.next()
+  await game.sheet()
+  await game.score(5)
+  await game.tap(() => game.engine.undoLast())
+  await game.tap(() => game.flow.change(endPlayed))
+  expect(asked(game)).toEqual(['5 turn'])
 })
 
 test('a line of the end of the battle that the whole round has scored is not asked for again', async () => {

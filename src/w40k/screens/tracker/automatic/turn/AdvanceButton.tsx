@@ -7,7 +7,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { startEndRun } from '../scores/endRun'
+import { endPlayed } from '../scores/endRun'
 import { advance } from '../scores/queue'
 
 /** Leads the battle on, phase by phase, to its end; in an earlier round it leads the view back. */
@@ -37,7 +37,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   const titles = { phase: tr('Next Phase'), turn: tr('Next Turn'), round: tr('Next Round') }
   const press = () => {
     if (isPast) showRound(viewed + 1)
-    else if (ends) flow.change((now) => startEndRun(now))
+    else if (ends) flow.change(endPlayed)
     else {
       advance(flow, { advancePhase })
       // The button means another phase now, which the second tap of a double tap must not skip.
