@@ -64,9 +64,16 @@ export interface TrackedGame {
   opponentScore: number
 }
 
+/** What the player or the organizer has entered for a game, the player's score first. */
+function typedScores(game: Pairing, player: string): HandScores | undefined {
+  const { p1, p1Score = 0, p2Score = 0, organizerRuled } = game
+  const ruled = player === p1 ? { mine: p1Score, theirs: p2Score } : { mine: p2Score, theirs: p1Score }
+  return reportBy(game, player, 'mine') ?? (organizerRuled ? ruled : undefined)
+}
+
 /**
- * Whether a tracked game of the two counts already: the player has typed it in, or the organizer has entered it. `log`
- * has all that were tracked. A typed game stands for the one with its scores; where it has those of none, it could be any.
+ * Whether a tracked game of the two counts already: the player has typed it in, or the organizer has entered it. A typed
+ * game stands for the tracked one with its scores; where it has those of none in the `log`, it could be any.
  */
 export function countsByHand(
   pairings: readonly Pairing[],
@@ -74,34 +81,20 @@ export function countsByHand(
   battle: TrackedGame,
   log: readonly TrackedGame[],
 ): boolean {
-  const logged = new Set(log.map(({ id }) => id))
-  const reported = new Set(pairings.map(({ battleId }) => battleId))
+  const isReported = ({ id }: TrackedGame) => pairings.some(({ battleId }) => battleId === id)
   // Reported under its own name, it is corrected.
-  if (reported.has(battle.id)) return false
-  const unreported = log
-    .filter(({ id }) => !reported.has(id))
-    .sort((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt))
-  const enteredAt = ({ createdAt = '' }: Pairing) => Date.parse(createdAt)
-  const isSince = (game: Pairing, { createdAt }: TrackedGame) =>
-    enteredAt(game) >= Date.parse(createdAt) - CLOCK_SLIP_MS
-  const typed = pairings
-    .filter(
-      (game) =>
-        opponentIn(game, player) === opponent &&
-        (game.organizerRuled || reportBy(game, player, 'mine')) &&
-        !(game.battleId && logged.has(game.battleId)),
-    )
-    .sort((one, other) => enteredAt(one) - enteredAt(other))
-  for (const game of typed) {
-    const [mine, theirs] = game.p1 === player ? [game.p1Score, game.p2Score] : [game.p2Score, game.p1Score]
-    const scores = reportBy(game, player, 'mine') ?? { mine, theirs }
-    const at = unreported.findIndex(
-      (one) => isSince(game, one) && one.myScore === scores.mine && one.opponentScore === scores.theirs,
-    )
-    const [meant] = at < 0 ? [] : unreported.splice(at, 1)
-    if (meant ? meant.id === battle.id : isSince(game, battle)) return true
-  }
-  return false
+  if (isReported(battle)) return false
+  const unreported = log.filter((game) => !isReported(game))
+  return pairings.some((game) => {
+    const typed = typedScores(game, player)
+    const isTracked = log.some(({ id }) => id === game.battleId)
+    if (!typed || isTracked || opponentIn(game, player) !== opponent) return false
+    const isSince = ({ createdAt }: TrackedGame) =>
+      Date.parse(game.createdAt ?? '') >= Date.parse(createdAt) - CLOCK_SLIP_MS
+    const isMeant = (one: TrackedGame) =>
+      isSince(one) && one.myScore === typed.mine && one.opponentScore === typed.theirs
+    return isMeant(battle) || (isSince(battle) && !unreported.some(isMeant))
+  })
 }
 
 /** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */

@@ -10,7 +10,7 @@ import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
 import { OPERATIONS, VIEWS } from './features'
-import { type BattleLink, closedLink, IDLE_LINK } from './link'
+import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
 import { type Outcome, PROPOSALS, type Proposal, withLater } from './proposals'
 
 /** What the engine is given from outside. */
@@ -70,7 +70,8 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      store.updateSession((now) => closedLink(now, link.connected))
+      // Who has been gone for long may not have been asked.
+      store.updateSession((now) => ({ ...closedLink(now), ...(link.connected && answeredThere(now)) }))
     },
     /** Notes that a scoring form has been answered, also where it gave nothing. */
     noteAnswer: (form: string): void =>

@@ -2,9 +2,11 @@ import type { Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
-import type { PrimaryTiming } from '../rules/primaryMissions'
-import { windowPointsReplaced } from '../rules/primaryWindows'
+import { earlierPositions, positionOf } from '../rules/positions'
+import { windowKey } from '../rules/primaryWindows'
+import { turnKey } from '../rules/scoringWindows'
 import { takeOverCards } from '../rules/secondaryDeck'
+import { roundSecondaries } from '../rules/secondaryRounds'
 
 /** A change of the setup as it travels. Sides are those of the phone that sends it. */
 export interface SetupWire {
@@ -96,23 +98,31 @@ export const IDLE_LINK: BattleLink = {
   notifySolo: nothing,
 }
 
-/** Their points came as those of the round, with all that their phone has asked for in this turn. */
-function scoredThere(session: BattleSession) {
-  const { round, activeTurn, phase } = session
-  const asked: PrimaryTiming[] = phase === 'end' ? ['command', 'turn'] : ['command']
-  const isTheirs = activeTurn === 'opponent' && phase !== 'command'
-  return windowPointsReplaced(session, { round, side: 'opponent' }, isTheirs ? asked : [])
-}
-
-/**
- * The battle goes on with this phone alone, which keeps both players from now on. `isThere`: the other phone was, and has
- * asked its player for what fell due.
- */
-export const closedLink = (session: BattleSession, isThere: boolean): SessionPatch => ({
+/** The battle goes on with this phone alone, which keeps both players from now on. */
+export const closedLink = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
   turnOrderAsk: undefined,
   unsentSetup: undefined,
-  windowPoints: isThere ? scoredThere(session) : session.windowPoints,
   ...takeOverCards(session),
 })
+
+/**
+ * The other phone has asked its player for all that fell due until `reached`: the points are in those of the rounds, and
+ * a card that they still hold was kept.
+ */
+export function answeredThere(session: BattleSession, reached: BattlePosition = session) {
+  const side = 'opponent'
+  const windowPoints = { ...session.windowPoints }
+  const ticks = { ...session.ticks }
+  const last = positionOf(reached)
+  for (const { round, activeTurn, phase } of [last, ...earlierPositions(last, session.firstTurn)]) {
+    const isTheirs = activeTurn === side
+    if (isTheirs && phase === 'movement') windowPoints[windowKey({ round, side, window: 'command' })] = null
+    if (phase !== 'end') continue
+    if (isTheirs) windowPoints[windowKey({ round, side, window: 'turn' })] = null
+    for (const { name } of roundSecondaries(session, round, side))
+      ticks[turnKey({ side, round, name }, activeTurn)] ??= {}
+  }
+  return { windowPoints, ticks }
+}

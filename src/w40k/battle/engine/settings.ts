@@ -7,7 +7,8 @@ import type { Battle, Change } from './battle'
 export const settingOperations = {
   setTracking({ session }: Battle, mode: TrackingMode): Change {
     if (isManualTracking(session) === (mode === 'manual')) return undefined
-    const patch = { tracking: trackingForSession(mode) }
+    // By hand, the player enters also what has fallen due.
+    const patch = { tracking: trackingForSession(mode), unaskedFrom: undefined }
     return { ...patch, ...dealAfterSwitch(session, applySessionPatch(session, patch)) }
   },
   setBattlePoints: (_: Battle, on: boolean): Change => ({ battlePoints: on || undefined }),

@@ -17,7 +17,7 @@ import type {
   SessionPatch,
 } from '../records'
 import { sameLosses } from '../rules/modelLosses'
-import { highWaterOf, isBeyondMark, markAt, positionIndex, positionOf, turnAfter } from '../rules/positions'
+import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { dealTurn, heldBy } from '../rules/secondaryDeck'
 import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
@@ -29,6 +29,18 @@ import type { LiveState } from './messages'
  */
 
 const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
+
+/** Several changes as one, each made of the battle as those before it leave it. */
+function inOrder(battle: Battle, changes: readonly ((now: Battle) => SessionPatch)[]): SessionPatch {
+  const whole: SessionPatch = {}
+  let now = battle
+  for (const change of changes) {
+    const patch = change(now)
+    Object.assign(whole, patch)
+    now = { ...now, session: applySessionPatch(now.session, patch) }
+  }
+  return whole
+}
 
 // ---- The opponent's side ----
 
@@ -137,7 +149,7 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
 
 // ---- Where the battle stands ----
 
-const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
+export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
   round,
   activeTurn: flip(activeTurn),
   phase,
@@ -157,74 +169,52 @@ export function mustWait(battle: Battle, state: LiveState): boolean {
   return session.activeTurn === 'me' && lead(battle, position) > 0 && !isSameTurn(position, session)
 }
 
-/** The points and cards of each Command phase up to that turn: also of those that this phone has slept through. */
-function turnsOpened(battle: Battle, position: BattlePosition): SessionPatch {
-  const { firstTurn } = battle.session
-  const end = positionIndex(position, firstTurn)
-  const whole: SessionPatch = {}
-  let now = battle
-  let turn = turnAfter(highWaterOf(battle.session), firstTurn)
-  while (positionIndex(turn, firstTurn) <= end) {
-    const patch = {
-      ...withTotals(now, ledgerAtTurn(now, turn)),
-      ...(turn.activeTurn === 'me' && dealTurn(now.session, 'me', turn.round)),
-    }
-    Object.assign(whole, patch)
-    now = { ...now, session: applySessionPatch(now.session, patch) }
-    turn = turnAfter(turn, firstTurn)
-  }
-  return whole
-}
+/** The points and cards of a Command phase. */
+const turnOpened =
+  (turn: BattlePosition) =>
+  (battle: Battle): SessionPatch => ({
+    ...withTotals(battle, ledgerAtTurn(battle, turn)),
+    ...(turn.activeTurn === 'me' && dealTurn(battle.session, 'me', turn.round)),
+  })
 
-/** The tracker may be closed while the battle goes on to another turn. */
-function leftUnasked({ session }: Battle, position: BattlePosition): SessionPatch {
-  const { firstTurn, unaskedFrom } = session
-  const here = positionIndex(session, firstTurn)
-  const goesOn = !isSameTurn(session, position) && positionIndex(position, firstTurn) > here
-  const isNoted = unaskedFrom && positionIndex(unaskedFrom, firstTurn) <= here
-  return goesOn && !isNoted && !isManualTracking(session)
-    ? { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
-    : {}
-}
+/** The tracker may be closed while the other phone leads the battle to another turn. */
+const leftUnasked = (session: BattleSession): SessionPatch =>
+  session.unaskedFrom || isManualTracking(session)
+    ? {}
+    : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
 
 /** What this player gets when the battle reaches a position through the other phone. */
 export function openedUpTo(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
   if (!isBeyondMark(session, position)) return {}
-  if (isSameTurn(highWaterOf(session), position)) return markAt(position)
-  return { ...markAt(position), ...turnsOpened(battle, position) }
+  // This phone may have slept through whole turns.
+  const turns = [position, ...earlierPositions(position, session.firstTurn)]
+    .filter((at) => at.phase === 'command' && isBeyondMark(session, at))
+    .reverse()
+  return {
+    ...markAt(position),
+    ...(turns.length > 0 && leftUnasked(session)),
+    ...inOrder(battle, turns.map(turnOpened)),
+  }
 }
 
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
-  const { session } = battle
   const position = theirPosition(state)
   if (lead(battle, position) <= 0 || mustWait(battle, state)) return {}
   // The phases of this player's own turn are this phone's.
-  return {
-    ...(session.activeTurn === 'opponent' && { ...position, ...leftUnasked(battle, position) }),
-    ...openedUpTo(battle, position),
-  }
+  return { ...(battle.session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
 }
 
 /** What a received state changes in the battle. */
-export function adoptState(battle: Battle, state: LiveState): SessionPatch {
-  const whole: SessionPatch = {}
-  let now = battle
-  const steps = [
-    takeSide,
-    takeDisposition,
-    takeChoices,
-    (next: Battle) => withoutAnswered(battle.session, next),
-    followPosition,
-    takeLosses,
-  ]
-  for (const step of steps) {
-    const patch = step(now, state)
-    Object.assign(whole, patch)
-    now = { ...now, session: applySessionPatch(now.session, patch) }
-  }
-  return whole
-}
+export const adoptState = (battle: Battle, state: LiveState): SessionPatch =>
+  inOrder(battle, [
+    (now) => takeSide(now, state),
+    (now) => takeDisposition(now, state),
+    (now) => takeChoices(now, state),
+    (now) => withoutAnswered(battle.session, now),
+    (now) => followPosition(now, state),
+    (now) => takeLosses(now, state),
+  ])
 
 /** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
 export function isOwnState(

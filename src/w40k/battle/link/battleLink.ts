@@ -7,7 +7,7 @@ import { type BattleLink, IDLE_LINK } from '../engine/link'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
-import { adoptState, isOwnState, mustWait } from './adopt'
+import { adoptState, isOwnState, mustWait, theirPosition } from './adopt'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { type Parting, partingOutcome } from './partings'
@@ -117,9 +117,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
   }
 
   const part = (how: Parting) =>
-    engine.carryOut((battle) =>
-      partingOutcome(battle, how, Math.max(battle.session.round, waiting?.round ?? 0)),
-    )
+    engine.carryOut((battle) => partingOutcome(battle, how, waiting && theirPosition(waiting)))
 
   /** Another phone, or the same one after its page was opened anew, counts its asks from the start. */
   function recordOnce(action: TeamAction, from: string): void {

@@ -1,8 +1,8 @@
 import { tr } from '@/i18n/tr'
 import { type Battle, isLinked } from '../engine/battle'
-import { closedLink } from '../engine/link'
+import { answeredThere, closedLink } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
-import type { SessionPatch } from '../records'
+import type { BattlePosition } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import { windowKey } from '../rules/primaryWindows'
 
@@ -39,21 +39,20 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
   }
 }
 
-/** The points that end the battle are in what they told last, so this phone doesn't ask for them again. */
-function scoredToEnd({ windowPoints }: SessionPatch, how: Parting, round: number): SessionPatch {
-  if (round < LAST_ROUND || !(how === 'end' || how === 'concede')) return {}
-  const key = windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })
-  return { windowPoints: { ...windowPoints, [key]: null } }
-}
-
-/** `round`: the latest that either phone has reached. */
-export function partingOutcome(battle: Battle, how: Parting, round = battle.session.round): Outcome {
-  if (!isLinked(battle.session)) return {}
-  const closed = closedLink(battle.session, true)
+/** `reached`: where the other phone is, if it is ahead. */
+export function partingOutcome(battle: Battle, how: Parting, reached?: BattlePosition): Outcome {
+  const { session } = battle
+  if (!isLinked(session)) return {}
+  const { windowPoints, ticks } = answeredThere(session, reached)
+  const { round } = reached ?? session
+  // The points that end the battle are in what they told last, so this phone doesn't ask for them again.
+  if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
+    windowPoints[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] = null
   return {
     patch: {
-      ...closed,
-      ...scoredToEnd(closed, how, round),
+      ...closedLink(session),
+      windowPoints,
+      ticks,
       ...(how === 'concede' && { conceded: 'opponent' }),
     },
     notice: noticeOf(how, battle),

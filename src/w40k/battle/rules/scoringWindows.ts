@@ -147,6 +147,10 @@ export function commandEndQueue(
 
 // ---- One card ----
 
+/** Under which the battle keeps what was ticked for a card as that side's turn ended. */
+export const turnKey = ({ side, round, name }: { side: Side; round: number; name: string }, ended: Side) =>
+  [round, side, name, ended].join('|')
+
 /** Whether the card can be scored right now, and when it can. */
 export function secondaryWindowOpen(
   battle: BattleSession,

@@ -1,6 +1,7 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import { turnKey } from '@/w40k/battle/rules/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
 import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
@@ -16,9 +17,6 @@ export interface CardForm extends ScoringForm {
   /** What was ticked at the end of this very turn before. */
   ticked: TickCounts
 }
-
-/** Under which the battle keeps what was ticked for a card as that side's turn ended. */
-export const turnKey = ({ side, round, name }: Card, ended: Side) => [round, side, name, ended].join('|')
 
 export const scoredWith = (battle: BattleSession, { side, round, name }: Card): number | undefined =>
   roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)?.scored

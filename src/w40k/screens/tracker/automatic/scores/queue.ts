@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
-import { earlierPositions, positionIndex } from '@/w40k/battle/rules/positions'
+import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import {
   primaryBaseFor,
@@ -19,12 +19,13 @@ import {
   type QueueSpot,
   queueSpots,
   turnEndPrompts,
+  turnKey,
 } from '@/w40k/battle/rules/scoringWindows'
-import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf, TrackerSheet } from '../flow/sheets'
-import { scoredWith, turnKey } from './cardForm'
+import { scoredWith } from './cardForm'
 import type { DueScore } from './records'
 
 /** The scores that are due at the end of a Command phase and of a turn: one sheet after the other. */
@@ -35,7 +36,8 @@ export const actingSide = (battle: BattleSession): Side => (isLinked(battle) ? '
 const isAhead = (now: BattleSession, before: BattleSession): boolean =>
   positionIndex(now, now.firstTurn) > positionIndex(before, before.firstTurn)
 
-const turnOf = ({ round, activeTurn }: BattleSession): string => `${round}|${activeTurn}`
+const turnOf = ({ round, activeTurn }: Pick<BattleSession, 'round' | 'activeTurn'>): string =>
+  `${round}|${activeTurn}`
 
 function dueScores(
   battle: BattleSession,
@@ -44,15 +46,13 @@ function dueScores(
 ): DueScore[] {
   const { round, activeTurn: ended } = battle
   return [...spots].map(([key, spot]) => {
-    const due = { id: `${turnOf(battle)}|${key}`, round, spot, window, ended }
-    if (key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END) return due
-    const card = key.replace(OTHER_SIDE, '')
-    return { ...due, card, scored: cardRow(battle, round, spot.side, card)?.scored }
+    const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
+    const card = isPrimary ? undefined : key.replace(OTHER_SIDE, '')
+    // The same also once the link has ended, when this phone asks both players.
+    const id = [turnOf(battle), window, spot.side, card].join('|')
+    return { id, round, spot, window, ended, card }
   })
 }
-
-const cardRow = (battle: BattleSession, round: number, side: Side, card: string) =>
-  roundSecondaries(battle, round, side).find(({ name, active }) => name === card && active !== false)
 
 function commandEndScores(battle: BattleSession): DueScore[] {
   const due = commandEndQueue(battle, isLinked(battle))
@@ -70,13 +70,12 @@ function turnEndScores(battle: BattleSession): DueScore[] {
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)
 }
 
-/** A card that was scored or discarded meanwhile is done, and so is what the battle has gone back behind. */
-function isStillDue(battle: BattleSession, { round, spot, window, ended, card, scored }: DueScore): boolean {
+/** A card that has left the hand meanwhile is done, and so is what the battle has gone back behind. */
+function isStillDue(battle: BattleSession, { round, spot, window, ended, card }: DueScore): boolean {
   const moment = { round, activeTurn: ended, phase: window === 'turn' ? 'end' : window } as const
   if (positionIndex(moment, battle.firstTurn) > positionIndex(battle, battle.firstTurn)) return false
-  if (card === undefined) return true
-  const row = cardRow(battle, round, spot.side, card)
-  return row !== undefined && row.scored === scored
+  const isHeld = ({ name, active }: SecondaryRow) => name === card && active !== false
+  return card === undefined || roundSecondaries(battle, round, spot.side).some(isHeld)
 }
 
 /** Whether the battle knows an answer, be it one without points, or has no room for one. */
@@ -95,9 +94,8 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
 function missedScores(battle: BattleSession): DueScore[] {
   const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
   if (!unaskedFrom) return []
-  const from = positionIndex(unaskedFrom, firstTurn)
-  return earlierPositions(battle, firstTurn)
-    .filter((position) => positionIndex(position, firstTurn) >= from)
+  const since = positionIndex(battle, firstTurn) - positionIndex(unaskedFrom, firstTurn)
+  return earlierPositions(positionOf(battle), firstTurn, since)
     .reverse()
     .flatMap((position) => {
       // The link may have ended since.
@@ -140,6 +138,14 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
   if (isFree) engine.advancePhase()
 }
 
+/** A battle that was to go on, or to end, stays: what is due by then is asked for when it is led on again. */
+export function undo({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'undoLast'>) {
+  change((flow) =>
+    flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow,
+  )
+  engine.undoLast()
+}
+
 export const scoreQueue: FlowPart = {
   opened: withUnanswered,
   moved(flow, now, { session: before }) {
@@ -156,7 +162,11 @@ export const scoreQueue: FlowPart = {
     if (!isSameTurn) return isAhead(session, before) ? withUnanswered(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
-      return due.length ? { ...next, dueScores: due } : next
+      // Those of the Command phase give way.
+      const earlier = dueBefore.filter(
+        ({ round, ended }) => turnOf({ round, activeTurn: ended }) !== turnOf(session),
+      )
+      return due.length ? { ...next, dueScores: [...earlier, ...due] } : next
     }
     return before.phase === 'command' && !flow.leaving
       ? { ...next, dueScores: [...dueBefore, ...commandEndScores(session)] }

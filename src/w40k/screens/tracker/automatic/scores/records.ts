@@ -12,8 +12,6 @@ export interface DueScore {
   ended: Side
   /** Absent for the primary mission. */
   card?: string
-  /** What the card had scored in the round by then, as a fixed one can. */
-  scored?: number
 }
 
 /** The last sheets of a battle that is to end. */

@@ -5,8 +5,10 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type BattleEngine, createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { adoptState } from '@/w40k/battle/link/adopt'
-import { partingOutcome } from '@/w40k/battle/link/partings'
+import { requestOutcome } from '@/w40k/battle/link/answers'
+import { type Parting, partingOutcome } from '@/w40k/battle/link/partings'
 import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
+import { turnKey } from '@/w40k/battle/rules/scoringWindows'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
@@ -16,10 +18,10 @@ import { pointsOf } from '../../scoring/scoringForm'
 import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
-import { scoreCardSheet, turnKey } from './cardForm'
+import { scoreCardSheet } from './cardForm'
 import { endPlayed, startEndRun } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
-import { advance, wholeRound } from './queue'
+import { advance, undo, wholeRound } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -254,6 +256,12 @@ const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) 
     ),
   )
 
+/** Hears that the other phone leaves the battle. */
+const part = (game: Awaited<ReturnType<typeof play>>, how: Parting, reached?: BattlePosition) =>
+  game.tap(() =>
+    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how, reached).patch),
+  )
+
 const asked = (game: Awaited<ReturnType<typeof play>>) =>
   game.kept.dueScores.map(({ round, window, card }) => [round, card ?? window].join(' '))
 
@@ -296,6 +304,48 @@ test('who has slept through a turn of their own is asked for all of it, but not 
   await hear(game, { round: 3, activeTurn: 'opponent', phase: 'movement' })
   expect(asked(game)).toEqual(['2 Assassination', '2 command', '2 turn', '2 Assassination', '2 Outflank'])
   expect(game.session.secondaries).toHaveLength(4)
+})
+
+test('no score that was missed is lost by what is entered and what falls due meanwhile', async () => {
+  const game = await play({
+    ...theirTurn('opponent'),
+    secondaryMode: 'fixed',
+    secondaries: ['Assassination'],
+    secondaryEvents: [],
+  })
+  await hear(game, { round: 3, activeTurn: 'opponent', phase: 'movement' })
+  const missed = ['2 command', '2 turn', '2 Assassination']
+  expect(asked(game)).toEqual(['2 Assassination', ...missed])
+  await game.sheet()
+  await game.tap(() => {
+    const card = { side: 'me', round: 2, name: 'Assassination' } as const
+    scoreCardSheet(game.engine, card, { base: 0, points: 3, ticks: { '0-0': 1 }, ended: 'opponent' })
+    game.flow.close()
+  })
+  await hear(game, { round: 3, activeTurn: 'opponent', phase: 'end' })
+  expect(asked(game)).toEqual([...missed, '3 Assassination'])
+})
+
+test('who goes on by hand enters there also what had fallen due', async () => {
+  const game = await play(theirTurn('opponent'))
+  game.leave()
+  await hear(game, { round: 2, activeTurn: 'me', phase: 'command' })
+  await game.tap(() => game.engine.setTracking('manual'))
+  await game.tap(() => game.engine.scorePrimary(5))
+  await game.tap(() => game.engine.endTurn())
+  await hear(game, { round: 3, activeTurn: 'me', phase: 'command' })
+  await game.tap(() => game.engine.setTracking('automatic'))
+  expect(asked(await play(undefined, game.storage))).toEqual([])
+})
+
+test('a turn that the other phone has ended is asked for also where its player was let go back into theirs', async () => {
+  const game = await play({ roomCode: 'R', phase: 'fight' })
+  const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
+  const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
+  await game.tap(() =>
+    game.store.updateSession((session) => requestOutcome({ session, link: IDLE_LINK }, request).patch),
+  )
+  expect([game.session.activeTurn, asked(game)]).toEqual(['opponent', ['2 turn']])
 })
 
 const turnEnd: Partial<BattleSession> = {
@@ -370,6 +420,38 @@ test.each<[string, (engine: BattleEngine) => void, (engine: BattleEngine) => voi
   await game.tap(() => takeBack(game.engine))
   await game.next()
   expect([asked(game), game.session.phase]).toEqual([['2 Centre Ground'], 'end'])
+})
+
+test('a Fixed mission that is scored by hand once its sheet was put away is not asked for again', async () => {
+  const game = await play({ phase: 'end', secondaries: ['Assassination'], windowPoints: { '2|me|turn': 0 } })
+  expect(await game.sheet()).toMatchObject({ name: 'Assassination' })
+  await game.close()
+  await game.tap(() => game.engine.scoreSecondary('Assassination', 3, 2, 'me'))
+  await game.next()
+  expect([asked(game), game.session.activeTurn]).toEqual([[], 'opponent'])
+})
+
+test('a battle that was to go on or to end stays where a score is undone between two sheets', async () => {
+  const game = await play({
+    secondaryMode: 'tactical',
+    secondaries: ['Dawn'],
+    secondaryEvents: [newEvent('me', 'Dawn', 2)],
+  })
+  await game.next()
+  await game.sheet()
+  await game.score(4)
+  await game.tap(() => undo(game.flow, game.engine))
+  expect([await game.sheet(), game.session.phase]).toEqual([null, 'command'])
+  await game.next()
+  expect(asked(game)).toEqual(['2 command', '2 Dawn'])
+
+  const missions = { primaryMission: 'Unstoppable Force', opponentPrimaryMission: 'Unstoppable Force' }
+  const last = await play({ ...missions, round: 5, phase: 'end', windowPoints: { '5|me|turn': 0 } })
+  await last.tap(() => last.flow.change((flow) => startEndRun(flow)))
+  await last.sheet()
+  await last.score(5)
+  await last.tap(() => undo(last.flow, last.engine))
+  expect([await last.sheet(), last.kept.endRun]).toEqual([null, null])
 })
 
 test('a turn’s end that is undone before its sheets have come asks for nothing', async () => {
@@ -470,15 +552,13 @@ test.each([
     activeTurn: 'opponent',
     opponentPrimaryMission: 'Unstoppable Force',
   })
-  await game.tap(() =>
-    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how).patch),
-  )
+  await part(game, how)
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
   // What the end of the battle gives was scored there, unless they have left before.
   expect(game.kept.endRun?.isOver === true).toBe(isOver)
 })
 
-test('what the other phone has scored by the time the link ends is not asked for once more', async () => {
+test('what both phones have asked for by the time the link ends is not asked for once more', async () => {
   const theirEnd: Partial<BattleSession> = {
     roomCode: 'R',
     phase: 'end',
@@ -487,22 +567,45 @@ test('what the other phone has scored by the time the link ends is not asked for
     opponentPrimaryMission: 'Immovable Object',
     opponent: { primary: 9, secondary: 0, cp: 0 },
     primaryByRound: { me: [], opponent: [0, 9] },
+    secondaryMode: 'tactical',
+    secondaries: ['Assassination'],
+    secondaryEvents: [newEvent('me', 'Assassination', 2), newEvent('opponent', 'Outflank', 2)],
+  }
+  const open = async () => {
+    const game = await play(theirEnd)
+    expect(await game.sheet()).toMatchObject({ side: 'me', name: 'Assassination' })
+    await game.close()
+    return game
   }
   // That phone has been gone for long, and its player may not have been asked.
-  const left = await play(theirEnd)
+  const left = await open()
   await left.tap(() => left.engine.goSolo())
   await left.next()
-  expect(asked(left)).toEqual(['2 turn'])
+  expect(asked(left)).toEqual(['2 turn', '2 Outflank'])
 
-  const game = await play(theirEnd)
-  await game.tap(() =>
-    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, 'solo').patch),
-  )
+  const game = await open()
+  await part(game, 'solo')
   await game.next()
   expect([asked(game), game.session.activeTurn]).toEqual([[], 'me'])
   await game.tap(() => game.engine.undoLast())
   await game.endAgain()
   expect(await game.sheet()).toMatchObject({ side: 'opponent', window: 'all', adjust: true })
+})
+
+test('turns that the opponent had played to the end of the battle count once, though this phone is behind', async () => {
+  const game = await play({
+    roomCode: 'R',
+    round: 4,
+    phase: 'end',
+    windowPoints: { '4|me|turn': 0 },
+    opponentPrimaryMission: 'Immovable Object',
+    opponent: { primary: 9, secondary: 0, cp: 0 },
+    primaryByRound: { me: [], opponent: [0, 0, 0, 9] },
+  })
+  await part(game, 'end', { round: 5, activeTurn: 'opponent', phase: 'end' })
+  await game.next()
+  await game.next()
+  expect(await game.sheet()).toMatchObject({ side: 'opponent', round: 4, window: 'all', adjust: true })
 })
 
 test('who undoes a score of the last turn is asked for it again before the battle ends', async () => {

@@ -18,6 +18,7 @@ import { useSessionFields } from '../../useSession'
 import type { SectionProps, TrackerView } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
+import { undo } from '../scores/queue'
 import { AdvanceButton } from './AdvanceButton'
 import { PhaseStrip } from './PhaseStrip'
 
@@ -98,6 +99,7 @@ function Clock({ view: { sides, round, isPast } }: { view: TrackerView }) {
 }
 
 function Undo() {
+  const flow = useFlowActions()
   const { canUndo, undoLast } = useBattleEngine((engine) => ({
     canUndo: engine.canUndo,
     undoLast: engine.undoLast,
@@ -109,7 +111,7 @@ function Undo() {
       roomy
       label={tr('UNDO')}
       accessibilityLabel={tr('Undo the last action')}
-      onPress={undoLast}
+      onPress={() => undo(flow, { undoLast })}
     />
   ) : null
 }
