@@ -482,6 +482,7 @@ const SIZES: [title: string, text: string, says: string[]][] = [
     '2 Trukks - 120pts',
     'Trukk x2 (120 pts)',
     '2× Trukk (110 pts)',
+    '2x Trukk (60 pts)',
   ].map((line): [string, string, string[]] => [
     `two units, as players write: ${line}`,
     gw('Orks', 'War Horde', `${line}\n\nGretchin (45 pts)`),

@@ -229,8 +229,8 @@ function finished(draft: Draft, original: ParsedUnit, tierIndex: number): Matche
 
 /** The units of a line that may tell several: what only one can have goes to the first. */
 function unitsOfLine(unit: ParsedUnit, draft: Draft): ParsedUnit[] {
-  const { datasheet, alliedFactionId, points = 0, found } = draft
-  const n = unitsTold(datasheet, alliedFactionId !== undefined, draft)
+  const { datasheet, alliedFactionId, found } = draft
+  const { n, points } = unitsTold(datasheet, alliedFactionId !== undefined, draft)
   if (n === 1) return [unit]
   const { name, size, weapons = [] } = unit
   // The numbers are sums where they can be shared out, else what each unit has.
@@ -244,7 +244,7 @@ function unitsOfLine(unit: ParsedUnit, draft: Draft): ParsedUnit[] {
     : weapons
   return Array.from({ length: n }, (_, at) => ({
     ...(at ? { name, size } : { ...unit, models: undefined }),
-    points: Math.round(points / n) + (at ? 0 : (found?.points ?? 0)),
+    points: points && points + (at ? 0 : (found?.points ?? 0)),
     weapons: each,
   }))
 }

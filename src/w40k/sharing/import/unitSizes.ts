@@ -48,18 +48,24 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 }
 
 /**
- * How many units a line such as "2x Trukk (120 pts)" tells: its number is one of units where the price is nearer to
- * theirs than to that of a single one. "3x Meganobz" may be three units of three.
+ * How many units a line such as "2x Trukk (120 pts)" tells, and the price of each. Its number is one of units where the
+ * price is nearer to theirs than to that of a single one, so "3x Meganobz" may be three units of three; and where no
+ * unit has more than one model, as in "2x Trukk (60 pts)".
  */
-export function unitsTold(datasheet: Datasheet, allied: boolean, { points, parsed }: SizedCopy): number {
+export function unitsTold(
+  datasheet: Datasheet,
+  allied: boolean,
+  { points, parsed }: SizedCopy,
+): { n: number; points?: number } {
   const { size: n = 1 } = parsed
   const rows = pricingFor(datasheet, allied)
-  if (!rows.length || !points || n < 2 || n > MAX_COPIES) return 1
+  if (!rows.length || !points || n < 2 || n > MAX_COPIES) return { n: 1, points }
   const sized = tiersOf(datasheet, rows, n)
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  return offFor(n) <= offFor(1) ? n : 1
+  if (offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
+  return { n: rows.every(({ models }) => models === 1) ? n : 1, points }
 }
 
 /** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */
