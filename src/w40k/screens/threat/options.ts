@@ -7,6 +7,7 @@ import type { PickOption } from '@/ui/OptionPicker'
 import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { attachedGroups, clusterByAttachment } from '@/w40k/lists/rules/attachment'
 import type { ResolvedSide } from '@/w40k/threat/sides'
@@ -113,7 +114,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
         const others = attachedGroups(list!, cluster.slice(0, -1)).map(
           ({ label, units }) => `${label} ${units.map(({ name }) => tg(name)).join(', ')}`,
         )
-        const points = cluster.reduce((sum, { points: own }) => sum + own, 0)
+        const points = cluster.reduce((sum, member) => sum + unitPointsInRoster(list!, member), 0)
         return { key: unit.uid, label: unit.name, sub: joined([...others, pointsText(points)]) }
       }),
       // A leader is chosen with the unit that it leads.
