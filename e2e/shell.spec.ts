@@ -57,6 +57,20 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(home)
 })
 
+test('while the code is on its way a ring turns, and it goes as the app comes', async () => {
+  const { page, seed } = await product.device()
+  await seed(SETTLED)
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => (send = resolve))
+  await page.route('**/entry-*.js', (route) => sent.then(() => route.continue()))
+  await page.goto('/', { waitUntil: 'commit' })
+  const ring = () => page.evaluate(() => getComputedStyle(document.body, '::before').opacity)
+  await expect.poll(ring).toBe('1')
+  send()
+  await page.getByText('Forge New List').waitFor()
+  expect(await page.locator('#start').count()).toBe(0)
+})
+
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
   await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))

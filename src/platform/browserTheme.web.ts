@@ -7,6 +7,8 @@ export function setBrowserTheme(color: string, dark: boolean): void {
     document.head.append(meta)
   }
   meta.content = color
+  // The look of the page before the app stood.
+  document.getElementById('start')?.remove()
   const { style } = document.documentElement
   style.backgroundColor = color
   style.colorScheme = dark ? 'dark' : 'light'

@@ -15,6 +15,7 @@ import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
 import { tapGuard } from '@/platform/tapGuard'
+import { isWebApp } from '@/platform/webApp'
 import { primeLastSystem } from '@/prefs/gameSystems'
 import { initLanguage } from '@/prefs/language'
 import { preloadBanners } from '@/theme/banners'
@@ -93,7 +94,9 @@ function usePreparations(): boolean {
 export function RootLayout() {
   useAppKeepAwake()
   useShortRouteSearch()
-  return usePreparations() ? <App /> : <View style={[styles.fill, { backgroundColor: Palette.background }]} />
+  if (usePreparations()) return <App />
+  // A browser's page has a background of its own, with a sign that something is coming.
+  return <View style={[styles.fill, !isWebApp && { backgroundColor: Palette.background }]} />
 }
 
 /** Not drawn anew when the preparations hear of another address. */

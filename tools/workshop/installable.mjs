@@ -9,6 +9,18 @@ const LARGEST_FILE = 32 << 20
 const NAMED_AFTER_CONTENT = /[.-][0-9a-f]{32}\./
 const PICTURE = /\.(png|webp|jpg|svg|ico)$/
 
+/** What is seen while the app's code is on its way: its background and, where that takes long, a turning ring. */
+const start = (background) => `<style id="start">
+    html { background: ${background} }
+    body::before {
+      content: ''; position: fixed; z-index: -1; top: calc(50% - 10px); left: calc(50% - 10px);
+      width: 16px; height: 16px; border: 2px solid #8fa3b833; border-top-color: #8fa3b8; border-radius: 50%;
+      animation: start-turn 0.75s linear infinite, start-show 0.3s 1s both;
+    }
+    @keyframes start-turn { to { transform: rotate(1turn) } }
+    @keyframes start-show { from { opacity: 0 } }
+  </style>`
+
 const HEAD = `<link rel="manifest" href="/manifest.webmanifest" />
   <link rel="apple-touch-icon" href="/icon.png" />
   <meta name="description" content="Army lists, datasheets and battles of tabletop miniature wargames" />`
@@ -31,7 +43,8 @@ function describeApp(folder) {
   copyFileSync(join(root, expo.icon), join(folder, 'icon.png'))
   const page = join(folder, 'index.html')
   const html = readFileSync(page, 'utf8')
-  if (!html.includes('manifest.webmanifest')) writeFileSync(page, html.replace('</head>', `${HEAD}</head>`))
+  if (!html.includes('manifest.webmanifest'))
+    writeFileSync(page, html.replace('</head>', `${HEAD}${start(backgroundColor)}</head>`))
 }
 
 /** To be called with the folder whole, and before its packed copies are made. */
