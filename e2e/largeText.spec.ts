@@ -105,3 +105,17 @@ test('the tabs’ labels are whole in all languages', async () => {
     await context.close()
   }
 })
+
+test('an icon keeps its size beside a text that wraps, and a title of one word stays on its line', async () => {
+  const { page, seed, open, shot } = await product.device(NARROW)
+  await seed({ ...DEVICE, 'quorvel.prefs.language': 'de' })
+  await open('/roster/import')
+  const button = page.getByRole('button', { name: de['Scan a Quorvel QR code'] })
+  await button.waitFor()
+  expect((await button.boundingBox())!.height).toBeGreaterThan(60)
+  const icon = button.locator('svg')
+  expect((await icon.boundingBox())!.width).toBe(Number(await icon.getAttribute('width')))
+  await shot('large-text/import')
+  await open('/tournaments')
+  await isWhole(page.getByRole('heading', { name: 'Turnierergebnisse' }))
+})

@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { Factions } from '../src/theme/factionThemes'
+import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
-import { SETTLED, startProduct, TABLET } from './harness'
+import { readTexts } from './deviceTexts'
+import { holding, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -64,6 +67,15 @@ test('every setting but the text size follows the account', async () => {
   const followed = [...RADIOS, ...ROWS].map((name) => String(name !== 'Largest text size'))
   await expect.poll(() => chosen(two.page)).toEqual(followed)
   expect([...one.errors, ...two.errors]).toEqual([])
+})
+
+test('the colour on offer is that of the active force, also where the app starts with the settings', async () => {
+  const { page, seed, open } = await product.device()
+  await seed(holding([list([], { factionId: 'orks', factionName: 'Orks' })]))
+  await open('/settings')
+  await page.getByRole('button', { name: /^Custom/ }).click()
+  const chosenTheme = () => page.evaluate(readTexts).then((texts) => texts['quorvel.prefs.theme'])
+  await expect.poll(chosenTheme).toBe(`custom:${Factions.orks!.accent}`)
 })
 
 test('a new appearance leaves the page where it is, and the focus on its control', async () => {

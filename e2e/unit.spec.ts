@@ -74,6 +74,8 @@ test('a squad of a list is read together with the characters attached to it', as
   await shot('unit/keyword')
   await page.getByTestId('card-backdrop').click({ position: { x: 5, y: 5 } })
 
+  // That of the detachment is one sentence, so only the army's two fold.
+  expect(await button(page, 'Read the whole rule').count()).toBe(2)
   await button(page, 'Read the whole rule').first().click()
   await button(page, 'Show less of the rule').waitFor()
   await button(page, 'Stratagems').click()

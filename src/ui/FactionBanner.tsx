@@ -45,6 +45,8 @@ export function FactionBanner(props: FactionBannerProps) {
   const slim = compact ?? (!!image && isTablet)
   const accent = onArt ? theme.accentOnArt : theme.accent
   const shadow = onArt && styles.shadow
+  // A long word gets smaller sooner than it breaks.
+  const oneWord = !/\s/.test(title)
 
   return (
     <View
@@ -106,7 +108,9 @@ export function FactionBanner(props: FactionBannerProps) {
               variant="title"
               accessibilityRole="header"
               color={onArt ? Palette.onArt : Palette.text}
-              numberOfLines={2}
+              numberOfLines={oneWord ? 1 : 2}
+              adjustsFontSizeToFit={oneWord}
+              minimumFontScale={0.7}
               style={shadow}
             >
               {title}

@@ -93,7 +93,7 @@ function FactionTile({ faction, selected = false, onPress, width, image, dimmed 
           color={art ? Palette.onArt : undefined}
           numberOfLines={1}
           adjustsFontSizeToFit
-          minimumFontScale={0.85}
+          minimumFontScale={0.75}
           style={art ? styles.shadow : undefined}
         >
           {tg(faction.name)}

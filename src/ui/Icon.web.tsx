@@ -6,6 +6,9 @@ import { Icons } from './icons'
 
 export { ICON_CREDIT, type IconName, Icons } from './icons'
 
+/** Beside a text that wraps it keeps its size, as on a phone. */
+const KEPT = { flexShrink: 0 }
+
 /** The browser draws a picture by itself. */
 export const Icon = memo(function Icon({ name, size = 20, color }: IconProps) {
   useThemeRepaint()
@@ -16,6 +19,7 @@ export const Icon = memo(function Icon({ name, size = 20, color }: IconProps) {
       viewBox={`0 0 ${viewBox} ${viewBox}`}
       width={size}
       height={size}
+      style={KEPT}
       color={String(color ?? Palette.text)}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: the pictures are our own.
       dangerouslySetInnerHTML={{ __html: body }}

@@ -106,7 +106,12 @@ function Disposition({ value, hint, eyebrow, onPick }: DispositionProps) {
   }
   return (
     <>
-      <FieldButton label={value ? tg(value) : hint} placeholder={!value} onPress={() => setOpen(true)} />
+      <FieldButton
+        label={value ? tg(value) : hint}
+        lines={2}
+        placeholder={!value}
+        onPress={() => setOpen(true)}
+      />
       <PickerSheet
         visible={open}
         onClose={() => setOpen(false)}

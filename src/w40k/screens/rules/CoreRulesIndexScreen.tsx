@@ -58,9 +58,7 @@ const Entry = memo(function Entry({ entry: { ref, title, page } }: { entry: Core
       <Text variant="mono" tone="accent" style={styles.ref}>
         {ref}
       </Text>
-      <Text numberOfLines={2} style={styles.title}>
-        {tg(title)}
-      </Text>
+      <Text style={styles.title}>{tg(title)}</Text>
       {page !== undefined && (
         <Text variant="caption" tone="muted">
           {tr('pg {page}', { page })}

@@ -77,9 +77,7 @@ export function RulesHubScreen() {
           <View style={[styles.stripe, { backgroundColor: accent }]} />
           <Icon name={icon} size={22} color={accent} />
           <View style={styles.texts}>
-            <Text variant="subheading" numberOfLines={1}>
-              {title}
-            </Text>
+            <Text variant="subheading">{title}</Text>
             <Text variant="caption" tone="muted">
               {sub}
             </Text>

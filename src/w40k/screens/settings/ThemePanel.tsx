@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo, type Ref, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -7,7 +7,7 @@ import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
 import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
 import { CUSTOM_THEME } from '@/theme/themePrefs'
 import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
@@ -17,7 +17,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { LowerPart } from './LowerPart'
+import { LowerPart, useIsFar } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 
@@ -130,6 +130,7 @@ function LayoutLockSwitch() {
 
 function AccentChoice() {
   const { themePref, setThemePref } = useFactionTheme()
+  const lower = useRef<View>(null)
   return (
     <>
       <Setting title={tr('Accent')}>
@@ -142,15 +143,10 @@ function AccentChoice() {
       </Setting>
       <Setting title={tr('Faction Themes')}>
         <View style={styles.pills}>
-          {FactionList.map(({ id, name, accent }) => (
-            <FactionPill
-              key={id}
-              name={tg(name)}
-              accent={accentOnPage(accent)}
-              selected={themePref === id}
-              onPress={() => setThemePref(id)}
-            />
-          ))}
+          <FactionPills to={UPPER_PILLS} />
+          <ThemeOfPage covered={useIsFar(lower)}>
+            <FactionPills from={UPPER_PILLS} first={lower} />
+          </ThemeOfPage>
         </View>
         <OptionRowBody
           label="Quorvel"
@@ -164,16 +160,41 @@ function AccentChoice() {
   )
 }
 
+/** On a phone, more would begin below the window. */
+const UPPER_PILLS = 8
+
+interface FactionPillsProps {
+  from?: number
+  to?: number
+  first?: Ref<View>
+}
+
+const FactionPills = memo(function FactionPills({ from = 0, to, first }: FactionPillsProps) {
+  const { themePref, setThemePref } = useFactionTheme()
+  return FactionList.slice(from, to).map(({ id, name, accent }, at) => (
+    <FactionPill
+      key={id}
+      ref={at ? undefined : first}
+      name={tg(name)}
+      accent={accentOnPage(accent)}
+      selected={themePref === id}
+      onPress={() => setThemePref(id)}
+    />
+  ))
+})
+
 interface FactionPillProps {
+  ref?: Ref<View>
   name: string
   accent: string
   selected: boolean
   onPress: () => void
 }
 
-function FactionPill({ name, accent, selected, onPress }: FactionPillProps) {
+function FactionPill({ ref, name, accent, selected, onPress }: FactionPillProps) {
   return (
     <Pressable
+      ref={ref}
       accessibilityRole="button"
       accessibilityState={{ selected }}
       hitSlop={4}
@@ -191,11 +212,11 @@ function FactionPill({ name, accent, selected, onPress }: FactionPillProps) {
 const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
   const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
-  // The colour on offer while another theme is chosen. A new appearance has other accents, so it starts anew.
+  // The colour mixed last is on offer while another theme is chosen. A new appearance has other accents, so it starts anew.
   const appearance = `${mode} ${look}`
-  const [offer, setOffer] = useState({ appearance, colour: chosen ?? faction.accent })
-  if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen ?? faction.accent })
-  const swatch = chosen ?? offer.colour
+  const [offer, setOffer] = useState({ appearance, colour: chosen })
+  if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen })
+  const swatch = chosen ?? offer.colour ?? faction.accent
 
   function choose(colour: string) {
     setOffer({ appearance, colour })

@@ -9,6 +9,9 @@ import { Text } from '@/ui/Text'
 /** Rules of the army and its detachments are long, and the same on every sheet. */
 export const foldsRule = (tag: string | undefined): boolean => tag === 'Army' || tag === 'Detachment'
 
+/** So many letters take two lines, or hardly more: there is nothing to fold. */
+const SHORT = 90
+
 interface RuleFoldProps extends Pick<RulesTextProps, 'variant' | 'tone'> {
   text: string
   open: boolean
@@ -19,6 +22,7 @@ interface RuleFoldProps extends Pick<RulesTextProps, 'variant' | 'tone'> {
 /** Rules text that shows two lines until the player wants the whole. */
 export function RuleFold({ text, open, onToggle, ...look }: RuleFoldProps) {
   useThemeRepaint()
+  if (text.length <= SHORT && !text.includes('\n')) return <RulesText {...look} text={text} />
   return (
     <View style={styles.fold}>
       <RulesText {...look} text={text} numberOfLines={open ? undefined : 2} />
