@@ -17,6 +17,14 @@ function updates({ UPDATES_URL: url, UPDATES_CERTIFICATE: certificate }) {
   }
 }
 
+/** Shared datasheets and lists open in the app; what it opens in the browser itself lies elsewhere on the web service. */
+function openedLinks(webService) {
+  if (!webService) return []
+  const { protocol, hostname: host } = new URL(webService)
+  const data = ['/d/', '/l/'].map((pathPrefix) => ({ scheme: protocol.slice(0, -1), host, pathPrefix }))
+  return [{ action: 'VIEW', autoVerify: true, category: ['DEFAULT', 'BROWSABLE'], data }]
+}
+
 /** What app.json can't say: it depends on the settings of whoever builds. */
 module.exports = ({ config }) => {
   if (RETIRED.includes(config.version))
@@ -24,6 +32,7 @@ module.exports = ({ config }) => {
   const purchasesKey = process.env.PURCHASES_KEY?.trim()
   return {
     ...config,
+    android: { ...config.android, intentFilters: openedLinks(process.env.EXPO_PUBLIC_WEB_SERVICE) },
     runtimeVersion: config.version,
     updates: updates(process.env),
     ...(purchasesKey && { extra: { ...config.extra, purchasesKey } }),

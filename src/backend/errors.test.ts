@@ -9,6 +9,7 @@ test.each([
   [null, false],
   ['Network request failed', true],
   [new TypeError('Failed to fetch'), true],
+  [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
   [new Error('Request timeout'), true],
   [new TimedOut('download'), true],
   [named('AuthRetryableFetchError'), true],

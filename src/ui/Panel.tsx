@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native'
+import { type GestureResponderEvent, StyleSheet, type TextStyle, View, type ViewProps } from 'react-native'
 import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -87,8 +87,15 @@ export function Panel({
   const chevron = collapsible && !collapsed ? 'chevron-down' : 'chevron-right'
   const header = (
     <>
-      <View style={[styles.titleGroup, headerRightWraps && styles.narrowTitle]}>
-        {title ? <Title text={title} icon={titleIcon} tick={minimalist ? undefined : colour} /> : null}
+      <View style={[styles.titleGroup, headerRightWraps ? styles.narrowTitle : styles.wide]}>
+        {title ? (
+          <Title
+            text={title}
+            icon={titleIcon}
+            tick={minimalist ? undefined : colour}
+            style={headerRightWraps ? styles.shrinking : styles.wide}
+          />
+        ) : null}
       </View>
       <View style={[styles.right, headerRightWraps && styles.wrappingRight]}>
         {isText(headerRight) ? (
@@ -151,9 +158,10 @@ interface TitleProps {
   icon?: IconName
   /** The colour of the mark before it. */
   tick?: string
+  style: TextStyle
 }
 
-const Title = ({ text, icon, tick }: TitleProps) => (
+const Title = ({ text, icon, tick, style }: TitleProps) => (
   <>
     {tick && <View style={[styles.tick, { backgroundColor: tick }]} />}
     {icon && <Icon name={icon} size={13} color={Palette.textSecondary} />}
@@ -163,7 +171,7 @@ const Title = ({ text, icon, tick }: TitleProps) => (
       numberOfLines={1}
       adjustsFontSizeToFit
       minimumFontScale={0.8}
-      style={styles.title}
+      style={style}
     >
       {text}
     </Text>
@@ -215,10 +223,12 @@ const styles = themedSheet(() => ({
     paddingBottom: Spacing.two,
   },
   lonelyHeader: { paddingBottom: Spacing.twoAndHalf },
-  titleGroup: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  narrowTitle: { flexGrow: 0, flexShrink: 0, flexBasis: 'auto', maxWidth: '60%' },
+  titleGroup: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  // Phones give a view with `flex` no width of its own, whatever else its style says.
+  narrowTitle: { flexShrink: 0, maxWidth: '60%' },
+  wide: { flex: 1 },
+  shrinking: { flexShrink: 1 },
   tick: { width: 3, height: 12, borderRadius: 2 },
-  title: { flex: 1 },
   right: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, flexShrink: 0 },
   wrappingRight: { flexShrink: 1, marginLeft: Spacing.two },
   summary: { paddingHorizontal: Spacing.twoAndHalf, paddingBottom: Spacing.two + 2 },

@@ -1,12 +1,24 @@
-// `npm run android` builds and starts the app on a device; with --bundle it only compiles the app's code.
+// `npm run android` builds and starts the app on a device; with --bundle it only compiles the app's code, with --script
+// into the form that the tests run without a device (tools/phone).
+import { spawnSync } from 'node:child_process'
+import { join } from 'node:path'
 import { installPackages, run } from './setup.mjs'
 
 installPackages()
 const env = { ...process.env, EXPO_NO_TELEMETRY: '1' }
-if (process.argv.includes('--bundle')) {
-  run('npx', ['expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'], {
+const compileInto = (folder, ...options) =>
+  run('npx', ['expo', 'export', '--platform', 'android', '--output-dir', folder, ...options], {
     env: { ...env, CI: '1' },
   })
-} else {
+
+if (process.argv.includes('--script')) compileInto('dist/phone', '--no-bytecode', '--no-minify')
+else if (process.argv.includes('--bundle')) compileInto('dist/android')
+else {
+  if (!env.EXPO_PUBLIC_WEB_SERVICE) {
+    // The server that `npm start` runs on this machine: the device finds it under the same address.
+    env.EXPO_PUBLIC_WEB_SERVICE = 'http://localhost:4300'
+    const adb = env.ANDROID_HOME ? join(env.ANDROID_HOME, 'platform-tools', 'adb') : 'adb'
+    spawnSync(adb, ['reverse', 'tcp:4300', 'tcp:4300'], { stdio: 'inherit' })
+  }
   run('npx', ['expo', 'run:android', ...process.argv.slice(2)], { env })
 }

@@ -1,4 +1,5 @@
-// `npm test`: types, lint, rules, and the app in a real browser. Ends with one line that counts all of them.
+// `npm test`: types, lint, rules, and the app in a real browser and on a phone's stand-in. Ends with one line that counts
+// all of them.
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -49,7 +50,8 @@ check('Lint and import circles', 'npx', ['biome', 'ci', '--max-diagnostics=50', 
 check('Translations', 'npx', ['tsx', 'tools/i18n/collect.ts', '--check'])
 suite('Rules, stores and server', 'units', [])
 check('Web app', 'node', ['tools/workshop/buildWeb.mjs', '--test'])
-suite('The app in a browser', 'browser', ['--config', 'vitest.browser.config.mts'], {
+check('Phone app', 'node', ['tools/workshop/android.mjs', '--script'])
+suite('The app in a browser and on a stand-in phone', 'browser', ['--config', 'vitest.browser.config.mts'], {
   QUORVEL_CHROMIUM: chromium,
 })
 

@@ -1,0 +1,146 @@
+import { type Frame, layOut, SAFE_AREA, type View, widthOf } from './layout'
+
+type Props = View['props']
+type OnPlace = (...place: number[]) => void
+
+const NOWHERE: Frame = { left: 0, top: 0, x: 0, y: 0, width: 0, height: 0 }
+const PRIORITY = { Discrete: 2, Continuous: 8, Default: 32, Idle: 268435456 }
+
+const changed = (view: View, props: Props): Props => {
+  const next = Object.entries({ ...view.props, ...props })
+  return Object.fromEntries(next.filter(([, value]) => value !== null))
+}
+
+/**
+ * The phone's screen: takes the app's views, gives them their places, and tells the app of events. `complain` hears of
+ * what a phone refuses.
+ */
+export function createScreen(later: (run: () => void) => void, complain: (fault: unknown) => void) {
+  let shown: View[] = []
+  let frames = new Map<number, Frame>()
+  let told = new Map<number, string>()
+  let laidOut = true
+  let listener = (_handle: unknown, _event: string, _payload: object) => {}
+  let priority = PRIORITY.Default
+
+  const views = function* (from: readonly View[] = shown): Generator<View> {
+    for (const view of from) {
+      yield view
+      yield* views(view.children)
+    }
+  }
+
+  function frameOf({ tag }: View): Frame {
+    if (!laidOut) {
+      laidOut = true
+      try {
+        frames = layOut(shown)
+      } catch (error) {
+        complain(error)
+      }
+    }
+    return frames.get(tag) ?? NOWHERE
+  }
+
+  function send(view: View, event: string, payload: object, urgency = PRIORITY.Default) {
+    priority = urgency
+    try {
+      listener(view.handle, event, { target: view.tag, ...payload })
+    } finally {
+      priority = PRIORITY.Default
+    }
+  }
+
+  /** Views hear of their places once those are new. */
+  function tellPlaces() {
+    const before = told
+    told = new Map()
+    for (const view of [...views()]) {
+      const { left, top, width, height } = frameOf(view)
+      const place = [left, top, width, height, view.props.onTextLayout && widthOf(view)].join()
+      told.set(view.tag, place)
+      if (before.get(view.tag) === place) continue
+      if (view.props.onLayout) send(view, 'topLayout', { layout: { x: left, y: top, width, height } })
+      if (view.props.onTextLayout) send(view, 'topTextLayout', { lines: [{ width: widthOf(view) }] })
+      if (view.name === 'RNCSafeAreaProvider') send(view, 'topInsetsChange', SAFE_AREA)
+    }
+  }
+
+  const create = (tag: number, name: string, _root: number, props: Props, handle: unknown): View => ({
+    tag,
+    name,
+    props: { ...props },
+    children: [],
+    handle,
+  })
+  const places = {
+    measure(view: View, tell: OnPlace) {
+      const { left, top, width, height, x, y } = frameOf(view)
+      tell(left, top, width, height, x, y)
+    },
+    measureInWindow(view: View, tell: OnPlace) {
+      const { x, y, width, height } = frameOf(view)
+      tell(x, y, width, height)
+    },
+    measureLayout(view: View, from: View, _fail: () => void, tell: OnPlace) {
+      const [own, theirs] = [frameOf(view), frameOf(from)]
+      tell(own.x - theirs.x, own.y - theirs.y, own.width, own.height)
+    },
+    getBoundingClientRect(view: View) {
+      const { x, y, width, height } = frameOf(view)
+      return [x, y, width, height]
+    },
+  }
+
+  return {
+    roots: () => shown,
+    views,
+    frameOf,
+    /** What a finger does is told at once. */
+    touch: (view: View, event: string, payload: object) => send(view, event, payload, PRIORITY.Discrete),
+    /** `nativeFabricUIManager`, to which the app gives its views. */
+    manager: {
+      createNode: create,
+      cloneNodeWithNewChildren: (view: View, children: View[] = []): View => ({
+        ...view,
+        children: [...children],
+      }),
+      cloneNodeWithNewProps: (view: View, props: Props): View => ({ ...view, props: changed(view, props) }),
+      cloneNodeWithNewChildrenAndProps: (view: View, ...[first, props]: [View[], Props] | [Props]): View => ({
+        ...view,
+        children: props ? [...(first as View[])] : [],
+        props: changed(view, props ?? (first as Props)),
+      }),
+      appendChild(parent: View, child: View) {
+        if (child.name === 'RCTRawText' && !/Text$/.test(parent.name))
+          complain(`"${child.props.text}" stands outside a text.`)
+        parent.children.push(child)
+      },
+      createChildSet: (): View[] => [],
+      appendChildToSet: (set: View[], view: View) => void set.push(view),
+      completeRoot(_root: number, set: View[]) {
+        shown = set
+        if (laidOut) later(tellPlaces)
+        laidOut = false
+      },
+      registerEventHandler: (handler: typeof listener) => {
+        listener = handler
+      },
+      dispatchCommand() {},
+      setIsJSResponder() {},
+      ...places,
+      unstable_getCurrentEventPriority: () => priority,
+      ...Object.fromEntries(
+        Object.entries(PRIORITY).map(([name, value]) => [`unstable_${name}EventPriority`, value]),
+      ),
+    },
+    /** The same views as elements of a document. */
+    document: {
+      linkRootNode: (tag: number, handle: unknown) => create(tag, 'RootView', tag, {}, handle),
+      ...places,
+      isConnected: () => true,
+    },
+  }
+}
+
+export type Screen = ReturnType<typeof createScreen>
