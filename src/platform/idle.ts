@@ -29,12 +29,12 @@ export function eachWhenIdle<T>(items: readonly T[], work: (item: T) => void): (
 const WORK_MS = 30
 
 /** Runs steps to their end, with a pause whenever they have taken their time, so that taps are answered. */
-export async function inPauses<T>(steps: Generator<unknown, T>): Promise<T> {
+export async function inPauses<T>(steps: Generator<unknown, T>, workMs = WORK_MS): Promise<T> {
   let since = Date.now()
   for (;;) {
     const step = steps.next()
     if (step.done) return step.value
-    if (Date.now() - since < WORK_MS) continue
+    if (Date.now() - since < workMs) continue
     await new Promise((resume) => setTimeout(resume))
     since = Date.now()
   }

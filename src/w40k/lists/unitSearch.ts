@@ -49,7 +49,7 @@ function foldedKeyword(keyword: string): Labelled {
   return known
 }
 
-const foldedSheet = remember((datasheet: Datasheet): Searchable => {
+export const foldedSheet = remember((datasheet: Datasheet): Searchable => {
   const printed = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
   const keywords = printed.map(foldedKeyword)
   return {

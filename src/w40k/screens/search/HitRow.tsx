@@ -7,26 +7,26 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
+import { partStyle } from './partStyle'
+import type { HitPart } from './searchRows'
 
 interface HitRowProps {
-  /** Made only for rows that are drawn. */
-  texts: () => HitTexts
-  id: string
+  row: HitPart
   open: boolean
   onToggle: (id: string) => void
   onOpenUnit: (target: NonNullable<HitTexts['opens']>) => void
 }
 
 /** A result: a unit leads to its datasheet, everything else unfolds its rules. */
-export const HitRow = memo(function HitRow({ texts, id, open, onToggle, onOpenUnit }: HitRowProps) {
+export const HitRow = memo(function HitRow({ row, open, onToggle, onOpenUnit }: HitRowProps) {
   const { faction, textScale } = useFactionTheme()
-  const { title, caption, chips, opens, body } = texts()
+  const { title, caption, chips, opens, body } = row.texts()
   return (
-    <View style={styles.row}>
+    <View style={[partStyle(row), styles.row]}>
       <Pressable
         accessibilityRole="button"
         accessibilityState={opens ? undefined : { expanded: open }}
-        onPress={() => (opens ? onOpenUnit(opens) : onToggle(id))}
+        onPress={() => (opens ? onOpenUnit(opens) : onToggle(row.key))}
         style={styles.head}
       >
         <View style={styles.texts}>

@@ -3,7 +3,7 @@ import { packedFaction } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
-import { globalSearch, type SearchHit } from './globalSearch'
+import { createSearch, type SearchHit } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
 const faction = (id: string, units: Datasheet[], detachments: Detachment[] = []): Faction => ({
@@ -14,6 +14,12 @@ const faction = (id: string, units: Datasheet[], detachments: Detachment[] = [])
   units,
   detachments,
 })
+
+function globalSearch(factions: readonly Faction[], query: string) {
+  const search = createSearch('11e')
+  for (const faction of factions) search.add(faction)
+  return search.find(query)
+}
 
 const ability = (name: string, description: string) => ({ name, description }) as Datasheet['abilities'][0]
 const brief = (hits: SearchHit<{ name: string }>[]) =>
@@ -43,6 +49,13 @@ test.each([
   ['a, b', []],
 ])('units found by "%s"', (query, found) => {
   expect(brief(globalSearch([faction('one', units)], query).units)).toEqual(found)
+})
+
+test('what is found does not depend on what was looked for before', () => {
+  const search = createSearch('11e')
+  search.add(faction('one', units))
+  for (const query of ['ly', 'fly', 'fl', 'fly', 'fly, can', 'can', 'ma', 'mar', 'marked', 'ark', 'mark'])
+    expect(search.find(query), query).toEqual(globalSearch([faction('one', units)], query))
 })
 
 test('rules are found in their texts, and those of boxed forces and coming books are not', () => {

@@ -16,11 +16,19 @@ const GROUPS: readonly { kind: Kind; title: string }[] = [
 /** How many hits of a group show until the player asks for all. */
 const GROUP_PREVIEW = 8
 
-export type SearchRow = { key: string; last: boolean } & (
-  | { type: 'group'; title: string }
-  | { type: 'hit'; texts: () => HitTexts }
-  | { type: 'more'; kind: Kind; count: number }
-)
+interface Part {
+  key: string
+  last: boolean
+}
+
+export interface HitPart extends Part {
+  type: 'hit'
+  /** Made only for rows that are drawn. */
+  texts: () => HitTexts
+}
+
+export type SearchRow =
+  HitPart | (Part & { type: 'group'; title: string }) | (Part & { type: 'more'; kind: Kind; count: number })
 
 interface Group {
   kind: Kind

@@ -1,0 +1,64 @@
+import { startTransition, useEffect, useState, useSyncExternalStore } from 'react'
+import { inPauses } from '@/platform/idle'
+import { packedFaction } from '@/w40k/data/packedFactions'
+import type { EditionId, Faction } from '@/w40k/data/records'
+import { comesWithApp, editionReady, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { createSearch, type Search } from './globalSearch'
+import { readSearchIndex } from './searchIndex'
+
+/** Long enough to get on, and too short to keep a typed letter waiting. */
+const SLICE_MS = 16
+
+/** The text of an index, or the armies of a downloaded edition, which have been read whole. */
+type Source = readonly (string | Faction)[]
+
+const NONE: Source = []
+
+function sourceOf(edition: EditionId): Source {
+  if (comesWithApp(edition)) return packedFaction('search')
+  return editionReady(edition) ? getEditionFactions(edition) : NONE
+}
+
+const searches = new WeakMap<Source, Promise<Search>>()
+
+function* reading(source: Source, edition: EditionId): Generator<void, Search> {
+  const search = createSearch(edition)
+  for (const part of source) {
+    for (const faction of typeof part === 'string' ? readSearchIndex(part) : [part]) {
+      yield
+      search.add(faction)
+    }
+  }
+  yield
+  // What has run once runs faster: the first letter gets its answer sooner.
+  search.find('la')
+  return search
+}
+
+async function read(source: Source, edition: EditionId): Promise<Search> {
+  // The page itself comes first.
+  await new Promise((resume) => setTimeout(resume))
+  return inPauses(reading(source, edition), SLICE_MS)
+}
+
+/**
+ * The search through an edition, once it has read all texts. That takes a phone some time, so it is done bit by bit while
+ * the player already types.
+ */
+export function useSearch(edition: EditionId): Search | undefined {
+  const source = useSyncExternalStore(subscribeEditions, () => sourceOf(edition))
+  const [ready, setReady] = useState<{ source: Source; search: Search }>()
+  useEffect(() => {
+    if (!source.length) return
+    let wanted = true
+    const search = searches.get(source) ?? read(source, edition)
+    searches.set(source, search)
+    void search.then((search) => {
+      if (wanted) startTransition(() => setReady({ source, search }))
+    })
+    return () => {
+      wanted = false
+    }
+  }, [source, edition])
+  return ready?.source === source ? ready.search : undefined
+}
