@@ -13,7 +13,6 @@ interface PromptCardProps {
 
 /** A dialog that opens by itself: a card in the middle, which takes its turn with the others. */
 export function PromptCard({ visible, onRequestClose, children }: PromptCardProps) {
-  useThemeRepaint()
   return (
     <Modal
       visible={visible}
@@ -22,18 +21,26 @@ export function PromptCard({ visible, onRequestClose, children }: PromptCardProp
       statusBarTranslucent
       onRequestClose={onRequestClose}
     >
-      <KeyboardAvoidingView behavior="padding" style={styles.veil}>
-        <View style={styles.card}>
-          <ScrollView
-            style={styles.scroll}
-            contentContainerStyle={styles.content}
-            keyboardShouldPersistTaps="handled"
-          >
-            {children}
-          </ScrollView>
-        </View>
-      </KeyboardAvoidingView>
+      <Card>{children}</Card>
     </Modal>
+  )
+}
+
+/** Drawn only while the dialog is open, as most never are. */
+function Card({ children }: { children: ReactNode }) {
+  useThemeRepaint()
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.veil}>
+      <View style={styles.card}>
+        <ScrollView
+          style={styles.scroll}
+          contentContainerStyle={styles.content}
+          keyboardShouldPersistTaps="handled"
+        >
+          {children}
+        </ScrollView>
+      </View>
+    </KeyboardAvoidingView>
   )
 }
 

@@ -14,24 +14,30 @@ import { PromptCard } from './PromptCard'
 
 /** All pages, and above them the word that this device refuses to store what is done there, as long as it does. */
 export function PagesWithSaveNotice({ children }: { children: ReactNode }) {
-  useThemeRepaint()
   const isRefused = useStore(unsaved, (state) => state.isRefused)
   const insets = useSafeAreaInsets()
   const left = useMemo(() => (isRefused ? { ...insets, top: 0 } : insets), [insets, isRefused])
   return (
-    <View style={styles.fill}>
-      {isRefused ? (
-        <View role="alert" style={[styles.notice, { paddingTop: insets.top + Spacing.two }]}>
-          <Text variant="bodySm" tone="danger">
-            {tr(
-              'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
-            )}
-          </Text>
-        </View>
-      ) : null}
-      <View style={styles.fill}>
+    <View style={FILL}>
+      {isRefused ? <SaveNotice top={insets.top} /> : null}
+      <View style={FILL}>
         <SafeAreaInsetsContext value={left}>{children}</SafeAreaInsetsContext>
       </View>
+    </View>
+  )
+}
+
+const FILL = { flex: 1 }
+
+function SaveNotice({ top }: { top: number }) {
+  useThemeRepaint()
+  return (
+    <View role="alert" style={[styles.notice, { paddingTop: top + Spacing.two }]}>
+      <Text variant="bodySm" tone="danger">
+        {tr(
+          'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
+        )}
+      </Text>
     </View>
   )
 }
@@ -54,7 +60,6 @@ export function DamageNotice() {
 }
 
 const styles = themedSheet(() => ({
-  fill: { flex: 1 },
   notice: {
     paddingHorizontal: Spacing.three,
     paddingBottom: Spacing.two,

@@ -19,10 +19,7 @@ interface DialogProps {
 }
 
 /** A window that holds a card in the middle of the darkened page. */
-export function Dialog(props: DialogProps) {
-  const { visible, onClose, onPressBeside = onClose, onDismiss, children, testID } = props
-  useThemeRepaint()
-  const { top, bottom } = useSafeAreaInsets()
+export function Dialog({ visible, onClose, onDismiss, ...card }: DialogProps) {
   return (
     <Modal
       visible={visible}
@@ -32,16 +29,26 @@ export function Dialog(props: DialogProps) {
       onRequestClose={onClose}
       onDismiss={onDismiss}
     >
-      <KeyboardAvoidingView
-        behavior="padding"
-        style={[styles.page, { paddingTop: top + Spacing.three, paddingBottom: bottom + Spacing.three }]}
-      >
-        <SheetBackdrop onPress={onPressBeside} />
-        <View style={styles.card} testID={testID}>
-          {children}
-        </View>
-      </KeyboardAvoidingView>
+      <Card {...card} onPressBeside={card.onPressBeside ?? onClose} />
     </Modal>
+  )
+}
+
+/** Drawn only while the dialog is open. */
+function Card(props: Pick<DialogProps, 'children' | 'testID'> & { onPressBeside: () => void }) {
+  const { onPressBeside, children, testID } = props
+  useThemeRepaint()
+  const { top, bottom } = useSafeAreaInsets()
+  return (
+    <KeyboardAvoidingView
+      behavior="padding"
+      style={[styles.page, { paddingTop: top + Spacing.three, paddingBottom: bottom + Spacing.three }]}
+    >
+      <SheetBackdrop onPress={onPressBeside} />
+      <View style={styles.card} testID={testID}>
+        {children}
+      </View>
+    </KeyboardAvoidingView>
   )
 }
 

@@ -20,7 +20,7 @@ import { Text } from '@/ui/Text'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
-import { LowerPart } from './LowerPart'
+import { LongPage, LowerPart } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
@@ -29,23 +29,25 @@ import { ThemePanel } from './ThemePanel'
 export function SettingsScreen() {
   const [mixing, setMixing] = useState(false)
   return (
-    <Screen scrollEnabled={!mixing}>
-      <ScreenHeader title={tr('Settings')} overline={tr('Command Console')} />
-      <ThemePanel onMixing={setMixing} />
-      <Text variant="caption" tone="muted" style={CENTRED}>
-        {tr(
-          'The theme accents every screen. Automatically follows whichever force is active; a manual theme stays put no matter what you browse.',
-        )}
-      </Text>
-      <LowerPart>
-        <Languages />
-        <ListsPanel />
-        <BattlePanel />
-        <InstallRow />
-        <SupportPanel />
-        <AboutPanel />
-      </LowerPart>
-    </Screen>
+    <LongPage>
+      <Screen scrollEnabled={!mixing}>
+        <ScreenHeader title={tr('Settings')} overline={tr('Command Console')} />
+        <ThemePanel onMixing={setMixing} />
+        <Text variant="caption" tone="muted" style={CENTRED}>
+          {tr(
+            'The theme accents every screen. Automatically follows whichever force is active; a manual theme stays put no matter what you browse.',
+          )}
+        </Text>
+        <LowerPart>
+          <Languages />
+          <ListsPanel />
+          <BattlePanel />
+          <InstallRow />
+          <SupportPanel />
+          <AboutPanel />
+        </LowerPart>
+      </Screen>
+    </LongPage>
   )
 }
 
