@@ -19,7 +19,15 @@ import {
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { reach } from './moments'
 import { rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
-import { changeCp, gameOf, scoredNow, scores, scoreTurningPoint } from './scoring'
+import {
+  changeCp,
+  changeOpScore,
+  changeTurningPoint,
+  gameOf,
+  scoredNow,
+  scores,
+  scoreTurningPoint,
+} from './scoring'
 import { startBattle } from './startBattle'
 import { endTurningPoint, startFirefight } from './steps'
 
@@ -108,6 +116,18 @@ test('a turning point is scored once, and shows what was scored', () => {
     [5, 0],
     [0, 0],
   ])
+})
+
+test('a corrected total outlives the turning points that are scored later', () => {
+  const first = changeOpScore(testBattle(1), 'us', 'crit', 2)
+  expect(scoredNow(first).us).toEqual([2, 0])
+  const second = changeTurningPoint({ ...first, tp: 2 }, 'us', 'crit', 1)
+  const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
+  expect(scoredNow(corrected).us).toEqual([0, 0])
+  expect(changeTurningPoint(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
+  // Eight were scored, and count as six: one less is five.
+  const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
+  expect(changeTurningPoint(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
 
 test('the re-roll is used as often as there are points, any other ploy once', () => {

@@ -60,12 +60,29 @@ export const changeCp = (battle: KTBattle, side: KTSideName, by: number): KTBatt
   [side]: { ...battle[side], cp: Math.max(0, battle[side].cp + by) },
 })
 
-export const changeOpScore = (
-  battle: KTBattle,
-  side: KTSideName,
-  op: 'crit' | 'tac',
-  by: number,
-): KTBattle => ({ ...battle, [side]: { ...battle[side], [op]: capOp(battle[side][op] + by) } })
+type ScoredOp = 'crit' | 'tac'
+
+const pointsOf = (entry: ScoreEntry, side: KTSideName, op: ScoredOp) => entry[side][op === 'crit' ? 0 : 1]
+
+const withPoints = <E extends ScoreEntry>(entry: E, side: KTSideName, op: ScoredOp, points: number): E => {
+  const [crit, tac] = entry[side]
+  return { ...entry, [side]: op === 'crit' ? [points, tac] : [crit, points] }
+}
+
+/** Corrects a total. The entries of the turning points follow: once another one is scored, the total is their sum. */
+export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
+  const total = capOp(battle[side][op] + by)
+  const byTp = [...scoredBefore(battle), { tp: battle.tp, ...scoredNow(battle) }]
+  let missing = total - byTp.reduce((sum, entry) => sum + pointsOf(entry, side, op), 0)
+  // What is too much is taken from the newest entries first.
+  for (let at = byTp.length - 1; missing && at >= 0; at--) {
+    const points = pointsOf(byTp[at]!, side, op)
+    const change = Math.max(missing, -points)
+    byTp[at] = withPoints(byTp[at]!, side, op, points + change)
+    missing -= change
+  }
+  return { ...battle, byTp, [side]: { ...battle[side], [op]: total } }
+}
 
 /** The primary op chosen again is taken back. */
 export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): KTBattle => ({
@@ -74,6 +91,8 @@ export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): K
 })
 
 export type ScoreEntry = Record<KTSideName, KTScorePair>
+
+const scoredBefore = ({ tp, byTp = [] }: KTBattle) => byTp.filter((entry) => entry.tp !== tp)
 
 /** What was scored in the present turning point. */
 export function scoredNow({ tp, byTp = [] }: KTBattle): ScoreEntry {
@@ -84,12 +103,18 @@ export function scoredNow({ tp, byTp = [] }: KTBattle): ScoreEntry {
 /** A turning point has one entry; the totals become the sums of them all. */
 export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): KTBattle {
   const { tp } = battle
-  const byTp = [...(battle.byTp ?? []).filter((entry) => entry.tp !== tp), { tp, us, them }]
+  const byTp = [...scoredBefore(battle), { tp, us, them }]
   const summed = (side: KTSideName) => {
     const sum = (at: 0 | 1) => capOp(byTp.reduce((total, entry) => total + entry[side][at], 0))
     return { ...battle[side], crit: sum(0), tac: sum(1) }
   }
   return { ...battle, byTp, us: summed('us'), them: summed('them') }
+}
+
+/** Changes what the present turning point scored. */
+export function changeTurningPoint(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
+  const now = scoredNow(battle)
+  return scoreTurningPoint(battle, withPoints(now, side, op, Math.max(0, pointsOf(now, side, op) + by)))
 }
 
 /** The finished battle, as the roster remembers it. */

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
@@ -17,9 +16,9 @@ import {
   undoTheyActivated,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
-import { type ScoreEntry, scoredNow, scoreTurningPoint } from '../../battle/scoring'
+import { changeTurningPoint, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, setStep, startFirefight, stepOf } from '../../battle/steps'
-import type { KTBattle, KTBattleOp, KTSideName } from '../../lists/records'
+import type { KTBattle, KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { OrderPills } from './OpCard'
 import { nothingNow, reminderRows } from './reminderRows'
@@ -218,22 +217,13 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
   )
 }
 
-/** Begins with what was scored before, so that ending the battle once more changes nothing. */
 function Scoring({ battle, reach, onEnd }: StepPanelProps) {
-  const [entry, setEntry] = useState<ScoreEntry>(() => scoredNow(battle))
+  const { us, them } = scoredNow(battle)
   const last = isLastTurningPoint(battle)
-  const step = (op: 0 | 1) => (side: KTSideName, by: number) =>
-    setEntry((now) => {
-      const [crit, tac] = now[side]
-      const next = Math.max(0, now[side][op] + by)
-      return { ...now, [side]: op ? [crit, next] : [next, tac] }
-    })
-  const goOn = () => {
-    if (!last) return reach('initiative', (now) => endTurningPoint(scoreTurningPoint(now, entry)))
-    rosters.editBattle((now) => scoreTurningPoint(now, entry))
-    onEnd()
-  }
-  const rows = [tr('Crit Op'), tr('Tac Op')]
+  const rows = [
+    { op: 'crit', label: tr('Crit Op'), values: { us: us[0], them: them[0] } },
+    { op: 'tac', label: tr('Tac Op'), values: { us: us[1], them: them[1] } },
+  ] as const
   return (
     <Step title={tr('End of the Turning Point')}>
       <StepCaption>
@@ -243,13 +233,12 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
       </StepCaption>
       <View style={rowStyles.column}>
         <SidesHead battle={battle} />
-        {([0, 1] as const).map((op) => (
+        {rows.map(({ op, ...row }) => (
           <VpRow
             key={op}
-            label={rows[op]!}
-            values={{ us: entry.us[op], them: entry.them[op] }}
+            {...row}
             most={Number.POSITIVE_INFINITY}
-            onStep={step(op)}
+            onStep={(side, by) => rosters.editBattle((now) => changeTurningPoint(now, side, op, by))}
           />
         ))}
       </View>
@@ -258,7 +247,11 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
         moments={['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
-      <AccentButton fullWidth title={last ? tr('End Battle') : tr('Next Turning Point')} onPress={goOn} />
+      <AccentButton
+        fullWidth
+        title={last ? tr('End Battle') : tr('Next Turning Point')}
+        onPress={last ? onEnd : () => reach('initiative', endTurningPoint)}
+      />
     </Step>
   )
 }
