@@ -1,5 +1,6 @@
 import { remember } from '@/basics/remember'
 import type { TextStore } from '@/platform/textStore'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { createCloudTable } from '@/sync/cloudTable'
 import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind, ShelfKeys } from '@/sync/itemKind'
@@ -27,6 +28,13 @@ export interface ShelfForm<T extends ShelfItem, B>
 }
 
 type Extra = 'battle' | 'active'
+
+/** Tells the other windows of a change to the running battle. */
+interface BattleMessage {
+  store: string
+  identity: string | null
+  battle: string | null
+}
 
 /** What the pages of a game see. */
 export interface ShelfState<T, B> {
@@ -120,10 +128,25 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     extras: { ...data.getState().extras, ...next },
   })
 
+  const battleStore = `${kind.name}.battle`
+
   function setBattle(battle: B | null): void {
-    known = { text: battle && JSON.stringify(battle), battle }
-    change(extrasWith({ battle: known.text }))
+    const text = battle && JSON.stringify(battle)
+    known = { text, battle }
+    change(extrasWith({ battle: text }))
+    const message: BattleMessage = {
+      store: battleStore,
+      identity: data.getState().identity,
+      battle: text,
+    }
+    tellOtherWindows(message)
   }
+
+  const endWindows = onOtherWindow((message) => {
+    const { store: from, identity, battle } = message as BattleMessage
+    // The window that tells it has stored it, too.
+    if (from === battleStore && identity === data.getState().identity) data.setState(extrasWith({ battle }))
+  })
 
   return {
     data,
@@ -132,7 +155,10 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     get,
     follow: store.follow,
     saved: store.saved,
-    stop: store.stop,
+    stop(): void {
+      endWindows()
+      store.stop()
+    },
     /** While an item is open, what other devices do to it arrives within seconds. */
     watch: store.watch,
     /** Changes the item as it is stored now. The very same record changes nothing. */

@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createSystemShelf, type ShelfForm, type ShelfItem } from './systemShelf'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+vi.mock('@/platform/windows', () => {
+  const windows = new Set<(message: unknown) => void>()
+  return {
+    tellOtherWindows(message: unknown) {
+      for (const hear of windows) hear(message)
+    },
+    onOtherWindow(hear: (message: unknown) => void) {
+      windows.add(hear)
+      return () => windows.delete(hear)
+    },
+  }
+})
+
+interface Battle {
+  gang: string
+  points: number
+}
+
+const FORM: ShelfForm<ShelfItem, Battle> = {
+  system: 'necromunda',
+  items: 'gangs',
+  read: (value) => value as ShelfItem,
+  readBattle: (value) => value as Battle,
+  playedWith: ({ gang }) => gang,
+}
+
+test('two windows lead one battle: what is done in either counts', async () => {
+  const storage = createMemoryStore()
+  const open = async () => {
+    const shelf = createSystemShelf(storage, FORM)
+    shelf.follow('anon', null)
+    await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
+    return shelf
+  }
+  const first = await open()
+  first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
+  first.setBattle({ gang: 'gang', points: 1 })
+  await first.saved()
+  const second = await open()
+  const score = (battle: Battle) => ({ ...battle, points: battle.points + 1 })
+  first.editBattle(score)
+  second.editBattle(score)
+  expect([first, second].map((shelf) => shelf.view().battle?.points)).toEqual([3, 3])
+  await second.saved()
+  const restarted = await open()
+  expect(restarted.view().battle?.points).toBe(3)
+  first.setBattle(null)
+  expect(second.view().battle).toBeNull()
+  for (const shelf of [first, second, restarted]) shelf.stop()
+})
