@@ -77,6 +77,10 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await shot('clubs/new-venue')
   await press(page, 'Add the Venue')
   await press(page, 'Create a Club')
+  // The form opens below the button and takes the keyboard, so that it is seen on a full page, too.
+  expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).placeholder)).toBe(
+    'Name, e.g. Dice Dojo Wargamers',
+  )
   await page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers').fill('Dice Dojo')
   const handle = `dojo_${Date.now().toString(36)}`
   await page.getByPlaceholder('Handle, e.g. dice_dojo').fill(`@${handle.toUpperCase()} `)

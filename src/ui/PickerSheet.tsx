@@ -63,7 +63,7 @@ export function PickerRow(props: PickerRowProps) {
     <ChoiceRow selected={chosen} dim={locked} accent={tint} onPress={onPress}>
       <View style={[styles.bar, tint !== undefined && { backgroundColor: tint }]} />
       <View style={styles.texts}>
-        <Text numberOfLines={1}>{label}</Text>
+        <Text numberOfLines={2}>{label}</Text>
         {sub ? (
           <Text variant="caption" tone="muted" numberOfLines={subLines}>
             {sub}

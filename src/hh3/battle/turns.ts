@@ -17,7 +17,8 @@ export const HH3_PHASES: readonly {
   {
     id: 'start',
     name: trk('Start Phase'),
-    short: trk('Start'),
+    // "Start" is what a button says; this one is the noun.
+    short: trk('START'),
     subPhases: [{ id: 'effects', name: trk('Effects') }],
   },
   {

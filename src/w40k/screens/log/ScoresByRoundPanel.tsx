@@ -30,7 +30,7 @@ export function ScoresByRoundPanel({ battle, seats }: ReportPanelProps) {
   return (
     <Panel title={tr('Scores by Round')}>
       <View style={[styles.row, styles.edge]}>
-        <Text variant="label" tone="muted" style={styles.number}>
+        <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit style={styles.number}>
           {tr('RND')}
         </Text>
         {SIDES.map((side) => (
@@ -50,7 +50,7 @@ export function ScoresByRoundPanel({ battle, seats }: ReportPanelProps) {
         </View>
       ))}
       <View style={[styles.row, styles.edge]}>
-        <Text variant="label" tone="muted" style={styles.number}>
+        <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit style={styles.number}>
           {tr('TOT')}
         </Text>
         {SIDES.map((side) => (

@@ -70,7 +70,8 @@ function Steps({ onStep }: { onStep: () => void }) {
   return (
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />
-      <TournamentSection />
+      {/* What a running battle counts for was settled as it began. */}
+      {!isRunning && <TournamentSection />}
       {/* The way answers a tap at once, and the sections follow. */}
       <Sections steps={steps} step={useDeferredValue(step)} />
       <TableNotes />

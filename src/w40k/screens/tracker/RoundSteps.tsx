@@ -13,7 +13,7 @@ export function RoundSteps({ view, tint }: { view: TrackerView; tint: string }) 
   return (
     <>
       <RoundStep sign="‹" round={viewed - 1} shown={viewed > 1} tint={tint} onRound={showRound} />
-      <Text variant="label" tone="secondary">
+      <Text variant="label" tone="secondary" style={styles.round}>
         {tr('Round {viewedRound} / 5', { viewedRound: viewed })}
       </Text>
       <RoundStep sign="›" round={viewed + 1} shown={viewed < round} tint={tint} onRound={showRound} />
@@ -49,6 +49,8 @@ const RoundStep = ({ sign, round, shown, tint, onRound }: RoundStepProps) => (
 )
 
 const styles = themedSheet(() => ({
+  // What stands beside it breaks first.
+  round: { flexShrink: 0 },
   step: { width: 24, alignItems: 'center' },
   gone: { opacity: 0 },
 }))

@@ -137,14 +137,26 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
 
 /** Takes the last action back, or the request that the other player has not answered. */
 function TakeBack({ view }: { view: TrackerView }) {
-  const { canUndo, undoLast } = useBattleEngine((engine) => ({
-    canUndo: engine.canUndo,
-    undoLast: engine.undoLast,
+  const { linked, canUndo, undoLast } = useBattleEngine(({ linked, canUndo, undoLast }) => ({
+    linked,
+    canUndo,
+    undoLast,
   }))
   return (
     <>
-      {canUndo && (
-        <LinkButton small quiet roomy align="center" label={tr('UNDO LAST ACTION')} onPress={undoLast} />
+      {!linked && (
+        // Its place is kept, so that the first action doesn't move the page under a second tap.
+        <View aria-hidden={!canUndo} style={!canUndo && styles.gone}>
+          <LinkButton
+            small
+            quiet
+            roomy
+            align="center"
+            label={tr('UNDO LAST ACTION')}
+            disabled={!canUndo}
+            onPress={undoLast}
+          />
+        </View>
       )}
       <OpenRequest view={view} />
     </>
@@ -175,4 +187,5 @@ const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   end: { flexShrink: 1, marginLeft: 'auto' },
   waiting: { flex: 1 },
+  gone: { opacity: 0 },
 }))

@@ -245,8 +245,9 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
   const [added, setAdded] = useState<Venue[]>([])
   const clubs = useAnswer(text, () => searchClubs(text), onProblem)
   const venues = useAnswer(text, () => searchVenues(text), onProblem)
-  const foundClubs = clubs.error === undefined ? clubs.latest : []
-  const foundVenues = venues.error === undefined ? venues.latest : []
+  // What could not be asked is not said to be nothing.
+  const foundClubs = clubs.error === undefined ? clubs.latest : undefined
+  const foundVenues = venues.error === undefined ? venues.latest : undefined
   const isNew = new Set(added.map(({ id }) => id))
   const shownVenues = [...added, ...(foundVenues ?? []).filter(({ id }) => !isNew.has(id))]
   const searched = text.trim() !== ''

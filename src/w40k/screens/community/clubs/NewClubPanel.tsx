@@ -51,6 +51,8 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
   return (
     <FormPanel accent title={tr('New Club')}>
       <TextField
+        // Brings the form into view, which opens below the button.
+        autoFocus
         accessibilityLabel={tr('Name')}
         placeholder={tr('Name, e.g. Dice Dojo Wargamers')}
         maxLength={CLUB_NAME_MAX}

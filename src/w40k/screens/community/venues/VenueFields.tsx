@@ -28,6 +28,8 @@ export function VenueFields({ form, change, offersHome }: VenueFieldsProps) {
   return (
     <>
       <TextField
+        // Brings the form of a new venue into view, which opens below the button.
+        autoFocus={!form.name}
         accessibilityLabel={tr('Name')}
         placeholder={tr('Name, e.g. Dragon Master Games')}
         maxLength={80}
