@@ -32,7 +32,8 @@ const SCREENS = 'react-native-screens'
 const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
 // Views and texts in the browser are elements of our own, also those that libraries draw.
 const OWN_ELEMENTS = join(__dirname, 'src/platform/browser')
-const LIBRARY_ELEMENT = /react-native-web\/dist\/(?:cjs\/)?exports\/(View|Text)\/index\.js$/
+const LIBRARY_PART =
+  /react-native-web\/dist\/(?:cjs\/)?(?:exports|modules)\/(View|Text|isSelectionValid)\/index\.js$/
 config.resolver.resolveRequest = (context, name, platform) => {
   if (UNUSED.test(name)) throw new Error(`${name} is left out`)
   if (PURCHASES.test(name)) return { type: 'empty' }
@@ -40,9 +41,9 @@ config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && name === SCREENS)
     return context.resolveRequest(context, `${SCREENS}/lib/module/flags`, platform)
   const found = context.resolveRequest(context, name, platform)
-  const element = LIBRARY_ELEMENT.exec(found.filePath)?.[1]
-  return element && !context.originModulePath.startsWith(OWN_ELEMENTS)
-    ? { type: 'sourceFile', filePath: join(OWN_ELEMENTS, `${element}.tsx`) }
+  const part = LIBRARY_PART.exec(found.filePath)?.[1]
+  return part && !context.originModulePath.startsWith(OWN_ELEMENTS)
+    ? context.resolveRequest(context, join(OWN_ELEMENTS, part), platform)
     : found
 }
 

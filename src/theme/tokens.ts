@@ -1,4 +1,5 @@
 import { StyleSheet } from 'react-native'
+import { whenIdle } from '@/platform/idle'
 import {
   type ColourMode,
   density,
@@ -281,6 +282,9 @@ export function themedSheet<T extends StyleSheet.NamedStyles<T>>(factory: () => 
     }
     return sheet
   }
+
+  // Rules that come in the middle of a tap make the browser look through the whole page for what they are for.
+  whenIdle(current)
 
   return new Proxy({} as T, {
     get: (_, name) => current()[name as keyof T],

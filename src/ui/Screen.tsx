@@ -9,6 +9,7 @@ import {
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { dismissKeyboard } from '@/platform/keyboardFocus'
+import { pageContent } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
@@ -98,6 +99,7 @@ export function Screen(props: ScreenProps) {
             style={styles.area}
             contentContainerStyle={[
               styles.scrolled,
+              pageContent,
               {
                 paddingBottom:
                   footerShown && !footerComesLater
@@ -183,7 +185,7 @@ const styles = StyleSheet.create({
   top: { position: 'absolute', top: 0, left: 0, right: 0 },
   bar: { zIndex: 5, elevation: 5 },
   barColumn: { maxWidth: MaxContentWidth },
-  column: { width: '100%', alignSelf: 'center' },
+  column: { width: '100%', marginHorizontal: 'auto' },
   still: { flex: 1, minHeight: 0 },
   area: { flex: 1 },
   centred: { alignItems: 'center' },

@@ -6,10 +6,11 @@ import {
   StyleSheet,
   type TextStyle,
 } from 'react-native'
+import { whenIdle } from '@/platform/idle'
 import { textElement } from '@/platform/textElement'
 import { type TextScale, TextScales } from '@/theme/appearance'
 import { themeIfAny, useAppearance } from '@/theme/ThemeProvider'
-import { Palette, SMALLEST_TEXT, scaledType, type TypeVariant } from '@/theme/tokens'
+import { Palette, SMALLEST_TEXT, scaledType, Type, type TypeVariant } from '@/theme/tokens'
 import { FitText } from './FitText'
 import { DEFAULT_FLOOR } from './fitScale'
 import { scaledFont, useFitScale } from './fitStyle'
@@ -86,3 +87,11 @@ function colourStyle(color: ColorValue): TextStyle {
   }
   return style
 }
+
+// New rules make the browser look through the whole page for what they are for: a tap that brings another size or tone
+// finds them made.
+whenIdle(() => {
+  for (const variant of Object.keys(Type) as TypeVariant[])
+    for (const scale of Object.keys(TextScales) as TextScale[]) typeStyle(variant, scale)
+  for (const token of Object.values(TONE_TOKENS)) colourStyle(Palette[token])
+})

@@ -1,4 +1,4 @@
-import { createRef, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { createRef, memo, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import {
   Animated,
   type GestureResponderHandlers,
@@ -27,7 +27,10 @@ const ANSWER_MS = 250
 export interface ArrangeItem {
   /** Unique in the list. */
   key: string
-  /** Draws the item, nothing for one that is not shown; whatever lifts it gets the hold. */
+  /**
+   * Draws the item, nothing for one that is not shown; whatever lifts it gets the hold. The item stays as it is while
+   * this is the same function.
+   */
   node: (hold: HoldHandlers) => ReactNode
 }
 
@@ -41,11 +44,12 @@ export interface ArrangeListProps {
   gap?: number
   /** Nothing lifts. */
   locked?: boolean
+  itemStyle?: StyleProp<ViewStyle>
 }
 
 /** A list whose items are held for a moment, then dragged to another place. */
 export function ArrangeList(props: ArrangeListProps) {
-  const { items, gap = 8 } = props
+  const { items, gap = 8, itemStyle } = props
   const latest = useRef(props)
   latest.current = props
   const [lifted, setLifted] = useState<string>()
@@ -58,28 +62,43 @@ export function ArrangeList(props: ArrangeListProps) {
 
   return (
     <View ref={list}>
-      {items.map(({ key, node }) => {
-        const handlers = arranger.handlersOf(key)
-        const content = node(handlers.hold)
-        if (content === null || content === undefined || content === false) return null
-        const moved =
-          key === lifted
-            ? [styles.lifted, { transform: [{ translateY: motion.offset }, { scale: motion.scale }] }]
-            : { transform: [{ translateY: motion.shiftOf(key) }] }
-        return (
-          <Animated.View
-            key={key}
-            {...handlers.drag}
-            ref={handlers.view}
-            style={[{ marginBottom: gap }, moved]}
-          >
-            {content}
-          </Animated.View>
-        )
-      })}
+      {items.map(({ key, node }) => (
+        <Item
+          key={key}
+          id={key}
+          node={node}
+          handlers={arranger.handlersOf(key)}
+          motion={motion}
+          lifted={key === lifted}
+          gap={gap}
+          style={itemStyle}
+        />
+      ))}
     </View>
   )
 }
+
+interface ItemProps extends Pick<ArrangeItem, 'node'> {
+  id: string
+  handlers: ItemHandlers
+  motion: Motion
+  lifted: boolean
+  gap: number
+  style: StyleProp<ViewStyle>
+}
+
+const Item = memo(function Item({ id, node, handlers, motion, lifted, gap, style }: ItemProps) {
+  const content = node(handlers.hold)
+  if (content === null || content === undefined || content === false) return null
+  const moved = lifted
+    ? [styles.lifted, { transform: [{ translateY: motion.offset }, { scale: motion.scale }] }]
+    : { transform: [{ translateY: motion.shiftOf(id) }] }
+  return (
+    <Animated.View {...handlers.drag} ref={handlers.view} style={[{ marginBottom: gap }, style, moved]}>
+      {content}
+    </Animated.View>
+  )
+})
 
 /** What an item's content puts around the part by which it is held. */
 export function HoldSection({
@@ -98,7 +117,7 @@ export function HoldSection({
   )
 }
 
-/** Where the items are drawn, against their places. Each order has a motion of its own, which begins at rest. */
+/** Where the items are drawn, against their places. After a drop the new order has a motion of its own, which begins at rest. */
 function createMotion() {
   const shifts = new Map<string, Animated.Value>()
   const shiftOf = (key: string) => {
@@ -111,6 +130,8 @@ function createMotion() {
   }
   return { offset: new Animated.Value(0), scale: new Animated.Value(1), shiftOf }
 }
+
+type Motion = ReturnType<typeof createMotion>
 
 interface ItemHandlers {
   hold: HoldHandlers
@@ -129,6 +150,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
   let motion = createMotion()
   let order: readonly string[] = []
   let active: string | undefined
+  let wasLifted = false
   let dragged = false
   let settling = false
   let slot: number | undefined
@@ -139,8 +161,12 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
   function motionFor(items: readonly ArrangeItem[]) {
     if (items.length !== order.length || items.some(({ key }, index) => key !== order[index])) {
       order = items.map(({ key }) => key)
-      motion = createMotion()
-      clearTimeout(answer)
+      // Until an item has been lifted, all are at rest.
+      if (wasLifted) {
+        motion = createMotion()
+        clearTimeout(answer)
+        wasLifted = active !== undefined
+      }
     }
     return motion
   }
@@ -166,6 +192,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     if (props().locked || active !== undefined || settling) return
     clearTimeout(answer)
     active = key
+    wasLifted = true
     touchedAt = y
     dragged = false
     slot = undefined
