@@ -7,14 +7,16 @@ import {
   useDeferredValue,
   useEffect,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
+  useSyncExternalStore,
 } from 'react'
-import { Modal as NativeModal, type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
+import { type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
 import { GestureRoot } from '@/platform/GestureRoot'
 import { followWindow, holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { putAway } from '@/platform/putAway'
+import { SystemWindow } from '@/platform/SystemWindow'
+import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
@@ -61,18 +63,22 @@ export function Modal({ visible = false, ...props }: ModalProps) {
 function OpenModal(props: ModalProps & { visible: boolean }) {
   const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
-  const [granted, setGranted] = useState(false)
+  // A tap that opens or covers the window is answered by one frame: a plain state would follow in the next.
+  const [{ entry, changed }] = useState(() => {
+    const changed = createSignal<boolean>()
+    return { changed, entry: slots.entry(changed.emit) }
+  })
+  const granted = useSyncExternalStore(changed.on, () => entry.holding)
   const [layer, setLayer] = useState<ReactNode>(null)
-  const entry = useMemo(() => slots.entry(setGranted), [])
   const showing = visible && granted
   // Whoever opens a page from a window waits until that is out of sight, not until all it held is cleared away.
   const lingers = useDeferredValue(showing) && !showing && isWebApp && !options.animationType
   const { covered, cover } = useCovered()
   const content = useRef<View>(null)
 
-  useEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
-  useEffect(() => entry.setVisible(visible), [visible, entry])
-  useEffect(() => () => entry.dispose(), [entry])
+  useLayoutEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
+  useLayoutEffect(() => entry.setVisible(visible), [visible, entry])
+  useLayoutEffect(() => () => entry.dispose(), [entry])
   useLayoutEffect(() => (lingers ? putAway(content.current) : undefined), [lingers])
 
   const latest = useRef({ layer, onRequestClose, onDismiss })
@@ -98,7 +104,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   }, [visible])
 
   return (
-    <NativeModal
+    <SystemWindow
       supportedOrientations={ORIENTATIONS}
       {...options}
       visible={showing || lingers}
@@ -119,7 +125,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
         </View>
         <CoverContext value={cover}>{showing && <ConfirmHost />}</CoverContext>
       </GestureRoot>
-    </NativeModal>
+    </SystemWindow>
   )
 }
 

@@ -55,6 +55,8 @@ export interface SpawnedInBattle {
 
 export interface ArmySheetProps {
   visible: boolean
+  /** Drawn without its window, before anybody opens it. */
+  ahead?: boolean
   /** Called once the sheet is out of sight. */
   onClose: () => void
   roster?: Roster
@@ -87,11 +89,12 @@ export interface ArmySheetProps {
 }
 
 /** One army as a reference card: who plays it, with what, and every unit with its datasheet a tap away. */
-export function ArmySheet({ visible, ...props }: ArmySheetProps) {
+export function ArmySheet({ visible, ahead, ...props }: ArmySheetProps) {
+  if (ahead) return <Army {...props} panHandlers={{}} />
   return visible ? <OpenSheet {...props} /> : null
 }
 
-type OpenSheetProps = Omit<ArmySheetProps, 'visible'>
+type OpenSheetProps = Omit<ArmySheetProps, 'visible' | 'ahead'>
 
 /** How far down the rows of an army stand. It outlives the sheet, which gives way to a datasheet and comes back. */
 const placeIn = remember((_: Roster) => ({ y: 0 }))

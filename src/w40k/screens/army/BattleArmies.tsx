@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { memo, useState } from 'react'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
@@ -9,7 +10,7 @@ import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { useSessionFields } from '../tracker/useSession'
 import { ArmyDock } from './ArmyDock'
-import { ArmySheet } from './ArmySheet'
+import { ArmySheet, type ArmySheetProps } from './ArmySheet'
 import {
   type ArmyKey,
   type BattleArmy,
@@ -34,6 +35,9 @@ function Armies() {
       <Dock onOpen={setOpen} />
       {/* The other player waits for an answer: the sheet gives way to their request, and comes back. */}
       {open && !isAsked && <ShownArmy shown={open} onClose={() => setOpen(undefined)} />}
+      <DrawnAhead>
+        <ShownArmy ahead shown="me" onClose={() => {}} />
+      </DrawnAhead>
     </>
   )
 }
@@ -75,21 +79,24 @@ const Dock = memo(function Dock({ onOpen }: { onOpen: (key: ArmyKey) => void }) 
   )
 })
 
-function ShownArmy({ shown, onClose }: { shown: ArmyKey; onClose: () => void }) {
+interface ShownArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
+  shown: ArmyKey
+}
+
+function ShownArmy({ shown, ...sheet }: ShownArmyProps) {
   const found = useArmies()
     .flat()
     .find(({ army }) => army.key === shown)
-  return found && <OpenArmy {...found} onClose={onClose} />
+  return found && <OpenArmy {...found} {...sheet} />
 }
 
-interface OpenArmyProps {
+interface OpenArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
   army: BattleArmy
   colours: { accent: string; bright: string }
   image?: CoverSource
-  onClose: () => void
 }
 
-function OpenArmy({ army, colours, image, onClose }: OpenArmyProps) {
+function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
   const router = useRouter()
   const { deadListRows, spawnedUnits } = useBattleEngine(({ deadListRows, spawnedUnits }) => ({
     deadListRows,
@@ -101,7 +108,7 @@ function OpenArmy({ army, colours, image, onClose }: OpenArmyProps) {
   return (
     <ArmySheet
       visible
-      onClose={onClose}
+      {...sheet}
       roster={army.roster}
       sharedArmy={army.sharedArmy}
       factionId={army.factionId}

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Overlay } from '@/ui/Overlay'
 import type { TrackerView } from '../view'
 import { ArmyChoiceSheet } from './choices/ArmyChoiceSheet'
@@ -44,14 +45,23 @@ const LAYERS: Layers = {
   link: LinkSheet,
 }
 
+const FIRST_SHEET = { kind: 'primary', side: 'me', round: 1, window: 'turn' } as const
+
 /** The sheet that lies over the tracker. A closed one isn't built. */
 export function OpenSheet({ view }: { view: TrackerView }) {
   const sheet = useFlow((flow) => flow.sheet)
   const { close } = useFlowActions()
   const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>>)
   return (
-    <Overlay visible={Boolean(Layer)} onRequestClose={close}>
-      {Layer && <Layer key={Object.values(sheet).join()} sheet={sheet} view={view} onClose={close} />}
-    </Overlay>
+    <>
+      <Overlay visible={Boolean(Layer)} onRequestClose={close}>
+        {Layer && <Layer key={Object.values(sheet).join()} sheet={sheet} view={view} onClose={close} />}
+      </Overlay>
+      <DrawnAhead>
+        <Overlay visible>
+          <PrimaryScoreSheet sheet={FIRST_SHEET} view={view} onClose={close} />
+        </Overlay>
+      </DrawnAhead>
+    </>
   )
 }

@@ -1,0 +1,1 @@
+export { Modal as SystemWindow } from 'react-native'
