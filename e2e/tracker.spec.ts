@@ -258,6 +258,10 @@ test.each([
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Back')
   await page.evaluate(() => history.back())
   await last.waitFor()
+  await page.evaluate(() => history.forward())
+  await last.waitFor({ state: 'detached' })
+  await page.evaluate(() => history.back())
+  await last.waitFor()
   await expect.poll(async () => (await last.boundingBox())?.y).toBeLessThan(viewport.height)
   await shot(`tracker-army-${name}`)
   expect(errors).toEqual([])
@@ -275,4 +279,7 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await ana.getAttribute('aria-description')).toBe('Show only the score and CP')
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
+  // Nothing moves under the second tap when the first action can be undone; the total is that of the log.
+  await button(page, 'Ana, CP Gained up').dblclick()
+  await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
 })

@@ -1,5 +1,7 @@
-import { type ComponentProps, type ComponentType, memo, useState } from 'react'
+import { type ComponentProps, type ComponentType, createContext, memo, use, useState } from 'react'
+import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
@@ -43,7 +45,7 @@ interface TrackerSectionsProps<Key extends string, View> {
   switches?: ComponentProps<typeof ArrangeSheet>['switches']
   view: View
   /** For turning off the scrolling around them. */
-  onDragging: (dragging: boolean) => void
+  onDragging?: (dragging: boolean) => void
 }
 
 /** The sections of a tracker in the player's own order, without those that were put away. */
@@ -71,18 +73,15 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const shown = (shownKeys(arrangement) as Key[]).filter((key) => present.includes(key))
   return (
     <>
-      <ArrangeList
-        locked={layoutLocked}
-        onDragging={onDragging}
-        onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
-        items={shown.map((key) => ({
-          key,
-          node: (hold) => {
-            const Body = sections[key]?.Body
-            return Body && <Section Body={Body} view={view} hold={hold} />
-          },
-        }))}
-      />
+      <ViewContext value={view}>
+        <ArrangeList
+          itemStyle={pageSection}
+          locked={layoutLocked}
+          onDragging={onDragging}
+          onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
+          items={shown.map((key) => ({ key, node: nodeOf(sections[key] as TrackerSection<unknown>) }))}
+        />
+      </ViewContext>
       <LinkButton
         small
         quiet
@@ -121,13 +120,19 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   )
 }
 
-function SectionOf<View>({
-  Body,
-  ...props
-}: SectionProps<View> & { Body: ComponentType<SectionProps<View>> }) {
-  useThemeRepaint()
-  return <Body {...props} />
+/** Reaches the sections past the list that holds them, which another view doesn't draw anew. */
+const ViewContext = createContext<unknown>(undefined)
+
+const nodeOf = remember(({ Body }: TrackerSection<unknown>) => (hold: HoldHandlers) => (
+  <Section Body={Body} hold={hold} />
+))
+
+interface BodyProps extends Pick<SectionProps<unknown>, 'hold'> {
+  Body: ComponentType<SectionProps<unknown>>
 }
 
 /** Stays as it is while another one is moved. */
-const Section = memo(SectionOf) as typeof SectionOf
+const Section = memo(function Section({ Body, hold }: BodyProps) {
+  useThemeRepaint()
+  return <Body view={use(ViewContext)} hold={hold} />
+})

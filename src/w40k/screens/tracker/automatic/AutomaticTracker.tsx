@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { memo, useCallback, useState } from 'react'
+import { createContext, memo, use, useCallback, useState } from 'react'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -28,22 +28,29 @@ export function AutomaticTracker({ end }: { end: BattleEnd }) {
   const [viewed, showRound] = useViewedRound(round)
   return (
     <TrackerFlow viewed={viewed}>
-      <Page end={end} viewed={viewed} showRound={showRound} />
+      <Viewed end={end} viewed={viewed} showRound={showRound} />
       <EndOfBattle onEnd={end.finish} />
     </TrackerFlow>
   )
 }
 
-interface PageProps {
+/** Reaches what shows the round past the page, which another round doesn't draw anew. */
+const ViewContext = createContext<TrackerView | null>(null)
+
+function useView(): TrackerView {
+  const view = use(ViewContext)
+  if (!view) throw new Error('useView must be used within a page of the tracker')
+  return view
+}
+
+interface ViewedProps {
   end: BattleEnd
   viewed: number
   showRound: (round: number) => void
 }
 
 /** Not drawn anew when the router hears of another round. */
-const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
-  const router = useRouter()
-  const { accent } = useFactionTheme().faction
+const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   const { change } = useFlowActions()
   // Who gives up scores nothing more.
   const askEnd = useCallback(
@@ -54,26 +61,34 @@ const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
     [end, change],
   )
   const [dragging, setDragging] = useState(false)
-  const view = useTrackerView(viewed, { showRound, askEnd, onDragging: setDragging })
+  return (
+    <ViewContext value={useTrackerView(viewed, { showRound, askEnd, onDragging: setDragging })}>
+      <Page scrolls={!dragging} askEnd={askEnd} askAbandon={end.askAbandon} />
+    </ViewContext>
+  )
+})
+
+interface PageProps {
+  scrolls: boolean
+  askEnd: () => void
+  askAbandon: () => void
+}
+
+const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
+  const { accent } = useFactionTheme().faction
   return (
     <Screen
-      scrollEnabled={!dragging}
+      scrollEnabled={scrolls}
       overlays={
         <>
-          <OpenSheet view={view} />
+          <Sheets />
           <Approval />
         </>
       }
       stickyFooter={<BattleArmies />}
-      stickyHeader={
-        <ScreenHeader
-          title={tr('Round {viewedRound}', { viewedRound: viewed })}
-          onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
-          right={<HeaderTools onAbandon={end.askAbandon} />}
-        />
-      }
+      stickyHeader={<Header askAbandon={askAbandon} />}
     >
-      <Sections view={view} onDragging={setDragging} />
+      <Sections />
       <AccentButton
         fullWidth
         variant="outline"
@@ -85,12 +100,22 @@ const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
   )
 })
 
-interface SectionsProps {
-  view: TrackerView
-  onDragging: (dragging: boolean) => void
+function Header({ askAbandon }: Pick<PageProps, 'askAbandon'>) {
+  const router = useRouter()
+  const { viewed, showRound } = useView()
+  return (
+    <ScreenHeader
+      title={tr('Round {viewedRound}', { viewedRound: viewed })}
+      onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
+      right={<HeaderTools onAbandon={askAbandon} />}
+    />
+  )
 }
 
-function Sections({ view, onDragging }: SectionsProps) {
+const Sheets = () => <OpenSheet view={useView()} />
+
+function Sections() {
+  const view = useView()
   const turn = useSession((session) => session.activeTurn)
   const { on } = useRowPriorities()
   return (
@@ -113,7 +138,7 @@ function Sections({ view, onDragging }: SectionsProps) {
         },
       ]}
       view={view}
-      onDragging={onDragging}
+      onDragging={view.onDragging}
     />
   )
 }

@@ -1,6 +1,7 @@
-import { type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { memo, type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { Dialog } from '@/ui/Dialog'
 import { HeaderAction } from '@/ui/HeaderAction'
@@ -48,8 +49,19 @@ const Count = () => (
   </Text>
 )
 
+/** What a tap changes is drawn first, and its entry follows. One that is undone changes at once. */
 function Entries({ view }: Pick<EventLogProps, 'view'>) {
   const log = useSession((session) => session.cpLog)
+  const drawn = useDeferredValue(log)
+  return <Log view={view} log={drawn.length === log.length ? log : drawn} />
+}
+
+interface LogProps extends Pick<EventLogProps, 'view'> {
+  log: readonly CpLogEntry[]
+}
+
+const Log = memo(function Log({ view, log }: LogProps) {
+  useThemeRepaint()
   const renderEntry = useEntryRows(view, log)
   const [whole, setWhole] = useState(false)
   const n = log.length
@@ -71,7 +83,7 @@ function Entries({ view }: Pick<EventLogProps, 'view'>) {
       <WholeLog open={whole} onClose={() => setWhole(false)} log={log} renderEntry={renderEntry} />
     </>
   )
-}
+})
 
 type RenderEntry = (entry: CpLogEntry) => ReactElement
 

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageRow } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -82,7 +83,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       accessibilityRole="button"
       accessibilityState={{ selected: dead }}
       onPress={() => onToggle(side, name, uid, list)}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >
       <Mark colour={accent} label={side === 'me' ? tr('YOU') : tr('OPP')} />
