@@ -28,5 +28,5 @@ test('a friend’s code opens their page once; without the camera, the player is
   await page.waitForTimeout(500)
   await page.goBack()
   await page.getByText('Add a Friend', { exact: true }).waitFor()
-  expect(await page.getByText('Point at a club’s join code').count()).toBe(0)
+  await page.getByText('Point at a club’s join code').waitFor({ state: 'detached' })
 })

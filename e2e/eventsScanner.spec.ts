@@ -25,7 +25,7 @@ test('the camera opens an event from its page and from battle setup', async () =
   await shown(page, 'No event found for code Q7Q7Q7.')
   await page.goBack()
   await shown(page, 'Join an Event')
-  expect(await page.getByText('Point at the organizer’s').count()).toBe(0)
+  await page.getByText('Point at the organizer’s').waitFor({ state: 'detached' })
   await open('/battle/start')
   await press(page, 'SHOW ALL')
   await press(page, 'Scan QR')

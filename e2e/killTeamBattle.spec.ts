@@ -78,7 +78,7 @@ test.each([
   await button(page, 'End Activation').click()
   await restart(page)
   await page.getByText('Their Turn to Activate').waitFor()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   const minus = button(page, 'Eliminator Sniper: Wounds down')
   await minus.dblclick()
@@ -154,7 +154,7 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   await button(page, 'Activation').click()
   await button(page, 'End Turning Point').click()
   await page.getByText('Roll-off Won By').waitFor()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await button(page, 'ABANDON').click()
   await button(page, 'Abandon').click()
   await page.getByText('Their Operatives').waitFor()

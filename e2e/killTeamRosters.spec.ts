@@ -113,6 +113,6 @@ test('rosters made signed out are offered to the account, and stand on its other
   await second.shot('killteam/offer')
   await button(second.page, 'Add It To My Account').click()
   await button(second.page, /^Third/).waitFor()
-  expect(await second.page.getByText('Keep Your Roster?').count()).toBe(0)
+  await second.page.getByText('Keep Your Roster?').waitFor({ state: 'detached' })
   expect([...first.errors, ...second.errors]).toEqual([])
 })

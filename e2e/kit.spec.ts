@@ -92,7 +92,7 @@ test('windows take turns, and a question asked in one shows above it', async () 
 
   await page.keyboard.press('Escape')
   await second.waitFor()
-  expect(await first.count()).toBe(0)
+  await first.waitFor({ state: 'detached' })
   expect(errors).toEqual([])
 })
 

@@ -133,7 +133,7 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   await button(page, 'Next Round').click()
   await page.getByRole('heading', { name: 'Round 3' }).waitFor()
   expect(await page.getByText('BOTTLE CHECK', { exact: true }).count()).toBe(0)
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await button(page, 'ABANDON').click()
   await button(page, 'Abandon').click()
   await page.getByText('Their Fighters').waitFor()
