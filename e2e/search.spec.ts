@@ -25,6 +25,15 @@ test('a search over all armies unfolds rules and opens units as those of the act
   const showAll = page.getByText((await more.textContent()) ?? '', { exact: true })
   await showAll.click()
   await showAll.waitFor({ state: 'hidden' })
+  // The rows come as the player gets near them.
+  await page.mouse.move(200, 500)
+  const last = page.getByRole('button', { name: 'Fly', exact: true })
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 5000)
+      return last.isVisible()
+    })
+    .toBe(true)
 
   await field.fill('reanimation protocols')
   const rule = page.getByRole('button', { name: /^Reanimation Protocols/ }).first()

@@ -43,7 +43,8 @@ function Results() {
   return (
     <>
       {head}
-      <View>
+      {/* A swift scroll doesn't end where the rows that are drawn do. */}
+      <View style={drawn.length < rows.length && { minHeight: rows.length * ROW_HEIGHT }}>
         {drawn.map((row, at) => (
           // A row that shows another hit stays in its place.
           <Fragment key={at}>{renderRow(row)}</Fragment>

@@ -35,14 +35,13 @@ export function SearchScreen() {
   const router = useRouter()
   const { edition } = useEdition()
   const own = useRosters(({ activeRoster }) => activeRoster?.factionId)
-  const search = useSearch(edition)
+  const { search, ready } = useSearch(edition)
   const [{ query, open, whole }, setSearch] = useState(() => newSearch(''))
 
-  const groups = useMemo(() => (search ? searchGroups(search.find(query), own) : []), [search, query, own])
+  const groups = useMemo(() => searchGroups(search.find(query), own), [search, query, own])
   const rows = useMemo(() => shownRows(groups, whole), [groups, whole])
   const total = hitCount(groups)
   const searching = query.trim().length >= MIN_QUERY
-  const ready = search !== undefined
 
   const toggle = useCallback(
     (id: string) => setSearch((search) => ({ ...search, open: search.open === id ? undefined : id })),

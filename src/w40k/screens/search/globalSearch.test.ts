@@ -23,7 +23,9 @@ function globalSearch(factions: readonly Faction[], query: string) {
 
 const ability = (name: string, description: string) => ({ name, description }) as Datasheet['abilities'][0]
 const brief = (hits: SearchHit<{ name: string }>[]) =>
-  hits.map(({ item, rank, via }) => `${rank} ${item.name}${via ? ` (${via})` : ''}`)
+  hits.map(
+    ({ item, rank, reasons }) => `${rank} ${item.name}${reasons.length ? ` (${reasons.join(' · ')})` : ''}`,
+  )
 
 const units = [
   datasheet('Tomb Marshal', { keywords: ['Infantry'] }),
@@ -58,6 +60,20 @@ test('what is found does not depend on what was looked for before', () => {
     expect(search.find(query), query).toEqual(globalSearch([faction('one', units)], query))
 })
 
+test('equal answers stand in the order of the alphabet, whatever their accents and capitals', () => {
+  const names = ['Brute', 'Brôkhyr', 'brood', 'Bro’ad', 'Bracer']
+  const found = globalSearch(
+    [
+      faction(
+        'one',
+        names.map((name) => datasheet(name)),
+      ),
+    ],
+    'br',
+  ).units
+  expect(found.map(({ item }) => item.name)).toEqual(['Bracer', 'Bro’ad', 'Brôkhyr', 'brood', 'Brute'])
+})
+
 test('rules are found in their texts, and those of boxed forces and coming books are not', () => {
   const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({
     name,
@@ -89,7 +105,7 @@ test('the index that comes with the app finds what the records of all armies do'
   const index = readSearchIndex(packedFaction('search')[0]!)
   const found = (factions: readonly Faction[], query: string) =>
     (Object.values(globalSearch(factions, query)) as SearchHit<{ name?: string }>[][]).flatMap((hits) =>
-      hits.map(({ item, armies, rank, via }) => [item.name, armies.map(({ id }) => id), rank, via]),
+      hits.map(({ item, armies, rank, reasons }) => [item.name, armies.map(({ id }) => id), rank, reasons]),
     )
   for (const query of ['la', 'canoptek, fly', 'wound roll'])
     expect(found(index, query), query).toEqual(found(getEditionFactions('11e'), query))

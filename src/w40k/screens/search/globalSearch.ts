@@ -35,7 +35,7 @@ export interface SearchHit<T> {
   armies: Faction[]
   rank: Rank
   /** Why it is there, where its name doesn't tell. */
-  via?: string
+  reasons: readonly string[]
 }
 
 export type SearchResults = { [Kind in keyof Findable]: SearchHit<Findable[Kind]>[] }
@@ -46,7 +46,7 @@ type Rank = 0 | 1 | 2 | 3
 /** The shortest term that is searched for. */
 export const MIN_QUERY = 2
 
-/** Finds what answers all terms; an item is as good as the worst of its answers. */
+/** Finds what answers all terms. */
 export interface Search {
   /** Puts the texts of an army among those that are searched. */
   add: (faction: Faction) => void
@@ -54,12 +54,12 @@ export interface Search {
 }
 
 export function createSearch(edition: EditionId): Search {
-  const units = createShelf<Datasheet>(nameOf)
-  const detachments = createShelf<Detachment>(nameOf)
-  const stratagems = createShelf<Findable['stratagems']>(nameOf)
-  const enhancements = createShelf<Findable['enhancements']>(nameOf)
-  const armyRules = createShelf<ArmyRule>(nameOf)
-  const coreRules = createShelf<GlossaryEntry>(({ title }) => title)
+  const units = createShelf<Datasheet>()
+  const detachments = createShelf<Detachment>()
+  const stratagems = createShelf<Findable['stratagems']>()
+  const enhancements = createShelf<Findable['enhancements']>()
+  const armyRules = createShelf<ArmyRule>()
+  const coreRules = createShelf<GlossaryEntry>()
   for (const entry of keywordsOf(edition).entries()) coreRules.add([entry.title], entry, soughtEntry(entry))
 
   function add(faction: Faction) {
@@ -109,118 +109,89 @@ export function createSearch(edition: EditionId): Search {
   return { add, find }
 }
 
-const nameOf = ({ name }: { name: string }) => name
-
-/** A phone asks its system for each `localeCompare`, and a short word finds thousands of names. */
-const byCode = (a: string, b: string) => (a < b ? -1 : Number(a > b))
-
 const searchTerms = (query: string): string[] =>
   query
     .split(/[,;]/)
     .map(normalizeSearch)
     .filter((term) => term.length >= MIN_QUERY)
 
-/** A name in search form. */
-interface FoldedName {
+/** How well a text answers, and what shows why. */
+interface Match {
+  rank: Rank
+  reason?: string
+}
+
+/** A record in search form. Armies that share the record share this, too. */
+interface Sought {
   /** As stored, without its translation. */
   name: string
   bothNames: string
-}
-
-interface Folded extends FoldedName {
-  /** All texts in which a record can be found. */
+  /** All texts in which it can be found. */
   everything: string
+  /** Asked for terms that are among its texts, but not in its name. */
+  inTexts: (term: string) => Match | undefined
 }
 
-function fold(name: string, ...texts: (string | undefined)[]): Folded {
+const IN_TEXT: Match = { rank: 3 }
+
+function soughtIn(
+  name: string,
+  texts: readonly string[],
+  inTexts: Sought['inTexts'] = () => IN_TEXT,
+): Sought {
   const bothNames = searchText(name)
-  return { name: normalizeSearch(name), bothNames, everything: joined(bothNames, searchText(...texts)) }
+  return { name: normalizeSearch(name), bothNames, everything: [bothNames, ...texts].join('|'), inTexts }
 }
 
-const joined = (...texts: string[]) => texts.join('|')
+const soughtRule = remember(({ name, description }: ArmyRule) => soughtIn(name, [searchText(description)]))
+const soughtStratagem = remember(({ name, when, target, effect }: Stratagem) =>
+  soughtIn(name, [searchText(when, target, effect)]),
+)
+const soughtEnhancement = remember(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
+const soughtEntry = remember(({ title }: GlossaryEntry) => soughtIn(title, []))
 
-function nameRank({ name, bothNames }: FoldedName, term: string): Rank | undefined {
+/** Abilities, weapons and roles find no datasheet: too many share them. */
+const soughtUnit = remember((unit: Datasheet) => {
+  const { formerNames, keywordWords } = foldedSheet(unit)
+  return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
+    const former = formerNameHit(unit, term)
+    if (former) return { rank: 2, reason: former }
+    const keyword = keywordHit(unit, term)
+    return keyword ? { rank: 3, reason: keyword } : undefined
+  })
+})
+
+const soughtDetachment = remember(({ name, rules = [] }: Detachment) => {
+  const texts = rules.map((rule) => searchText(rule.name, rule.description))
+  return soughtIn(name, texts, (term) => ({
+    rank: 3,
+    reason: rules[texts.findIndex((text) => text.includes(term))]?.name,
+  }))
+})
+
+function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
   if (name.startsWith(term)) return 0
   if (!bothNames.includes(term)) return undefined
   return name.split(' ').some((word) => word.startsWith(term)) ? 1 : 2
 }
 
-function worstRank(terms: readonly string[], rank: (term: string) => Rank | undefined): Rank | undefined {
+type Answer = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
+
+/** An answer to several terms is as good as the worst of them. */
+function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined {
+  // Few records hold them all.
+  if (!terms.every((term) => sought.everything.includes(term))) return undefined
   let worst: Rank = 0
+  const reasons = new Set<string>()
   for (const term of terms) {
-    const next = rank(term)
-    if (next === undefined) return undefined
-    if (next > worst) worst = next
+    const byName = nameRank(sought, term)
+    const match = byName === undefined ? sought.inTexts(term) : { rank: byName }
+    if (!match) return undefined
+    if (match.rank > worst) worst = match.rank
+    if (match.reason) reasons.add(match.reason)
   }
-  return worst
+  return { rank: worst, reasons: [...reasons] }
 }
-
-type Answer = Pick<SearchHit<unknown>, 'rank' | 'via'>
-
-/** A record as it is searched. Armies that share the record share this, too. */
-interface Sought extends Pick<Folded, 'everything'> {
-  /** Asked only for terms that are among its texts, which few records have. */
-  answer: (terms: readonly string[]) => Answer | undefined
-}
-
-const soughtBy = <R extends object>(fold: (record: R) => Folded) =>
-  remember((record: R): Sought => {
-    const folded = fold(record)
-    return {
-      everything: folded.everything,
-      answer(terms) {
-        const rank = worstRank(terms, (term) => nameRank(folded, term) ?? 3)
-        return rank === undefined ? undefined : { rank }
-      },
-    }
-  })
-
-const soughtRule = soughtBy(({ name, description }: ArmyRule) => fold(name, description))
-const soughtStratagem = soughtBy(({ name, when, target, effect }: Stratagem) =>
-  fold(name, when, target, effect),
-)
-const soughtEnhancement = soughtBy(({ name, text }: Enhancement) => fold(name, text))
-const soughtEntry = soughtBy(({ title }: GlossaryEntry) => fold(title))
-
-/** Abilities, weapons and roles find no datasheet: too many share them. */
-const soughtUnit = remember((unit: Datasheet): Sought => {
-  const { name: bothNames, formerNames, keywordWords } = foldedSheet(unit)
-  const folded = { name: normalizeSearch(unit.name), bothNames }
-  return {
-    everything: joined(bothNames, ...formerNames.map(({ text }) => text), keywordWords),
-    answer(terms) {
-      const reasons = new Set<string>()
-      const rank = worstRank(terms, (term) => {
-        const byName = nameRank(folded, term)
-        if (byName !== undefined) return byName
-        const former = formerNameHit(unit, term)
-        const reason = former ?? keywordHit(unit, term)
-        if (reason === null) return undefined
-        reasons.add(reason)
-        return former === null ? 3 : 2
-      })
-      return rank === undefined ? undefined : { rank, via: [...reasons].join(' · ') || undefined }
-    },
-  }
-})
-
-const soughtDetachment = remember(({ name, rules = [] }: Detachment): Sought => {
-  const folded = fold(name)
-  const texts = rules.map((rule) => ({ name: rule.name, text: searchText(rule.name, rule.description) }))
-  return {
-    everything: joined(folded.everything, ...texts.map(({ text }) => text)),
-    answer(terms) {
-      let via: string | undefined
-      const rank = worstRank(terms, (term) => {
-        const byName = nameRank(folded, term)
-        if (byName !== undefined) return byName
-        via ||= texts.find(({ text }) => text.includes(term))?.name
-        return 3
-      })
-      return rank === undefined ? undefined : { rank, via }
-    },
-  }
-})
 
 /** A record as one army has it. */
 interface Print<T> {
@@ -229,13 +200,21 @@ interface Print<T> {
   army?: Faction
 }
 
+/** A thing, with its record in each army that has it. */
+type Thing<T> = [Print<T>, ...Print<T>[]]
+
+/** In the order of the alphabet. A phone asks its system for each `localeCompare`, which takes long for thousands. */
+const byName = ([{ sought: a }]: Thing<unknown>, [{ sought: b }]: Thing<unknown>) =>
+  a.name < b.name ? -1 : Number(a.name > b.name)
+
 /** All records of one kind. What several armies have is one thing here, and one hit. */
-function createShelf<T>(nameOf: (item: T) => string) {
-  const things = new Map<string, Print<T>[]>()
-  let latest: { terms: readonly string[]; found: Print<T>[][] } | undefined
+function createShelf<T>() {
+  const things = new Map<string, Thing<T>>()
+  let sorted: Thing<T>[] | undefined
+  let latest: { terms: readonly string[]; found: Thing<T>[] } | undefined
   return {
     add(identity: readonly (string | undefined)[], item: T, sought: Sought, army?: Faction) {
-      latest = undefined
+      sorted = latest = undefined
       const key = identity.join('|')
       const print = { item, sought, army }
       const prints = things.get(key)
@@ -244,12 +223,11 @@ function createShelf<T>(nameOf: (item: T) => string) {
     },
     find(terms: readonly string[]): SearchHit<T>[] {
       if (!terms.length) return []
+      sorted ??= [...things.values()].sort(byName)
       // Whoever types on looks for less, and finds it among what was found last.
-      const among = latest?.terms.every((term, at) => terms[at]?.startsWith(term))
-        ? latest.found
-        : things.values()
+      const among = latest?.terms.every((term, at) => terms[at]?.startsWith(term)) ? latest.found : sorted
       const hits: SearchHit<T>[] = []
-      const found: Print<T>[][] = []
+      const found: Thing<T>[] = []
       for (const prints of among) {
         const hit = hitAmong(prints, terms)
         if (!hit) continue
@@ -257,7 +235,7 @@ function createShelf<T>(nameOf: (item: T) => string) {
         hits.push(hit)
       }
       latest = { terms, found }
-      return hits.sort((a, b) => a.rank - b.rank || byCode(nameOf(a.item), nameOf(b.item)))
+      return hits.sort((a, b) => a.rank - b.rank)
     },
   }
 }
@@ -270,12 +248,12 @@ function hitAmong<T>(prints: readonly Print<T>[], terms: readonly string[]): Sea
   for (const { item, sought, army } of prints) {
     if (sought !== asked) {
       asked = sought
-      answer = terms.every((term) => sought.everything.includes(term)) ? sought.answer(terms) : undefined
+      answer = answerOf(sought, terms)
     }
     if (!answer) continue
     hit ??= { item, armies: [], ...answer }
     if (army && !hit.armies.includes(army)) hit.armies.push(army)
-    if (answer.rank < hit.rank) Object.assign(hit, { via: undefined }, answer)
+    if (answer.rank < hit.rank) Object.assign(hit, answer)
   }
   return hit
 }

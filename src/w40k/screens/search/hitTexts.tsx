@@ -37,14 +37,14 @@ const joined = (...parts: (string | false | undefined)[]): string => parts.filte
 export const HIT_TEXTS: {
   [Kind in keyof Findable]: (hit: SearchHit<Findable[Kind]>, own: string | undefined) => HitTexts
 } = {
-  units: ({ item, armies, via }, own) => ({
+  units: ({ item, armies, reasons }, own) => ({
     title: tg(item.name),
-    caption: joined(armiesLine(armies, own), via, item.legends && tr('Legends')),
+    caption: joined(armiesLine(armies, own), ...reasons, item.legends && tr('Legends')),
     opens: { unit: item, army: armies.find(({ id }) => id === own) ?? armies[0] },
   }),
-  detachments: ({ item, armies, via }, own) => ({
+  detachments: ({ item, armies, reasons: [rule] }, own) => ({
     title: tg(item.name),
-    caption: joined(armiesLine(armies, own), via && tg(via)),
+    caption: joined(armiesLine(armies, own), rule && tg(rule)),
     body: () =>
       item.rules?.map(({ name, description }, at) => (
         <RuleLine key={at} label={tg(name)} text={description} />

@@ -1,8 +1,8 @@
-import { startTransition, useEffect, useState, useSyncExternalStore } from 'react'
+import { startTransition, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { inPauses } from '@/platform/idle'
 import { packedFaction } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
-import { comesWithApp, editionReady, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { comesWithApp, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
 import { createSearch, type Search } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
@@ -12,12 +12,8 @@ const SLICE_MS = 16
 /** The text of an index, or the armies of a downloaded edition, which have been read whole. */
 type Source = readonly (string | Faction)[]
 
-const NONE: Source = []
-
-function sourceOf(edition: EditionId): Source {
-  if (comesWithApp(edition)) return packedFaction('search')
-  return editionReady(edition) ? getEditionFactions(edition) : NONE
-}
+const sourceOf = (edition: EditionId): Source =>
+  comesWithApp(edition) ? packedFaction('search') : getEditionFactions(edition)
 
 const searches = new WeakMap<Source, Promise<Search>>()
 
@@ -42,10 +38,11 @@ async function read(source: Source, edition: EditionId): Promise<Search> {
 }
 
 /**
- * The search through an edition, once it has read all texts. That takes a phone some time, so it is done bit by bit while
- * the player already types.
+ * The search through an edition. To read all armies takes a phone some time, so it is done bit by bit while the player
+ * already types; until it is `ready`, only keywords are found.
  */
-export function useSearch(edition: EditionId): Search | undefined {
+export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
+  const keywords = useMemo(() => createSearch(edition), [edition])
   const source = useSyncExternalStore(subscribeEditions, () => sourceOf(edition))
   const [ready, setReady] = useState<{ source: Source; search: Search }>()
   useEffect(() => {
@@ -60,5 +57,5 @@ export function useSearch(edition: EditionId): Search | undefined {
       wanted = false
     }
   }, [source, edition])
-  return ready?.source === source ? ready.search : undefined
+  return ready?.source === source ? { search: ready.search, ready: true } : { search: keywords, ready: false }
 }

@@ -4,12 +4,11 @@ import { TextScales } from '@/theme/appearance'
 import { ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 
-interface Part {
-  view: RefObject<View | null>
-  isFar: boolean
-}
+type Views = Set<RefObject<View | null>>
 
-const Parts = createContext(new Set<Part>())
+/** Where the parts of the page begin, and which of them were out of sight when the present theme came. */
+const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
+const Parts = createContext(newParts())
 
 /** Smaller texts and gaps draw a page together: what lies lower than this, in windows, doesn't come into view. */
 const FAR = 1.4
@@ -19,28 +18,27 @@ const FAR = 1.4
  * where they are before anything is drawn; in the midst of that, the browser would have to work out the new page first.
  */
 export function LongPage({ children }: { children: ReactNode }) {
-  const [parts] = useState(() => new Set<Part>())
   const theme = useFactionTheme()
-  const drawn = useRef(theme)
-  if (drawn.current !== theme) {
-    const shrinks = TextScales[theme.textScale] < TextScales[drawn.current.textScale]
-    const sight = Dimensions.get('window').height * (shrinks || theme.look !== drawn.current.look ? FAR : 1)
-    for (const part of parts) part.isFar = (part.view.current?.getBoundingClientRect().top ?? 0) > sight
-    drawn.current = theme
+  const [first] = useState(newParts)
+  const drawn = useRef({ theme, parts: first })
+  if (drawn.current.theme !== theme) {
+    const { theme: before, parts } = drawn.current
+    const shrinks = TextScales[theme.textScale] < TextScales[before.textScale] || theme.look !== before.look
+    const sight = Dimensions.get('window').height * (shrinks ? FAR : 1)
+    const far = [...parts.all].filter(({ current }) => (current?.getBoundingClientRect().top ?? 0) > sight)
+    drawn.current = { theme, parts: newParts(parts.all, new Set(far)) }
   }
-  return <Parts value={parts}>{children}</Parts>
+  return <Parts value={drawn.current.parts}>{children}</Parts>
 }
 
 /** Whether what begins with this view is out of sight, for `ThemeOfPage`. */
 export function useIsFar(view: RefObject<View | null>): boolean {
-  useFactionTheme()
-  const parts = use(Parts)
-  const [part] = useState<Part>(() => ({ view, isFar: false }))
+  const { all, far } = use(Parts)
   useEffect(() => {
-    parts.add(part)
-    return () => void parts.delete(part)
-  }, [parts, part])
-  return part.isFar
+    all.add(view)
+    return () => void all.delete(view)
+  }, [all, view])
+  return far.has(view)
 }
 
 export function LowerPart({ children }: { children: ReactNode }) {
