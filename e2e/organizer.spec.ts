@@ -29,7 +29,7 @@ async function enterResults(page: Page) {
 
 test('eight players are brought to their champion, while two report from their phones', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
-  const event = await eventOf(host!, { name: 'Spring GT' })
+  const event = await eventOf(host!, { name: 'Spring GT', rounds: 1 })
   const desk: Device = await deviceOf(product, host!, TABLET)
   const { page, open, shot } = desk
   const phones = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
@@ -89,6 +89,8 @@ test('eight players are brought to their champion, while two report from their p
     .toBe(true)
   await enterResults(page)
   await shown(phones[0]!.page, 'Standings')
+  await shown(page, 'Rounds drawn: 1 of 1')
+  await button(page, 'Draw an Extra Round').waitFor()
   await shot('organizer/results')
 
   await press(page, 'TOP 4')

@@ -34,6 +34,10 @@ const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
 export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
   pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCut)
 
+/** How many rounds were planned before a cut; 0 where their number is open, or follows from the players. */
+export const plannedRounds = ({ pairing, rounds }: Event, pairings: readonly Pairing[]): number =>
+  pairing === 'swiss' && !pairings.some(isCut) ? rounds : 0
+
 /** `cutSize` begins the cut with as many of the best. Without pairs there is nothing to play yet, or no more. */
 export function planRound(
   event: Event,

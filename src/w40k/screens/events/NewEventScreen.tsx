@@ -183,7 +183,9 @@ function What({ form, change }: PartProps) {
           onChange={(pointsLimit) => change({ pointsLimit })}
         />
       </Labelled>
-      <NumberField label={tr('ROUNDS')} value={form.rounds} onChange={(rounds) => change({ rounds })} />
+      {form.pairing === 'swiss' && (
+        <NumberField label={tr('ROUNDS')} value={form.rounds} onChange={(rounds) => change({ rounds })} />
+      )}
       <TextField
         label={tr('DESCRIPTION')}
         multiline

@@ -39,6 +39,7 @@ test('a new event has what was chosen, and nothing where nothing was', () => {
   })
   const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', steps: [{ points: '500', weeks: '' }] }
   expect(league.pairing).toBe('open')
+  expect(newEventOf(league).rounds).toBe(0)
   expect(formProblem(league)).toMatch('season starts')
   const dated = { ...league, seasonStart: '2027-01-01', lockLists: true }
   expect(formProblem(dated)).toBeUndefined()

@@ -108,7 +108,8 @@ export function newEventOf(form: EventForm): NewEvent {
     kind: form.kind,
     pairing: form.pairing,
     pointsLimit: form.pointsLimit,
-    rounds: number(form.rounds) ?? 0,
+    // Leagues and eliminations have as many as it takes.
+    rounds: (form.pairing === 'swiss' && number(form.rounds)) || 0,
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
     startsOn: form.startsOn,

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { activeCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
-import { canStartCut, planRound, type RoundPlan, roundObstacle } from '@/events/nextRound'
+import { canStartCut, plannedRounds, planRound, type RoundPlan, roundObstacle } from '@/events/nextRound'
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
 import { updateEvent } from '@/events/service/running'
 import { cutRoundLabel } from '@/events/swiss'
@@ -48,7 +48,8 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   const [cutSize, setCutSize] = useState<number>()
   const [layout, setLayout] = useState<string>()
 
-  const [latest] = roundNumbers(contests)
+  const [latest = 0] = roundNumbers(contests)
+  const planned = plannedRounds(event, pairings)
   const open = contests.filter(({ round, result, second }) => round === latest && second !== null && !result)
   const obstacle = roundObstacle(event, view)
   if (obstacle === 'champion')
@@ -84,7 +85,17 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
             )}
           </Text>
         )}
-        <AccentButton fullWidth title={tr('Draw the Next Round')} disabled={busy} onPress={() => draw()} />
+        {planned > 0 && (
+          <Text variant="bodySm" tone="secondary">
+            {tr('Rounds drawn: {n} of {m}', { n: latest, m: planned })}
+          </Text>
+        )}
+        <AccentButton
+          fullWidth
+          title={planned > 0 && latest >= planned ? tr('Draw an Extra Round') : tr('Draw the Next Round')}
+          disabled={busy}
+          onPress={() => draw()}
+        />
         {canStartCut(event, pairings) && (
           <Labelled tone="muted" label={tr('OR SEND THE BEST INTO THE CUT')}>
             <View style={rowStyles.pills}>
