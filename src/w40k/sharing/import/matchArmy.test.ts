@@ -138,6 +138,17 @@ test.each([
   expect(matchArmy(parseArmy(text).army, '11e').detachmentNames).toEqual(detachments)
 })
 
+test.each([
+  ['Green Tide\nOrks - War Horde', 'Green Tide', ['War Horde']],
+  ['Green Tide\nOrks - War Horde (2000 points)', 'Green Tide', ['War Horde']],
+  ['Green Tide\nOrks\nWar Horde\nStrike Force (2000 points)', 'Green Tide', ['War Horde']],
+  ['Green Tide\nOrks', 'Orks · Green Tide', ['Green Tide']],
+  ['Orks\nGreen Tide\nWar Horde', 'Orks · Green Tide', ['Green Tide', 'War Horde']],
+])('a list may be named like a detachment: %j', (head, name, detachmentNames) => {
+  const matched = matchArmy(parseArmy(`${head}\n\nBoyz (80 points)\n\nNobz (100 points)`).army, '11e')
+  expect(matched).toMatchObject({ name, factionId: 'orks', detachmentNames, unmatched: [] })
+})
+
 test('one Warlord, and leaders with the squad that takes them', () => {
   const member = (name: string, attachKind: ParsedUnit['attachKind']): ParsedUnit => ({
     name,

@@ -213,11 +213,18 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => tellsFaction(name, faction, factions)
   const isUnit = (name: string) => faction !== undefined && factionNames(faction).same(name) !== undefined
-  const unlabelled = readDetachments(
-    army.unlabelled ?? [],
-    offered,
-    (name) => ofFaction(name) || isUnit(name),
-  )
+  const readHead = (names: readonly string[]) =>
+    readDetachments(names, offered, (name) => ofFaction(name) || isUnit(name))
+  const [first, ...below] = army.unlabelled ?? []
+  const fromBelow = readHead(below)
+  // "Green Tide" above "Orks - War Horde" is the list's name, though a detachment is called so.
+  const isTitled =
+    army.name === undefined &&
+    first !== undefined &&
+    ofFaction(below[0] ?? '') &&
+    !ofFaction(first) &&
+    labelled.names.length + fromBelow.names.length > 0
+  const unlabelled = isTitled ? fromBelow : readHead(army.unlabelled ?? [])
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
   // "Orks - War Horde - 1000pts"
   const detachmentNames = told.length
@@ -225,7 +232,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     : titlePieces(army.name ?? '').flatMap((piece) => detachmentNamed(piece, offered) ?? [])
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
-  const title = army.name ?? (remarks[0] === army.unlabelled?.[0] ? remarks.shift() : undefined)
+  const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const allyIds = faction
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
     : []

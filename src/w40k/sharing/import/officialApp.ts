@@ -10,6 +10,7 @@ import {
   isSizeLine,
   labelledText,
   listLines,
+  type PricedLine,
   readSizeLimit,
   stripBullet,
   titlePieces,
@@ -38,6 +39,11 @@ export const isOfficialBody = (lines: readonly string[]): boolean =>
 /** The list's name stands above lines of the head, a unit above others of its kind. */
 const startsUnits = (next: string): boolean =>
   !next || isHeading(next) || (!isSizeLine(next) && unitLine(next) !== undefined)
+
+const SMALLEST_LIST = 500
+/** Below the list's name, "Orks - War Horde (2000 points)" tells what the whole list costs. */
+const isSum = ({ name, points = 0 }: PricedLine): boolean =>
+  points >= SMALLEST_LIST && titlePieces(name).length > 1
 
 /** What a line of the head tells. */
 function readHead(army: ParsedArmy, line: string): void {
@@ -124,6 +130,9 @@ export function parseGwArmy(text: string): ParsedArmy {
       army.pointsLimit = priced.points
       // What stands above the list's name is a greeting.
       if (!isSizeLine(line)) delete army.unlabelled
+    } else if (priced && army.name === undefined && isSum(priced)) {
+      army.pointsLimit = priced.points
+      readHead(army, priced.name)
     } else if (priced && !isSizeLine(line)) begin(unitOf(priced))
     else readHead(army, line)
   }
