@@ -48,6 +48,17 @@ test('a row tells every size, counts the copies and stops at the limit; points n
   expect(errors).toEqual([])
 })
 
+test('after a reload, Back leads to the list from which the catalog was opened', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(holding([emptyList([], { id: 'raid', name: 'Raid' })]))
+  await open('/roster/raid')
+  await page.getByRole('button', { name: 'Add Unit' }).first().click()
+  await page.waitForURL('**/roster/add?**')
+  await restart(page)
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await page.waitForURL('**/roster/raid')
+})
+
 /** Where each row stands that the player sees. */
 const places = (page: Page) =>
   page.getByTestId(/^add-/).evaluateAll((rows) =>

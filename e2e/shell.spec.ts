@@ -57,6 +57,25 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(home)
 })
 
+test('a page opened again with the Forward of the browser has those below it', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(SETTLED)
+  await open()
+  await page.getByText('Units, rules, stratagems').click()
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.fill('land raider')
+  const hit = page.getByText('Land Raider', { exact: true })
+  await hit.click()
+  await page.waitForURL(/\/unit\/land-raider/)
+  await page.goBack()
+  await hit.click({ trial: true })
+  await page.goForward()
+  await page.waitForURL(/\/unit\/land-raider/)
+  await button(page, 'Back').last().click()
+  await page.waitForURL(/\/search/)
+  expect(await field.inputValue()).toBe('land raider')
+})
+
 test('while the code is on its way a ring turns, and it goes as the app comes', async () => {
   const { page, seed } = await product.device()
   await seed(SETTLED)
@@ -91,8 +110,10 @@ test('an app without lists waits for no army; a page that cannot be fetched says
   await page.getByText('This page could not be loaded.').waitFor()
   await shot('shell/page-not-loaded')
   await context.unroute('**/necrons-*.js')
-  await button(page, 'Try Again').click()
-  await page.getByText('No lists yet').or(button(page, 'New List')).first().waitFor()
+  const lists = page.getByText('No lists yet').or(button(page, 'New List')).first()
+  // It may come before the finger does, since all pages are fetched ahead.
+  await Promise.race([button(page, 'Try Again').click(), lists.waitFor()])
+  await lists.waitFor()
   // From now on the app needs no network, also for pages that were never opened.
   await page.waitForTimeout(2000)
   await context.setOffline(true)

@@ -8,3 +8,6 @@ export function onSystemBack(listener: () => void): () => void {
   })
   return () => subscription.remove()
 }
+
+/** The pages below are the router's. In a browser there may be others, from before a reload. */
+export const stepBack = (): boolean => false

@@ -49,6 +49,23 @@ navigation?.addEventListener('navigate', (event) => {
   }
 })
 
+/** The browser came back to the app, by a reload or from another site: the router knows no page below this one. */
+const isBackHere = (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]).some(
+  ({ type }) => type === 'reload' || type === 'back_forward',
+)
+
+/** Steps back to the page that the browser alone still knows. False where there is none. */
+export function stepBack(): boolean {
+  const here = navigation?.currentEntry
+  if (!here || !isBackHere) return false
+  const below = navigation
+    .entries()
+    .slice(0, here.index)
+    .findLast(({ url }) => url !== here.url)
+  if (below) window.history.go(below.index - here.index)
+  return below !== undefined
+}
+
 /** What follows the next steps through the history, of which the router must not hear. */
 const unseen: (() => void)[] = []
 const nothing = () => {}

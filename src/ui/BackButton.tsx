@@ -1,8 +1,9 @@
 import { useRouter } from 'expo-router'
-import { use } from 'react'
+import { use, useCallback } from 'react'
 import { StyleSheet } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { stepBack } from '@/platform/systemBack'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
 import { hexToRgba } from '@/theme/colour'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
@@ -46,10 +47,10 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
 export function useGoBack(): () => void {
   const router = useRouter()
   const home = use(SectionHome)
-  return () => {
+  return useCallback(() => {
     if (router.canGoBack()) router.back()
-    else router.replace(home ?? homeOf(lastSystem()))
-  }
+    else if (!stepBack()) router.replace(home ?? homeOf(lastSystem()))
+  }, [router, home])
 }
 
 const styles = themedSheet(() => ({

@@ -15,6 +15,7 @@ import { useOwnPicture } from '@/ui/factionArt'
 import { IconButton } from '@/ui/IconButton'
 import { ListScreen, RowList } from '@/ui/ListScreen'
 import { onPicture } from '@/ui/RowArt'
+import { useGoBack } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -46,7 +47,7 @@ export function HH3SlotPickScreen() {
 
 /** The units that may fill a slot; a tap takes one. */
 export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: SlotPickerProps) {
-  const router = useRouter()
+  const goBack = useGoBack()
   const { data, ...load } = useHH3Data()
   const force = useForce(rosterId)
   const [sought, setSought] = useState('')
@@ -71,12 +72,12 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
       if (!data) return
       try {
         const filled = forces.edit(rosterId, (now) => fillSlot(data, now, detKey, slotKey, factionId, unitId))
-        if (filled && !embedded) router.back()
+        if (filled && !embedded) goBack()
       } catch (error) {
         setProblem(messageOf(error))
       }
     },
-    [data, rosterId, detKey, slotKey, embedded, router],
+    [data, rosterId, detKey, slotKey, embedded, goBack],
   )
   const renderRow = useCallback(
     (candidate: SlotCandidate) => <CandidateRow candidate={candidate} legion={legion} onPick={pick} />,

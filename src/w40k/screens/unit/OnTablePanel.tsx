@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { use } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
@@ -6,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { EmbeddedContext } from './embedded'
@@ -13,7 +13,7 @@ import type { SectionProps } from './sheet'
 
 /** A unit that a rule has put on the table; it leaves the battle from here. */
 export function OnTablePanel({ sheet: { onTable }, hold }: SectionProps) {
-  const router = useRouter()
+  const goBack = useGoBack()
   const embedded = use(EmbeddedContext)
   const removeSpawnedUnit = useBattleEngine((engine) => engine.removeSpawnedUnit)
   if (!onTable) return null
@@ -34,7 +34,7 @@ export function OnTablePanel({ sheet: { onTable }, hold }: SectionProps) {
           accessibilityLabel={tr('Mark destroyed and remove from the army list')}
           onPress={() => {
             removeSpawnedUnit(id)
-            if (!embedded) router.back()
+            if (!embedded) goBack()
           }}
         />
       </View>

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -8,7 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
-import { ScreenHeader } from '@/ui/ScreenHeader'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { asSeat } from '@/w40k/battle/link/readers'
 import { playsOf } from '@/w40k/battle/room/watching'
@@ -38,7 +38,7 @@ function useDraftAtOpening(): SetupDraft | null {
 
 /** The battle of a pair on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
-  const router = useRouter()
+  const goBack = useGoBack()
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
   const draft = useDraftAtOpening()
   const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
@@ -98,7 +98,7 @@ export function BattleWatchScreen() {
         state={watched.theirs}
         armies={theirs}
       />
-      <AccentButton fullWidth variant="outline" title={tr('Back to Setup')} onPress={() => router.back()} />
+      <AccentButton fullWidth variant="outline" title={tr('Back to Setup')} onPress={goBack} />
     </Screen>
   )
 }
