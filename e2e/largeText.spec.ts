@@ -119,3 +119,11 @@ test('an icon keeps its size beside a text that wraps, and a title of one word s
   await open('/tournaments')
   await isWhole(page.getByRole('heading', { name: 'Turnierergebnisse' }))
 })
+
+test('a stratagem’s name is whole beside the turn and the cost', async () => {
+  const { page, seed, open } = await product.device(NARROW)
+  await seed({ ...DEVICE, 'quorvel.prefs.language': 'es' })
+  await open('/rules/stratagems')
+  await page.getByRole('textbox').fill('Command Re-roll')
+  await isWhole(page.getByText('Command Re-roll', { exact: true }))
+})

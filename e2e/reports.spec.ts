@@ -123,4 +123,17 @@ test('a returning player sees once what is new; who has no list never does', asy
   await newcomer.open()
   await newcomer.page.waitForTimeout(4000)
   expect(await newcomer.page.getByText('What’s New').count()).toBe(0)
+
+  // The HQ is not the first page of everybody.
+  const invited = await product.device()
+  await invited.seed({ 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' })
+  await invited.page.clock.install({ time: now })
+  await invited.open('/roster/new')
+  await invited.page.getByText('Chaos Knights').click()
+  await button(invited.page, 'Create List').click()
+  await button(invited.page, 'Rename List').waitFor()
+  await invited.page.waitForTimeout(500)
+  await invited.open()
+  await invited.page.waitForTimeout(4000)
+  expect(await invited.page.getByText('What’s New').count()).toBe(0)
 })

@@ -1,14 +1,29 @@
 import { useEffect, useState } from 'react'
 import { lateAddition } from '@/ui/lateAddition'
+import { onRosterEvent } from '@/w40k/lists/events'
+import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** The first screen and what it still fetches go first. */
 const LATER_MS = 3000
 
 const LateServices = lateAddition(() => import('./lateServices'))
 
+/** Who makes or takes in a first list, maybe from a link, had nothing that the present release could have changed. */
+function usePassOverNews(): void {
+  const isNewcomer = useRosters(({ loaded, allRosters }) => loaded && !allRosters.length)
+  useEffect(() => {
+    if (!isNewcomer) return
+    return onRosterEvent(({ type }) => {
+      if (type !== 'created' && type !== 'imported') return
+      import('@/app-services/news/seen').then(({ markNewsSeen }) => markNewsSeen()).catch(() => {})
+    })
+  }, [isNewcomer])
+}
+
 /** What the app does beside its pages: new versions, and the word to the service that it is in use. */
 export function AppServices() {
   const [due, setDue] = useState(false)
+  usePassOverNews()
   useEffect(() => {
     const timer = setTimeout(() => setDue(true), LATER_MS)
     return () => clearTimeout(timer)

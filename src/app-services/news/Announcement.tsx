@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { Animated, Easing, ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { printedDateLocal, tr } from '@/i18n/tr'
-import { kvSet } from '@/platform/kv'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { storage } from '@/platform/storage'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -14,7 +13,8 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useUpdatesSettled } from '../updates/updateWork'
 import { type NoteSpan, PATCH_NOTES, type PatchNote } from './patchNotes'
-import { ANNOUNCEMENT_SEEN_KEY, noteKey, whatsNew } from './whatsNew'
+import { markNewsSeen } from './seen'
+import { ANNOUNCEMENT_SEEN_KEY, whatsNew } from './whatsNew'
 
 interface AnnouncementProps {
   /** Shows the newest release to anybody, and remembers nothing. */
@@ -25,8 +25,6 @@ interface AnnouncementProps {
 }
 
 const [note] = PATCH_NOTES
-
-const markSeen = (note: PatchNote) => kvSet(ANNOUNCEMENT_SEEN_KEY, noteKey(note))
 
 /** Tells a returning player once what the newest release has brought. */
 export function Announcement({ preview = false, ready = false, newcomer = false }: AnnouncementProps) {
@@ -43,7 +41,7 @@ export function Announcement({ preview = false, ready = false, newcomer = false 
       (seen) => {
         if (!isThere) return
         const verdict = whatsNew(note, seen, { now: Date.now(), newcomer })
-        if (verdict === 'adopt') void markSeen(note)
+        if (verdict === 'adopt') void markNewsSeen()
         setWanted(verdict === 'show')
       },
       () => {},
@@ -56,7 +54,7 @@ export function Announcement({ preview = false, ready = false, newcomer = false 
   if (!note) return null
   function close() {
     setWanted(false)
-    if (!preview && note) void markSeen(note)
+    if (!preview) void markNewsSeen()
   }
   return (
     <Dialog visible={wanted && (preview || settled)} onClose={close}>

@@ -1,4 +1,3 @@
-import { useFocusEffect } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { backend } from '@/backend/client'
@@ -10,6 +9,7 @@ import { dayOfTime, prettyDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { type BugReport, RESOLVED_STATUSES, reportLabel, reportSummary } from './records'
 import { fetchMyReports } from './service'
 

@@ -21,6 +21,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { askToGiveUp } from './leaving'
+import { Caption } from './parts'
 import { DeploymentPanel } from './setup/DeploymentPanel'
 import { LinkPanel } from './setup/LinkPanel'
 import { MissionPanel } from './setup/MissionPanel'
@@ -154,6 +155,14 @@ function Setup({ data }: { data: HH3Data }) {
             onSeize={rollToSeize}
           />
           <DeploymentPanel data={data} forces={[one.force, two.force]} />
+          {!forces && seat === 0 && (
+            <Caption>
+              {tr('Side Two’s force has to be on this phone too: its player shares it, and you import it.')}
+            </Caption>
+          )}
+          {!(forces && mission) && (
+            <Caption>{forces ? tr('Choose a mission') : tr('Choose both forces')}</Caption>
+          )}
           <AccentButton
             fullWidth
             title={tr('Begin The Battle')}

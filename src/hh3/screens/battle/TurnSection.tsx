@@ -80,7 +80,14 @@ function Phases({ view: { place, themes, acting } }: { view: RoundView }) {
               id === place.phase && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) },
             ]}
           >
-            <Text variant="label" color={id === place.phase ? accentBright : Palette.textMuted}>
+            <Text
+              variant="label"
+              color={id === place.phase ? accentBright : Palette.textMuted}
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              minimumFontScale={0.8}
+              style={styles.short}
+            >
               {tr(short)}
             </Text>
           </View>
@@ -118,9 +125,11 @@ function Clock({ view }: { view: RoundView }) {
 
 const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
-  phases: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  // All five stand on one line, also on a small phone.
+  phases: { flexDirection: 'row', gap: Spacing.one },
   phase: {
     flexGrow: 1,
+    flexShrink: 1,
     alignItems: 'center',
     paddingHorizontal: Spacing.one,
     paddingVertical: 5,
@@ -128,6 +137,7 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.pill,
     borderColor: Palette.line,
   },
+  short: { letterSpacing: 0.4 },
   small: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: Spacing.three },
   steps: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: Spacing.two },
 }))

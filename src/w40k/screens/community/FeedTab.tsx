@@ -45,17 +45,22 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const [filter, setFilter] = useState<Filter>('all')
   const { center, radiusKm } = search
 
+  const tell = (error: string) =>
+    onProblem(error, () => {
+      for (const answer of [feed, clubs, friends]) answer.reload()
+    })
   const around = center && [center.lat, center.lng, radiusKm]
   const feed = useAnswer(
     loading ? undefined : JSON.stringify([userId, around]),
     () => fetchFeed(center ? { center, radiusKm } : {}),
-    onProblem,
+    tell,
   )
   useEffect(() => cardsChanged.on(feed.reload), [feed.reload])
-  const clubs = useAnswer(userId, () => listMyClubs(userId!))
-  const friends = useAnswer(userId, () => listFriends(userId!))
+  const clubs = useAnswer(userId, () => listMyClubs(userId!), tell)
+  const friends = useAnswer(userId, () => listFriends(userId!), tell)
   const needed = { all: undefined, near: undefined, friends, clubs }[filter]
-  const coming = userId && needed && !needed.data && !needed.error
+  // Whose games are wanted may still be on its way, or could not be asked.
+  const isUnknown = userId && needed && !needed.data
 
   const items = useMemo(() => arrangeFeed(feed.latest ?? NONE), [feed.latest])
   const shown = useMemo(() => {
@@ -107,7 +112,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
                   )}
                 </Text>
               )}
-              {feed.data && !coming && !shown.length && (
+              {feed.data && !isUnknown && !shown.length && (
                 <Text variant="bodySm" tone="muted">
                   {tr(
                     'Nothing here yet. Share a finished game from its summary, add a friend, or join a club, and their games gather here.',

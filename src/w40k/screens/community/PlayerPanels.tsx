@@ -84,10 +84,9 @@ export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanel
 }
 
 function EventPanels({ playerId, name }: { playerId: string; name: string }) {
-  const { data } = useAnswer(playerId, async () => {
-    if (!(await communitySettingsAvailable())) return { data: null, error: null }
-    return { data: (await friendEvents(playerId)).data ?? [], error: null }
-  })
+  const { data } = useAnswer<FriendEvent[] | null>(playerId, async () =>
+    (await communitySettingsAvailable()) ? friendEvents(playerId) : { data: null, error: null },
+  )
   if (!data) return null
   const { events, campaigns } = splitEventsByKind(data)
   const rows = (all: readonly FriendEvent[]) =>

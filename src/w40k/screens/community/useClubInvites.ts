@@ -1,9 +1,9 @@
-import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import type { MyClubInvite } from '@/community/records'
 import { clubInvitesAvailable } from '@/community/service/lookups'
 import { listMyClubInvites } from '@/community/service/members'
 import { useAnswer } from '@/community/useAnswer'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 
 const NONE: MyClubInvite[] = []
 

@@ -47,7 +47,7 @@ const StratagemPanel = memo(function StratagemPanel({ stratagem }: { stratagem: 
       title={tg(name)}
       headerRight={
         <View style={styles.right}>
-          <Tag label={tr(label).toUpperCase()} color={accentOnPage(tag)} />
+          <Tag small label={tr(label).toUpperCase()} color={accentOnPage(tag)} />
           <Text variant="stat" tone="accent">
             {tr('{cost} CP', { cost })}
           </Text>
