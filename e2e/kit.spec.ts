@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startProduct, TABLET } from './harness'
+import { button, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -94,6 +94,33 @@ test('windows take turns, and a question asked in one shows above it', async () 
   await second.waitFor()
   await first.waitFor({ state: 'detached' })
   expect(errors).toEqual([])
+})
+
+test('the keyboard goes round in a window and in its question, and is back on the page at the end', async () => {
+  const { page } = await gallery('windows')
+  const focused = (name: string) =>
+    expect
+      .poll(() => button(page, name).evaluate((place) => place === document.activeElement), { message: name })
+      .toBe(true)
+  await button(page, 'Open two windows').focus()
+  await page.keyboard.press('Enter')
+  await page.getByTestId('window-first').waitFor()
+  await page.keyboard.press('Shift+Tab')
+  await focused('Close first')
+  await page.keyboard.press('Shift+Tab')
+  await focused('Ask here')
+  await page.keyboard.press('Enter')
+  await page.getByText('Asked over a window').waitFor()
+  await page.keyboard.press('Tab')
+  await focused('Good')
+  await page.keyboard.press('Shift+Tab')
+  await focused('Cancel')
+  await page.keyboard.press('Escape')
+  await focused('Ask here')
+  await page.keyboard.press('Escape')
+  await page.getByTestId('window-second').waitFor()
+  await page.keyboard.press('Escape')
+  await focused('Open two windows')
 })
 
 /** Presses the browser's own back button. Looking at the page in between would count as a touch of it. */

@@ -1,8 +1,8 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { ModalProps } from 'react-native'
 
-const MOTION_MS = 300
+const MOVING: KeyframeAnimationOptions = { duration: 300, easing: 'ease-out', fill: 'both' }
 const MOTIONS = {
   fade: [{ opacity: 0 }, { opacity: 1 }],
   slide: [{ transform: 'translateY(100%)' }, { transform: 'none' }],
@@ -23,33 +23,23 @@ export function SystemWindow({ visible = true, transparent, animationType, child
   }
   const isThere = visible || isLeaving
 
+  // One that closes while it still comes into view goes back from there.
   useLayoutEffect(() => {
-    if (!motion || !isThere) return
-    const direction = visible ? 'normal' : 'reverse'
-    const moving = frame.current?.animate(motion, {
-      duration: MOTION_MS,
-      easing: 'ease-out',
-      fill: 'forwards',
-      direction,
-    })
-    moving?.finished.then(
-      () => setLeaving(false),
-      () => {},
-    )
-    return () => moving?.cancel()
-  }, [motion, visible, isThere])
-
-  // After the effects of what it holds, which may take the focus.
-  useEffect(() => (visible ? keepFocus(frame.current) : undefined), [visible])
+    const element = frame.current
+    if (!motion || !element) return
+    const moving = element.getAnimations()[0] ?? element.animate(motion, MOVING)
+    moving.updatePlaybackRate(visible ? 1 : -1)
+    moving.play()
+    void moving.finished.then(() => setLeaving(false))
+  }, [motion, visible])
 
   if (!isThere) return null
   return createPortal(
     <div ref={frame} style={visible ? FRAME : LEAVING_FRAME}>
-      <div {...EDGE} />
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>
         {children}
       </div>
-      <div {...EDGE} />
+      <div {...END} />
     </div>,
     windows(),
   )
@@ -63,29 +53,6 @@ function windows(): HTMLElement {
   return host
 }
 
-/** The keyboard goes round in the window, from its last place to the first and back. */
-function keepFocus(frame: HTMLElement | null): (() => void) | undefined {
-  const content = frame?.children[1]
-  if (!content) return
-  const enter = (fromEnd: boolean) => {
-    const places = [...content.querySelectorAll<HTMLElement>(PLACES)]
-    if (fromEnd) places.reverse()
-    places.some((place) => {
-      place.focus()
-      return document.activeElement === place
-    })
-  }
-  const keep = () => {
-    const now = document.activeElement
-    if (!content.contains(now)) enter(now === frame.firstElementChild)
-  }
-  keep()
-  document.addEventListener('focusin', keep)
-  return () => document.removeEventListener('focusin', keep)
-}
-
-const PLACES = 'button, a[href], input, textarea, select, [tabindex]'
-
 const FRAME: CSSProperties = {
   position: 'fixed',
   inset: 0,
@@ -94,7 +61,7 @@ const FRAME: CSSProperties = {
   flexDirection: 'column',
 }
 const LEAVING_FRAME: CSSProperties = { ...FRAME, pointerEvents: 'none' }
-/** Takes the focus on its way out of the window. */
-const EDGE = { tabIndex: 0, style: { outline: 'none' } }
+/** The last place of the document: from here the keyboard is led back into the window. */
+const END = { tabIndex: 0, style: { outline: 'none' } }
 const CONTENT: CSSProperties = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
 const OPAQUE_CONTENT: CSSProperties = { ...CONTENT, backgroundColor: 'white' }

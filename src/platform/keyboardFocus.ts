@@ -3,9 +3,6 @@ export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
 
-/** Follows a new window: its name comes from what it holds, and the focus goes back to where it was. */
-export const followWindow = (_content: unknown): (() => void) => releaseNothing
-
 /** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 

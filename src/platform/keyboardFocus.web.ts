@@ -4,6 +4,7 @@ const isLost = () => !document.activeElement || document.activeElement === docum
 
 /** A field would bring up the keyboard of a phone. */
 const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
+const PLACES = `${PRESSED}, input, textarea`
 const canBeReached = (element: HTMLElement) => element.tabIndex === 0 && element.getClientRects().length > 0
 
 function scrollerOf(element: HTMLElement): HTMLElement | null {
@@ -55,7 +56,7 @@ export function visitPane(pane: unknown): () => void {
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || !row.isConnected) return
     const { shiftKey, target } = event
-    const inside = [...pane.querySelectorAll<HTMLElement>(`${PRESSED}, input, textarea`)].filter(canBeReached)
+    const inside = [...pane.querySelectorAll<HTMLElement>(PLACES)].filter(canBeReached)
     const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
     if (!atEnd) return
     // Forward, the browser goes on from the row to what follows it.
@@ -66,16 +67,6 @@ export function visitPane(pane: unknown): () => void {
   return () => {
     pane.removeEventListener('keydown', leave)
     if (visit === own) visit = undefined
-  }
-}
-
-/** Follows a new window: its name comes from what it holds, and the focus goes back to where it was. */
-export function followWindow(content: unknown): () => void {
-  const giveBack = keepPlace()
-  const unname = content instanceof HTMLElement && nameDialog(content.closest('[aria-modal="true"]'))
-  return () => {
-    if (unname) unname()
-    giveBack()
   }
 }
 
@@ -114,7 +105,7 @@ export function holdFocus(layer: unknown): () => void {
   const giveBack = keepPlace()
   if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
   holders.push(layer)
-  const unname = nameDialog(layer)
+  const unname = nameDialog(layer.closest('[aria-modal="true"]'))
 
   const keep = ({ target }: FocusEvent) => {
     if (holders.at(-1) !== layer || !(target instanceof Element) || layer.contains(target)) return
@@ -124,8 +115,19 @@ export function holdFocus(layer: unknown): () => void {
   }
   document.addEventListener('focusin', keep)
 
+  // Forward, the browser leaves the layer by itself, and is led back. Backward, it would scroll the page below.
+  const goRound = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab' || !event.shiftKey || holders.at(-1) !== layer) return
+    const places = [...layer.querySelectorAll<HTMLElement>(PLACES)]
+    if (event.target !== layer && event.target !== places.find(canBeReached)) return
+    event.preventDefault()
+    places.findLast(canBeReached)?.focus()
+  }
+  layer.addEventListener('keydown', goRound)
+
   return () => {
     document.removeEventListener('focusin', keep)
+    layer.removeEventListener('keydown', goRound)
     unname()
     holders.splice(holders.indexOf(layer), 1)
     const now = document.activeElement

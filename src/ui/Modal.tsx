@@ -13,7 +13,7 @@ import {
 } from 'react'
 import { type ModalProps as NativeModalProps, StyleSheet, View } from 'react-native'
 import { GestureRoot } from '@/platform/GestureRoot'
-import { followWindow, holdFocus, noFocusRing } from '@/platform/keyboardFocus'
+import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { putAway } from '@/platform/putAway'
 import { SystemWindow } from '@/platform/SystemWindow'
 import { createSignal } from '@/platform/signal'
@@ -73,6 +73,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const showing = visible && granted
   // Whoever opens a page from a window waits until that is out of sight, not until all it held is cleared away.
   const lingers = useDeferredValue(showing) && !showing && isWebApp && !options.animationType
+  const isOpen = showing || lingers
   const { covered, cover } = useCovered()
   const content = useRef<View>(null)
 
@@ -104,16 +105,11 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   }, [visible])
 
   return (
-    <SystemWindow
-      supportedOrientations={ORIENTATIONS}
-      {...options}
-      visible={showing || lingers}
-      onRequestClose={goBack}
-    >
+    <SystemWindow supportedOrientations={ORIENTATIONS} {...options} visible={isOpen} onRequestClose={goBack}>
       <GestureRoot style={styles.fill}>
         {/* The window's focus starts here, else its first button would have it, which is the one behind a sheet. */}
         <View ref={content} aria-hidden={covered} tabIndex={-1} style={[styles.fill, noFocusRing]}>
-          <WindowFollower content={content} />
+          {isOpen && <FocusHolder of={content} />}
           <PageTopContext value={true}>
             <ModalLayerContext value={setLayer}>
               <View aria-hidden={Boolean(layer)} style={styles.fill}>
@@ -129,18 +125,17 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   )
 }
 
-/** Stands before all in a window that takes the focus. */
-function WindowFollower({ content }: { content: RefObject<View | null> }) {
-  useEffect(() => followWindow(content.current), [content])
+/** Keyboard and screen reader stay in the view. As its first child it has the focus before others in it take that. */
+function FocusHolder({ of }: { of: RefObject<View | null> }) {
+  useEffect(() => holdFocus(of.current), [of])
   return null
 }
 
-/** Keyboard and screen reader stay in it, as in a window of its own. */
 function TopLayer({ children }: { children: ReactNode }) {
   const view = useRef<View>(null)
-  useEffect(() => holdFocus(view.current), [])
   return (
     <View ref={view} aria-modal role="dialog" tabIndex={-1} style={[StyleSheet.absoluteFill, noFocusRing]}>
+      <FocusHolder of={view} />
       {children}
     </View>
   )

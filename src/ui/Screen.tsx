@@ -117,7 +117,7 @@ export function Screen(props: ScreenProps) {
             {content}
           </ScrollView>
         ) : (
-          <View style={[styles.area, styles.centred]}>{content}</View>
+          <View style={styles.area}>{content}</View>
         )}
         {footerShown && (
           <View
@@ -188,8 +188,7 @@ const styles = StyleSheet.create({
   column: { width: '100%', marginHorizontal: 'auto' },
   still: { flex: 1, minHeight: 0 },
   area: { flex: 1 },
-  centred: { alignItems: 'center' },
-  scrolled: { flexGrow: 1, alignItems: 'center' },
+  scrolled: { flexGrow: 1 },
   hairline: {
     position: 'absolute',
     left: 0,
