@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
-import { Image, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { Image, StyleSheet, type TextStyle, useWindowDimensions, View } from 'react-native'
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import type { FactionTheme } from '@/theme/factionThemes'
@@ -8,6 +8,7 @@ import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } fr
 import { BackButton } from './BackButton'
 import { CoverImage, type CoverSource } from './CoverImage'
 import { BANNER_ASPECT, type BandedImageSource } from './coverFit'
+import { useHeight } from './measured'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 import { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
@@ -144,6 +145,9 @@ interface SlimTitleProps {
   onOverlineDropped: (dropped: boolean) => void
 }
 
+/** Most titles do at the first size, and are drawn once. */
+const FITS = [1]
+
 /**
  * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. The smaller
  * ones only come when it doesn't fit at the first.
@@ -151,7 +155,7 @@ interface SlimTitleProps {
 function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
   const { textScale } = useFactionTheme()
   const { fontScale } = useWindowDimensions()
-  const [lineCounts, setLineCounts] = useState<(number | undefined)[]>([])
+  const [lineCounts, setLineCounts] = useState<(number | undefined)[]>(FITS)
   const [waited, setWaited] = useState(false)
   const index = settleStep(lineCounts, mayWrap, waited)
   const step = TITLE_STEPS[index ?? 0]!
@@ -183,21 +187,7 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
   return (
     <View>
       {sizes.map((scale, position) => (
-        <Text
-          key={scale}
-          variant="title"
-          style={[styles.copy, fontAt(scale)]}
-          accessibilityElementsHidden
-          aria-hidden
-          importantForAccessibility="no-hide-descendants"
-          // Counted before the title is painted, and again when its room changes.
-          ref={(copy) => {
-            if (copy) count(position, copy.getBoundingClientRect().height)
-          }}
-          onLayout={({ nativeEvent }) => count(position, nativeEvent.layout.height)}
-        >
-          {title}
-        </Text>
+        <Copy key={scale} title={title} font={fontAt(scale)} onHeight={(height) => count(position, height)} />
       ))}
       <Text
         variant="title"
@@ -211,6 +201,25 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
     </View>
   )
 }
+
+interface CopyProps {
+  title: string
+  font: TextStyle
+  onHeight: (height: number) => void
+}
+
+const Copy = ({ title, font, onHeight }: CopyProps) => (
+  <Text
+    variant="title"
+    style={[styles.copy, font]}
+    accessibilityElementsHidden
+    aria-hidden
+    importantForAccessibility="no-hide-descendants"
+    {...useHeight(onHeight)}
+  >
+    {title}
+  </Text>
+)
 
 /** A unit photo that fades in from the left over a darkened ground. */
 const BannerPhoto = ({ photo: { uri, onError } }: { photo: BandedImageSource }) => (

@@ -1,9 +1,9 @@
-import { useCallback, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { flushSync } from 'react-dom'
+import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { Dimensions, Text as PlatformText, StyleSheet, type TextProps } from 'react-native'
 import { textElement } from '@/platform/textElement.web'
 import { DEFAULT_FLOOR, FIT_TOLERANCE, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
+import { useMeasured } from './measured.web'
 
 const LINES_STEP = 0.05
 
@@ -16,54 +16,11 @@ export function FitText(props: TextProps) {
   )
 }
 
-type Measure = () => void
-
-const ROUNDS = 4
-const due = new Set<Measure>()
-let frame = 0
-
-/** Measuring makes the browser lay out the page, so it is done for all texts together, once everything else is drawn. */
-function measureSoon(measure: Measure): () => void {
-  due.add(measure)
-  if (!frame) frame = requestAnimationFrame(measureDue)
-  return () => void due.delete(measure)
-}
-
-/** A text that was scaled is measured again, still before it is painted. */
-function measureDue(): void {
-  for (let round = 0; round < ROUNDS && due.size; round++) {
-    const measures = [...due]
-    due.clear()
-    flushSync(() => {
-      for (const measure of measures) measure()
-    })
-  }
-  frame = due.size ? requestAnimationFrame(measureDue) : 0
-}
-
 function onResize(tell: () => void): () => void {
   const subscription = Dimensions.addEventListener('change', tell)
   return () => subscription.remove()
 }
 const windowWidth = () => Dimensions.get('window').width
-
-/** How each text on the page is measured: one observer tells of all whose room has changed. */
-const measureOf = new Map<Element, Measure>()
-let room: ResizeObserver | undefined
-
-function watchRoom(element: Element): () => void {
-  room ??= new ResizeObserver((changes) => {
-    for (const { target } of changes) {
-      const measure = measureOf.get(target)
-      if (measure) measureSoon(measure)
-    }
-  })
-  room.observe(element)
-  return () => {
-    room?.unobserve(element)
-    measureOf.delete(element)
-  }
-}
 
 /** The fitting scale is found before the text is painted. */
 function BrowserFitText({
@@ -93,11 +50,7 @@ function BrowserFitText({
         : scale
     if (next !== scale) setHeld({ subject, scale: next })
   }, [subject, scale, floor, oneLine, padding])
-  useLayoutEffect(() => {
-    measureOf.set(text.current!, refit)
-    return measureSoon(refit)
-  }, [refit])
-  useLayoutEffect(() => watchRoom(text.current!), [])
+  useMeasured(text, refit)
 
   return (
     <FitScaleContext value={scale}>

@@ -28,6 +28,10 @@ const longBattle = {
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
+/** Pages and windows that are out of sight keep their elements. */
+const IN_SIGHT =
+  'not(ancestor::*[contains(@style, "content-visibility: hidden") or contains(@style, "display: none")])'
+const DATASHEET = `count(//*[text()="Profile"][${IN_SIGHT}]) > 0 and count(//*[@data-testid="army-sheet"][${IN_SIGHT}]) = 0`
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 
 /** Taps once the page is at rest, and notes how long the answer takes. */
@@ -64,7 +68,7 @@ async function automatic(run: Run) {
   await button(page, 'CANCEL').click()
   await tap('another round', shows('Round Complete'), 'View round 4')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
-  await tap('a datasheet', shows('Profile'), page.getByTestId('army-sheet').getByText('Captain').first())
+  await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Captain').first())
 }
 
 async function manual(run: Run) {

@@ -1,4 +1,5 @@
-import { useRouter } from 'expo-router'
+import { useNavigation } from 'expo-router'
+import { StackActions } from 'expo-router/react-navigation'
 import { memo, useState } from 'react'
 import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -97,14 +98,14 @@ interface OpenArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
 }
 
 function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
-  const router = useRouter()
+  const navigation = useNavigation()
   const { deadListRows, spawnedUnits } = useBattleEngine(({ deadListRows, spawnedUnits }) => ({
     deadListRows,
     spawnedUnits,
   }))
   const own = army.key === 'me'
-  // The sheet is there again once the player is back.
-  const go = (params: { id: string }) => router.push({ pathname: '/unit/[id]', params })
+  // The sheet is there again once the player is back. The router would first look for the page of an address.
+  const go = (params: { id: string }) => navigation.dispatch(StackActions.push('unit/[id]', params))
   return (
     <ArmySheet
       visible

@@ -32,8 +32,8 @@ import { type SheetParams, useSheet } from './useSheet'
 
 /** Sections of every edition are arranged as one. */
 const LAYOUT = '11e'
-/** The weapons and what stands above them fill the first screen; the rest follows when that is drawn. */
-const FIRST = { most: 5, upTo: 'weapons' } as const
+/** The abilities and what stands above them fill the first screen; the rest follows when that is drawn. */
+const FIRST = { most: 5, upTo: 'abilities' } as const
 
 interface UnitDatasheetProps extends SheetParams {
   /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */
@@ -124,33 +124,38 @@ function Sections({ sheet, onDragging }: SectionsProps) {
           node: (hold) => <Section name={key} sheet={sheet} hold={hold} />,
         }))}
       />
-      <Pressable accessibilityRole="button" onPress={() => setArranging(true)} style={styles.arrange}>
-        <Text variant="label" tone="muted">
-          {tr('Show or Hide Sections')}
-        </Text>
-      </Pressable>
-      <ArrangeSheet
-        open={arranging}
-        onClose={() => setArranging(false)}
-        eyebrow={tr('DATASHEET')}
-        title={tr('Show or Hide Sections')}
-        caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
-        rows={arranging ? sectionRows(sheet) : NO_ROWS}
-        keys={SHEET_SECTIONS_40K}
-        arrangement={layout}
-        onChange={save}
-        accent={accent}
-        switches={[
-          {
-            key: 'coreNames',
-            icon: 'keywords',
-            title: tr('Core Abilities as Names'),
-            caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
-            value: asNames,
-            onChange: setAsNames,
-          },
-        ]}
-      />
+      {/* At the end of all sections, not of the first ones. */}
+      {complete && (
+        <>
+          <Pressable accessibilityRole="button" onPress={() => setArranging(true)} style={styles.arrange}>
+            <Text variant="label" tone="muted">
+              {tr('Show or Hide Sections')}
+            </Text>
+          </Pressable>
+          <ArrangeSheet
+            open={arranging}
+            onClose={() => setArranging(false)}
+            eyebrow={tr('DATASHEET')}
+            title={tr('Show or Hide Sections')}
+            caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
+            rows={arranging ? sectionRows(sheet) : NO_ROWS}
+            keys={SHEET_SECTIONS_40K}
+            arrangement={layout}
+            onChange={save}
+            accent={accent}
+            switches={[
+              {
+                key: 'coreNames',
+                icon: 'keywords',
+                title: tr('Core Abilities as Names'),
+                caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
+                value: asNames,
+                onChange: setAsNames,
+              },
+            ]}
+          />
+        </>
+      )}
     </>
   )
 }
