@@ -101,9 +101,13 @@ test('opened once, the app opens anew at any address without a server, and what 
   await expect
     .poll(async () => {
       await second.open(`/roster/${boyz.id}`)
-      return second.page.getByText('War Horde').count()
+      const chosen = second.page.getByText('War Horde').first()
+      return chosen.waitFor({ timeout: 2000 }).then(
+        () => true,
+        () => false,
+      )
     })
-    .toBeGreaterThan(0)
+    .toBe(true)
 })
 
 const NOTICE = 'New Army Data Available'

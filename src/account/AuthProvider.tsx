@@ -49,6 +49,9 @@ export function useAuth(): Auth {
   return auth
 }
 
+/** For a screen that shows nothing else of the account, and isn't drawn anew with it. */
+export const useSignedIn = (): boolean => useStore(account, ({ session }) => session !== null)
+
 /** Shows the screens who is signed in, with the profile. */
 export function AuthProvider({ children }: { children: ReactNode }) {
   const state = useStore(account)

@@ -24,6 +24,12 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
   return session?.user.id ?? cachedId ?? 'anon'
 }
 
+/** Finds out who was here last, before the account is watched. */
+export async function recallAccount(): Promise<void> {
+  const id = await cachedUserId()
+  account.setState(({ cachedId = id }) => ({ cachedId }))
+}
+
 /** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
 export function watchAccount(): () => void {
   let ended = false

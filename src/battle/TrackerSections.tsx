@@ -1,4 +1,12 @@
-import { type ComponentProps, type ComponentType, createContext, memo, use, useState } from 'react'
+import {
+  type ComponentProps,
+  type ComponentType,
+  createContext,
+  memo,
+  use,
+  useDeferredValue,
+  useState,
+} from 'react'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
@@ -48,6 +56,9 @@ interface TrackerSectionsProps<Key extends string, View> {
   onDragging?: (dragging: boolean) => void
 }
 
+/** They fill any screen; below them stand the longest lists. */
+const AT_FIRST = 6
+
 /** The sections of a tracker in the player's own order, without those that were put away. */
 export function TrackerSections<Key extends string, View>(props: TrackerSectionsProps<Key, View>) {
   const { tracker, keys, sections, absent = [], turn, switches, view, onDragging } = props
@@ -71,6 +82,9 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const edited = layoutOf(arranging ?? page)
   const present = keys.filter((key) => sections[key] && !absent.includes(key))
   const shown = (shownKeys(arrangement) as Key[]).filter((key) => present.includes(key))
+  // The page opens with what is in sight.
+  const complete = useDeferredValue(true, false)
+  const drawn = complete ? shown : shown.slice(0, AT_FIRST)
   return (
     <>
       <ViewContext value={view}>
@@ -79,7 +93,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
           locked={layoutLocked}
           onDragging={onDragging}
           onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
-          items={shown.map((key) => ({ key, node: nodeOf(sections[key] as TrackerSection<unknown>) }))}
+          items={drawn.map((key) => ({ key, node: nodeOf(sections[key] as TrackerSection<unknown>) }))}
         />
       </ViewContext>
       <LinkButton

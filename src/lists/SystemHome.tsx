@@ -1,6 +1,6 @@
 import { type Href, useRouter } from 'expo-router'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -49,14 +49,14 @@ interface SystemHomeProps {
 /** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
 export function SystemHome({ system, simulator, tiles, ...active }: SystemHomeProps) {
   const router = useRouter()
-  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   return (
     <Screen>
       <HQBrandRow
         accent={accent}
         isNarrow={useLayout().isNarrow}
-        signedIn={user !== null}
+        signedIn={signedIn}
         onPress={(path) => router.push(path)}
       />
       <ActivePanel {...active} />

@@ -1,5 +1,12 @@
-import { useState } from 'react'
-import { Text as PlatformText, StyleSheet, type TextProps, useWindowDimensions, View } from 'react-native'
+import { isValidElement, type ReactNode, useReducer, useState } from 'react'
+import {
+  Text as PlatformText,
+  StyleSheet,
+  type TextProps,
+  type TextStyle,
+  useWindowDimensions,
+  View,
+} from 'react-native'
 import { DEFAULT_FLOOR, fitKey, fitReading, fitRebase, newAndroidFit, type WidthReading } from './fitScale'
 import { FitScaleContext, fontOf, fontStyleOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
 
@@ -8,6 +15,16 @@ export function FitText(props: TextProps) {
   const oneLine = props.adjustsFontSizeToFit && props.numberOfLines === 1
   return oneLine ? <PhoneFitText {...props} /> : <PlatformText {...props} />
 }
+
+/** Above what most fonts need for a letter. */
+const LETTER = 0.7
+
+/** A text this much narrower than the window fits wherever it stands, and is seen before it is measured. */
+const isShort = (words: string, { fontSize = 14, letterSpacing = 0 }: TextStyle, window: number) =>
+  words.length * (fontSize * LETTER + letterSpacing) < window / 3
+
+const hasTextsWithin = (content: ReactNode): boolean =>
+  Array.isArray(content) ? content.some(hasTextsWithin) : isValidElement(content)
 
 /**
  * One fitted line. The platform's own shrinking cuts texts on Android, so an invisible copy tells the natural
@@ -21,35 +38,45 @@ function PhoneFitText({
   children,
   ...options
 }: TextProps) {
-  const window = useWindowDimensions().width
+  const { width: window, fontScale } = useWindowDimensions()
   const flat = StyleSheet.flatten(style) ?? {}
-  const words = `${fontOf(flat)}|${wordsOf(children)}`
-  const [held, setHeld] = useState(() => newAndroidFit(words, window))
-  const fit = fitRebase(held, words, window)
+  const plain = wordsOf(children)
+  const words = `${fontScale}|${fontOf(flat)}|${plain}`
+  const [held] = useState(() => ({ fit: newAndroidFit(words, window, isShort(plain, flat, window)) }))
+  const [, redraw] = useReducer((times: number) => times + 1, 0)
+  const fit = fitRebase(held.fit, words, window)
   const key = fitKey(fit)
-  const read = (kind: WidthReading['kind'], width: number) =>
-    setHeld((latest) => fitReading(fitRebase(latest, words, window), { kind, width, key }, floor))
+  // Texts within have fonts that the key doesn't name.
+  const isMeasured = fit.drawnKey === key && !hasTextsWithin(children)
+  const read = (kind: WidthReading['kind'], width: number) => {
+    const before = fitRebase(held.fit, words, window)
+    held.fit = fitReading(before, { kind, width, key }, floor)
+    // Most widths only confirm what is seen.
+    if (held.fit.scale !== before.scale || held.fit.shown !== before.shown) redraw()
+  }
 
   return (
     <FitScaleContext value={fit.scale}>
-      <View
-        style={styles.holder}
-        pointerEvents="none"
-        accessibilityElementsHidden
-        importantForAccessibility="no-hide-descendants"
-      >
-        <View style={styles.line}>
-          <PlatformText
-            key={key}
-            style={[styles.copy, scaledFont(fontStyleOf(flat), fit.scale)]}
-            onTextLayout={({ nativeEvent }) =>
-              read('drawn', Math.max(0, ...nativeEvent.lines.map((line) => line.width)))
-            }
-          >
-            {children}
-          </PlatformText>
+      {!isMeasured && (
+        <View
+          style={styles.holder}
+          pointerEvents="none"
+          accessibilityElementsHidden
+          importantForAccessibility="no-hide-descendants"
+        >
+          <View style={styles.line}>
+            <PlatformText
+              key={key}
+              style={[styles.copy, scaledFont(fontStyleOf(flat), fit.scale)]}
+              onTextLayout={({ nativeEvent }) =>
+                read('drawn', Math.max(0, ...nativeEvent.lines.map((line) => line.width)))
+              }
+            >
+              {children}
+            </PlatformText>
+          </View>
         </View>
-      </View>
+      )}
       <PlatformText
         key={key}
         {...options}

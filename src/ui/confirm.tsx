@@ -1,5 +1,5 @@
 import { NavigationContext } from 'expo-router/react-navigation'
-import { use, useEffect, useRef, useState } from 'react'
+import { memo, use, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -47,7 +47,7 @@ function end(request: ConfirmRequest, answer?: ConfirmButton): void {
 }
 
 /** Draws the questions of its page. */
-export function ConfirmHost() {
+export const ConfirmHost = memo(function ConfirmHost() {
   useThemeRepaint()
   const navigation = use(NavigationContext)
   const [shown, setShown] = useState<ConfirmRequest>()
@@ -103,7 +103,7 @@ export function ConfirmHost() {
       )}
     </FadingLayer>
   )
-}
+})
 
 interface QuestionProps {
   request: ConfirmRequest

@@ -54,23 +54,23 @@ export interface WidthReading {
   key: string
 }
 
-export const newAndroidFit = (words: string, window: number): AndroidFit => ({
-  words,
-  window,
-  scale: 1,
-  drawn: -1,
-  drawnKey: '',
-  box: -1,
-  boxKey: '',
-  shown: false,
-})
+/** Natural widths of texts that fitted, by their fit key: they will fit again, and need neither be hidden nor measured. */
+const fitted = new Map<string, number>()
+const REMEMBERED = 2000
+
+export function newAndroidFit(words: string, window: number, shown = false): AndroidFit {
+  const fresh = { words, window, scale: 1, drawn: -1, drawnKey: '', box: -1, boxKey: '', shown }
+  const key = fitKey(fresh)
+  const drawn = fitted.get(key)
+  return drawn === undefined ? fresh : { ...fresh, drawn, drawnKey: key, shown: true }
+}
 
 export const fitKey = (fit: AndroidFit): string => `${fit.window}|${fit.scale}|${fit.words}`
 
 /** Fitting starts anew when the words, their font or the window changed; a shown text stays visible. */
 export function fitRebase(fit: AndroidFit, words: string, window: number): AndroidFit {
   if (fit.words === words && fit.window === window) return fit
-  return { ...newAndroidFit(words, window), shown: fit.shown }
+  return newAndroidFit(words, window, fit.shown)
 }
 
 /** Takes a measurement in; the same record comes back when it changes nothing. */
@@ -88,5 +88,9 @@ export function fitReading(fit: AndroidFit, reading: WidthReading, floor: number
 
   const scale = nextFitScale({ ...read, floor, tolerance: FIT_TOLERANCE })
   if (scale !== read.scale) return { ...read, scale }
+  if (scale === 1) {
+    if (fitted.size >= REMEMBERED) fitted.clear()
+    fitted.set(key, read.drawn)
+  }
   return read.shown ? read : { ...read, shown: true }
 }

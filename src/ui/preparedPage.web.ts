@@ -1,7 +1,8 @@
-import { useFocusEffect, useNavigation } from 'expo-router'
+import { useNavigation } from 'expo-router'
 import { CommonActions, StackActions } from 'expo-router/react-navigation'
 import { useCallback } from 'react'
 import { whenIdle } from '@/platform/idle'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 
 /** Builds the page that comes next in all likelihood: the function given only has to show it. */
 export function usePreparedPage(page: string, id: string): () => void {

@@ -1,6 +1,6 @@
-import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 
 /** While the page is in front, the app wears the colours of this faction, or of a list that has its own. */
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {

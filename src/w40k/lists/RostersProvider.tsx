@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { tieToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
+import { whenLoaded } from '@/sync/whenLoaded'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf } from '@/w40k/data/registry'
@@ -37,6 +38,8 @@ const lists = createListStore(storage)
 tieToAccount(lists.follow)
 const operations = listOperations(lists)
 onRosterEvent(shareNewList)
+
+export const listsRead = (): Promise<void> => whenLoaded(lists.data)
 
 /** The lists as one edition shows them. */
 function viewOf(data: ListData, edition: EditionId): RostersState {

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useSignedIn } from '@/account/AuthProvider'
 import { tr, trk } from '@/i18n/tr'
 import { getHH3HeroBannerB } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -22,7 +22,7 @@ import { useDownload } from './useDownload'
 /** The HQ of the section: the active force, the ways to its other pages, and the way out. */
 export function HH3HomeScreen() {
   const router = useRouter()
-  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   const download = useDownload()
   const { data } = download
@@ -31,7 +31,7 @@ export function HH3HomeScreen() {
       <HQBrandRow
         accent={accent}
         isNarrow={useLayout().isNarrow}
-        signedIn={user !== null}
+        signedIn={signedIn}
         onPress={(path) => router.push(path)}
       />
       {data ? (

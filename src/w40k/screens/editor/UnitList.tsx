@@ -86,6 +86,8 @@ function Units({
   const added = addedInBattle(roster).filter((reference) => addedMatches?.has(reference.key) ?? true)
   const all = groupRosterUnitsByRole(roster)
   const sections = matches ? matchingSections(all, matches) : all
+  // The page opens with its first units: the others lie below what is in sight.
+  const complete = useDeferredValue(true, false)
 
   const steadyUnits = use(SteadyUnitsCtx)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request counts once
@@ -131,7 +133,7 @@ function Units({
         <EmptyState title={tr('Empty')} text={tr('No units yet. Tap “Add Unit” to start building.')} />
       )}
       <FamilySections
-        sections={sections}
+        sections={complete ? sections : sections.slice(0, 2)}
         searching={matches !== undefined}
         folds={folds}
         renderFamily={familyOf}

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
-import { useAuth } from '@/account/AuthProvider'
+import { useSignedIn } from '@/account/AuthProvider'
 import { buildLabel } from '@/app-services/updates/retiredBuild'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -30,7 +30,7 @@ const Notices = lateAddition(() => import('./notices/HQNotices'))
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {
   const router = useRouter()
-  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const { faction } = useFactionTheme()
   const { edition } = useEdition()
   const active = useRosters((state) => state.activeRoster)
@@ -44,7 +44,7 @@ export function CommandScreen() {
       <HQBrandRow
         accent={faction.accent}
         isNarrow={useLayout().isNarrow}
-        signedIn={user !== null}
+        signedIn={signedIn}
         onPress={(path) => router.push(path)}
       />
       <Notices />

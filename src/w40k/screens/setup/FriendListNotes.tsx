@@ -1,9 +1,9 @@
-import { useFocusEffect } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { withFriendList } from '@/w40k/battle/setup/choices'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
