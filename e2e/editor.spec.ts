@@ -110,7 +110,11 @@ test('a size that is still being typed is made legal and set by one tap', async 
   const { page } = await editor(orks(['stompa', 'stompa'], { pointsLimit: 500 }))
   await button(page, 'Game size, 500 points. Change it.').click()
   await page.getByRole('radio', { name: 'Custom' }).click()
-  await page.getByRole('textbox', { name: 'Custom game size in points' }).fill('')
+  const size = page.getByRole('textbox', { name: 'Custom game size in points' })
+  await size.focus()
+  // Its text is marked a moment later, and typing replaces it.
+  const marked = () => size.evaluate((field: HTMLInputElement) => field.selectionEnd! - field.selectionStart!)
+  await expect.poll(marked).toBe(3)
   await page.keyboard.type('99999')
   // A player taps what stands still.
   const place = async () => (await button(page, 'Set Game Size').boundingBox())!
