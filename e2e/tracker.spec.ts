@@ -1,27 +1,21 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
-import { army, battle } from '../src/w40k/battle/testing'
+import { army } from '../src/w40k/battle/testing'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
+import { greenTideBattle } from './greenTide'
 import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
 const playing = (fields: Partial<BattleSession>) =>
-  battle({
+  greenTideBattle({
     tracking: 'manual',
-    rosterId: 'mine',
-    rosterName: 'Green Tide',
-    myName: 'Ana',
-    myFactionId: 'orks',
-    myDetachments: ['War Horde'],
-    opponentName: 'Bo',
-    opponentFactionId: 'necrons',
+    opponentArmy: undefined,
     myDisposition: 'Take and Hold',
     opponentDisposition: 'Purge the Foe',
-    primaryMission: 'Immovable Object',
     opponentPrimaryMission: 'Unstoppable Force',
     secondaryMode: 'tactical',
     deck: ['Assassination', 'Beacon', 'Cleanse', 'No Prisoners', 'Outflank', 'Plunder'],

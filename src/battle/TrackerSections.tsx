@@ -56,7 +56,7 @@ interface TrackerSectionsProps<Key extends string, View> {
   onDragging?: (dragging: boolean) => void
 }
 
-/** They fill any screen; below them stand the longest lists. */
+/** Unfolded they fill any screen, and below them stand the longest lists. */
 const AT_FIRST = 6
 
 /** The sections of a tracker in the player's own order, without those that were put away. */

@@ -56,7 +56,7 @@ export const joinableGame = (
 const CLOCK_SLIP_MS = 3_600_000
 
 /** A tracked battle, of which the service may not have heard. */
-export interface TrackedGame {
+interface TrackedGame {
   id: string
   /** When it ended. */
   createdAt: string
