@@ -108,15 +108,26 @@ test('a paired player tracks the game; the table and the champion follow', async
 test('in setup, whoever was played is chosen, and brings the open round', async () => {
   const [host, ann] = await players(product, 'Host', 'Ivy')
   await withList(ann!, 'Horde')
+  const place = { name: 'The Bunker', kind: 'store', visibility: 'public', created_by: host!.id }
+  const { data: venue } = await host!.client.from('venues').insert(place).select('id').single().throwOnError()
   const event = await eventOf(host!, {
     name: 'Club League',
     kind: 'league',
     pairing: 'open',
     status: 'active',
+    venue_id: venue.id,
   })
   const me = await enter(event, ann!, 'Ivy')
   const [kim] = await guests(host!, event, ['Kim', 'Lee'])
   const { page, open, shot } = await deviceOf(product, ann!, TABLET)
+  let tellNames = () => {}
+  const touched = new Promise<void>((resolve) => {
+    tellNames = resolve
+  })
+  await page.route(/\/rest\/v1\/(profiles|venues)/, async (route) => {
+    await touched
+    await route.continue()
+  })
   await open(`/events/${event.code}`)
   const game = {
     event_id: event.id,
@@ -127,7 +138,12 @@ test('in setup, whoever was played is chosen, and brings the open round', async 
     p1: me,
     p2: kim,
   }
-  await press(page, 'Track a Game in Battle Mode')
+  // The names of the organizer and the venue come while the button is pressed, which has to stay where it is.
+  await button(page, 'Track a Game in Battle Mode').hover()
+  await page.mouse.down()
+  tellNames()
+  for (const name of ['Run by Host', 'At The Bunker']) await shown(page, name)
+  await page.mouse.up()
   await shown(page, 'Pick who you played')
   await host!.client.from('event_pairings').insert(game).throwOnError()
   await open('/battle/start')

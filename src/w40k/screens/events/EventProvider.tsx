@@ -38,13 +38,19 @@ export function useEvent(): EventView {
 
 const NO_RUNNERS: readonly EventRunner[] = []
 
+/** Until their names come, the organizer stands in their place: the page would else move under the player's finger. */
 function useRunners(event: Event | undefined): readonly EventRunner[] {
+  const organizerId = event?.organizerId
+  const unnamed = useMemo<readonly EventRunner[]>(
+    () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
+    [organizerId],
+  )
   const runners = useAnswer(event && `${event.id}|${event.organizerId}`, async () =>
     (await eventAdminsAvailable())
       ? { data: (await listEventRunners(event!.id, event!.organizerId)).data, error: null }
       : { data: NO_RUNNERS, error: null },
   )
-  return runners.data ?? NO_RUNNERS
+  return runners.data ?? unnamed
 }
 
 /** The list that was entered is held while the organizer locks lists, and let go after that. */

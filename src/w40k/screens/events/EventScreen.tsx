@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { playerLabel } from '@/community/labels'
 import { getClubById } from '@/community/service/clubs'
 import { getVenue } from '@/community/service/venues'
-import { useAnswer } from '@/community/useAnswer'
+import { type Answer, useAnswer } from '@/community/useAnswer'
 import { eventJoinUrl } from '@/events/codes'
 import { isRunning } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
@@ -166,29 +166,46 @@ function Head() {
 /** The club and the venue of the event, each with its page. */
 function Hosts() {
   const { clubId, venueId } = useEvent().event
-  const club = useAnswer(clubId, () => getClubById(clubId!)).data
-  const venue = useAnswer(venueId, () => getVenue(venueId!)).data
+  const club = useAnswer(clubId, () => getClubById(clubId!))
+  const venue = useAnswer(venueId, () => getVenue(venueId!))
   return (
     <>
-      {club && (
+      {clubId && (
         <Host
-          label={tr('Hosted by {name}', { name: club.name })}
-          page={{ pathname: '/community/club/[handle]', params: { handle: club.handle } }}
+          answer={club}
+          label={(name) => tr('Hosted by {name}', { name })}
+          page={({ handle }) => ({ pathname: '/community/club/[handle]', params: { handle } })}
         />
       )}
-      {venue && (
+      {venueId && (
         <Host
-          label={tr('At {name}', { name: venue.name })}
-          page={{ pathname: '/community/venue/[id]', params: { id: venue.id } }}
+          answer={venue}
+          label={(name) => tr('At {name}', { name })}
+          page={({ id }) => ({ pathname: '/community/venue/[id]', params: { id } })}
         />
       )}
     </>
   )
 }
 
-function Host({ label, page }: { label: string; page: Href }) {
+interface HostProps<T> {
+  answer: Answer<T | null>
+  label: (name: string) => string
+  page: (host: T) => Href
+}
+
+/** Has its place before its name is known. */
+function Host<T extends { name: string }>({ answer: { data, error }, label, page }: HostProps<T>) {
   const router = useRouter()
-  return <LinkButton align="flex-start" label={label} onPress={() => router.push(page)} />
+  if (!data && error) return null
+  return (
+    <LinkButton
+      align="flex-start"
+      label={label(data?.name ?? '…')}
+      disabled={!data}
+      onPress={() => data && router.push(page(data))}
+    />
+  )
 }
 
 const styles = themedSheet(() => ({ head: { gap: Spacing.two } }))
