@@ -71,9 +71,12 @@ function typedScores(game: Pairing, player: string): HandScores | undefined {
   return reportBy(game, player, 'mine') ?? (organizerRuled ? ruled : undefined)
 }
 
+const oldestFirst = <T extends { createdAt?: string }>(games: readonly T[]): T[] =>
+  [...games].sort((a, b) => Date.parse(a.createdAt ?? '') - Date.parse(b.createdAt ?? ''))
+
 /**
  * Whether a tracked game of the two counts already: the player has typed it in, or the organizer has entered it. A typed
- * game stands for the tracked one with its scores; where it has those of none in the `log`, it could be any.
+ * game stands for one tracked game with its scores; where it has those of none in the `log`, it could be any.
  */
 export function countsByHand(
   pairings: readonly Pairing[],
@@ -84,17 +87,22 @@ export function countsByHand(
   const isReported = ({ id }: TrackedGame) => pairings.some(({ battleId }) => battleId === id)
   // Reported under its own name, it is corrected.
   if (isReported(battle)) return false
-  const unreported = log.filter((game) => !isReported(game))
-  return pairings.some((game) => {
+  const unreported = oldestFirst(log).filter((game) => !isReported(game))
+  const counted = new Set<string>()
+  for (const game of oldestFirst(pairings)) {
     const typed = typedScores(game, player)
     const isTracked = log.some(({ id }) => id === game.battleId)
-    if (!typed || isTracked || opponentIn(game, player) !== opponent) return false
+    if (!typed || isTracked || opponentIn(game, player) !== opponent) continue
     const isSince = ({ createdAt }: TrackedGame) =>
       Date.parse(game.createdAt ?? '') >= Date.parse(createdAt) - CLOCK_SLIP_MS
-    const isMeant = (one: TrackedGame) =>
-      isSince(one) && one.myScore === typed.mine && one.opponentScore === typed.theirs
-    return isMeant(battle) || (isSince(battle) && !unreported.some(isMeant))
-  })
+    const alike = unreported.filter(
+      (one) => isSince(one) && one.myScore === typed.mine && one.opponentScore === typed.theirs,
+    )
+    const meant = alike.find(({ id }) => !counted.has(id))
+    if (meant) counted.add(meant.id)
+    else if (!alike.length && isSince(battle)) return true
+  }
+  return counted.has(battle.id)
 }
 
 /** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */
