@@ -4,11 +4,14 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createDeviceStore } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { createSyncedStore } from '@/sync/syncedStore'
-import { tieToAccount, watchAccount } from './identity'
+import { account, recallAccount, tieToAccount, watchAccount } from './identity'
 
-const fake = vi.hoisted(() => ({ event: (_name: string, _session: Session | null) => {} }))
+const fake = vi.hoisted(() => ({
+  event: (_name: string, _session: Session | null) => {},
+  cachedUserId: vi.fn(async () => null),
+}))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-vi.mock('@/backend/storedSession', () => ({ cachedUserId: async () => null }))
+vi.mock('@/backend/storedSession', () => ({ cachedUserId: fake.cachedUserId }))
 vi.mock('@/backend/client', () => ({
   backend: {
     auth: {
@@ -98,4 +101,15 @@ test('a new token is no new user; a store that is untied hears nothing more', as
     ['ann', 'ann'],
     ['ann', null],
   ])
+})
+
+test('what the start has read of the account is not read again', async () => {
+  fake.cachedUserId.mockClear()
+  await recallAccount()
+  const stop = watchAccount()
+  await settle()
+  signIn('ann')
+  expect(account.getState().session?.user.id).toBe('ann')
+  expect(fake.cachedUserId).toHaveBeenCalledOnce()
+  stop()
 })

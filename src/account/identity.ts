@@ -24,7 +24,7 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
   return session?.user.id ?? cachedId ?? 'anon'
 }
 
-/** Finds out who was here last, before the account is watched. */
+/** Finds out who was here last. A phone's start does so before the account is watched. */
 export async function recallAccount(): Promise<void> {
   const id = await cachedUserId()
   account.setState(({ cachedId = id }) => ({ cachedId }))
@@ -42,6 +42,7 @@ export function watchAccount(): () => void {
   }
 
   function listen() {
+    if (ended) return
     const { data } = backend.auth.onAuthStateChange((event, session) => {
       account.setState(({ cachedId }) => ({
         session,
@@ -54,12 +55,9 @@ export function watchAccount(): () => void {
     unsubscribe = () => data.subscription.unsubscribe()
   }
 
-  void cachedUserId().then((cachedId) => {
-    if (ended) return
-    account.setState({ cachedId })
-    // Runs the client's code, for which the first page need not wait.
-    listen()
-  })
+  // Listening runs the client's code, for which the first page need not wait.
+  if (account.getState().cachedId === undefined) void recallAccount().then(listen)
+  else setTimeout(listen)
   return () => {
     ended = true
     unsubscribe()
