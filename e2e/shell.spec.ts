@@ -76,6 +76,36 @@ test('a page opened again with the Forward of the browser has those below it', a
   expect(await field.inputValue()).toBe('land raider')
 })
 
+test('who comes back to a page has the keyboard on what they pressed there, with a ring only after keys', async () => {
+  const { page, open, seed } = await product.device()
+  await seed(SETTLED)
+  await open()
+  const focus = () =>
+    page.evaluate(() => {
+      const place = document.activeElement!
+      return { text: place.textContent, ring: getComputedStyle(place).outlineStyle !== 'none' }
+    })
+  const comesBackTo = (text: string, ring: boolean) =>
+    expect.poll(focus).toEqual({ text: expect.stringContaining(text), ring })
+  await page.getByText('Units, rules, stratagems').click()
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.fill('land raider')
+  await page.getByText('Land Raider', { exact: true }).click()
+  await page.waitForURL(/\/unit\/land-raider/)
+  await button(page, 'Back').last().click()
+  await comesBackTo('Land Raider', false)
+  // Typing a text moves nobody through the page.
+  await field.press('s')
+  await page.goBack()
+  await comesBackTo('Units, rules, stratagems', false)
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Enter')
+  await field.waitFor()
+  await page.goBack()
+  await comesBackTo('Units, rules, stratagems', true)
+})
+
 test('while the code is on its way a ring turns, and it goes as the app comes', async () => {
   const { page, seed } = await product.device()
   await seed(SETTLED)

@@ -1,9 +1,14 @@
 const holders: HTMLElement[] = []
 
+/** Who taps sees no ring, also after typing a text, for which the browser would draw one. */
+let showsRing = false
+document.addEventListener('keydown', ({ key }) => (showsRing ||= key === 'Tab'), true)
+document.addEventListener('pointerdown', () => (showsRing = false), true)
+
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
 /** A field would bring up the keyboard of a phone. */
-const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
+export const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
 const PLACES = `${PRESSED}, input, textarea`
 const canBeReached = (element: HTMLElement) => element.tabIndex === 0 && element.getClientRects().length > 0
 
@@ -15,20 +20,19 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
 
 /**
  * Where the keyboard is: the returned function brings its focus back there once it is lost. If the place itself has
- * gone, such as the row of a unit that was removed, the focus goes to what followed it in the same list.
+ * gone, such as the row of a unit that was removed, the focus goes to what followed it in the same list, or on the page.
  */
-function keepPlace(): () => void {
-  const place = document.activeElement
+export function keepPlace(place = document.activeElement, page?: Element | null): () => void {
   if (!(place instanceof HTMLElement) || place === document.body) return () => {}
   const start = visit?.pane.contains(place) ? visit.row : place
-  const others = [...(scrollerOf(start)?.querySelectorAll<HTMLElement>(PRESSED) ?? [])]
+  const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSED) ?? [])]
   const follows = (other: Node) => start.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING
   const after = others.filter(follows)
   const before = others.filter((other) => !follows(other)).reverse()
   return () => {
     if (!isLost()) return
     const next = place.isConnected ? place : [start, ...after, ...before].find(canBeReached)
-    next?.focus({ preventScroll: true })
+    next?.focus({ preventScroll: true, focusVisible: showsRing })
     if (next && isLost()) goOnBehind(next.closest<HTMLElement>('[style*="content-visibility: hidden"]'))
   }
 }

@@ -6,7 +6,7 @@ import {
   type StackRouterOptions,
   useNavigationBuilder,
 } from 'expo-router/react-navigation'
-import type { CSSProperties } from 'react'
+import { StackedPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>
 type Options = { title?: string }
@@ -31,21 +31,12 @@ function Pages(props: StackProps) {
   return (
     <NavigationContent>
       {[...state.routes, ...state.preloadedRoutes].map((route) => (
-        <div
-          key={route.key}
-          inert={DRAWS_UNSEEN && route.key !== front}
-          style={route.key === front ? PAGE : UNSEEN_PAGE}
-        >
+        <StackedPage key={route.key} inFront={route.key === front}>
           {(descriptors[route.key] ?? describe(route, true)).render()}
-        </div>
+        </StackedPage>
       ))}
     </NavigationContent>
   )
 }
-
-const PAGE: CSSProperties = { position: 'absolute', inset: 0, display: 'flex', flexDirection: 'column' }
-const UNSEEN_PAGE: CSSProperties = { ...PAGE, contentVisibility: 'hidden', zIndex: -1 }
-/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
-const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
 
 export const PageStack = withLayoutContext<Options, typeof Pages, State, Events>(Pages)

@@ -1,0 +1,24 @@
+import { type CSSProperties, type FocusEvent, type ReactNode, useEffect, useRef } from 'react'
+import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
+
+/** One page of a stack. Whoever comes back to it has the keyboard on what they pressed there. */
+export function StackedPage({ inFront, children }: { inFront: boolean; children: ReactNode }) {
+  const page = useRef<HTMLDivElement>(null)
+  const pressed = useRef<Element>(null)
+  // The page that opens may take the focus before this one hears that it is covered.
+  const follow = ({ target, currentTarget }: FocusEvent) => {
+    if (target.matches(PRESSED) && currentTarget.contains(target)) pressed.current = target
+  }
+  useEffect(() => (inFront ? undefined : keepPlace(pressed.current, page.current)), [inFront])
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
+    <div ref={page} inert={DRAWS_UNSEEN && !inFront} style={inFront ? PAGE : UNSEEN_PAGE} onFocus={follow}>
+      {children}
+    </div>
+  )
+}
+
+const PAGE: CSSProperties = { position: 'absolute', inset: 0, display: 'flex', flexDirection: 'column' }
+const UNSEEN_PAGE: CSSProperties = { ...PAGE, contentVisibility: 'hidden', zIndex: -1 }
+/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
+const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
