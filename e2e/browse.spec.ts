@@ -62,6 +62,29 @@ test('on a tablet the datasheet stands beside the list, and the next one takes i
   expect(errors).toEqual([])
 })
 
+test('a datasheet is built under the finger, shown by its tap, and gone when the finger moves on', async () => {
+  const { page, errors } = await opened('/faction/tyranids')
+  const row = button(page, /^Deathleaper/)
+  const sheet = page.getByText('Profile', { exact: true })
+  await row.hover()
+  await page.mouse.down()
+  await sheet.waitFor({ state: 'attached' })
+  await page.mouse.move(PHONE.width / 2, 20)
+  await page.mouse.up()
+  await sheet.waitFor({ state: 'detached' })
+  expect(page.url()).toMatch(/\/faction\/tyranids$/)
+
+  await row.hover()
+  await page.mouse.down()
+  const built = await (await sheet.elementHandle())!
+  await page.mouse.up()
+  await built.waitForElementState('visible')
+  await page.waitForURL(/\/unit\/deathleaper/)
+  await page.goBack()
+  await sheet.waitFor({ state: 'detached' })
+  expect(errors).toEqual([])
+})
+
 const unit = (uid: string, unitId: string, name: string, more = {}) => entry(uid, { unitId, name, ...more })
 const horde = list(
   [

@@ -24,6 +24,8 @@ interface UnitRowProps {
   /** Its datasheet is shown beside the list. */
   active?: boolean
   onPress?: () => void
+  /** A finger comes down on the row, which it may press or scroll. */
+  onPressIn?: () => void
   hold?: HoldHandlers
   /** Stand after the name. */
   tags?: ReactNode
@@ -52,6 +54,7 @@ export function UnitRow(props: UnitRowProps) {
       accessibilityState={active ? { selected: true } : undefined}
       disabled={!onPress}
       onPress={onPress}
+      onPressIn={props.onPressIn}
       style={({ pressed }) => [styles.row, (props.frame ?? frame)(pressed), hold && holdArea]}
     >
       {({ pressed }) => (

@@ -6,6 +6,10 @@ import {
   type StackRouterOptions,
   useNavigationBuilder,
 } from 'expo-router/react-navigation'
+import { useState, useSyncExternalStore } from 'react'
+import { newId } from '@/basics/ids'
+import { createSignal } from '@/platform/signal'
+import type { PreparedPage } from '@/ui/preparedPage'
 import { StackedPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>
@@ -21,16 +25,75 @@ type StackProps = DefaultNavigatorOptions<
 > &
   StackRouterOptions
 
+type Route = State['routes'][number]
+type PageRouter = ReturnType<typeof StackRouter>
+
+/** A finger that has left by then only scrolled: nobody wants its page drawn with every change. */
+const KEPT_MS = 1500
+
+/**
+ * Pages that are built before somebody opens them. The router's own way would put them into its state, which the
+ * browser's history keeps: each way back would build them again.
+ */
+function createPreparedPages() {
+  let pages: readonly Route[] = []
+  const changed = createSignal()
+  const setPages = (next: readonly Route[]) => {
+    pages = next
+    changed.emit()
+  }
+  /** Of each name there is one. */
+  const others = (name: string) => pages.filter((page) => page.name !== name)
+
+  function prepare({ name, params, stays }: PreparedPage) {
+    const page = { key: newId(name), name, params }
+    setPages([...others(name), page])
+    if (!stays) setTimeout(() => pages.includes(page) && setPages(others(name)), KEPT_MS)
+  }
+
+  /** A page that was opened is the one that was prepared for it. */
+  function asPrepared(state: State): State {
+    const opened = state.routes.at(-1)!
+    const asked = JSON.stringify(opened.params)
+    const page = pages.find(({ name, params }) => name === opened.name && JSON.stringify(params) === asked)
+    if (!page) return state
+    pages = others(page.name)
+    return { ...state, routes: [...state.routes.slice(0, -1), { ...opened, key: page.key }] }
+  }
+
+  return {
+    listen: changed.on,
+    get: () => pages,
+    router(options: StackRouterOptions): PageRouter {
+      const stack = StackRouter(options)
+      return {
+        ...stack,
+        getStateForAction(state, action, config) {
+          if (action.type === 'PRELOAD') {
+            if (!state.routeNames.includes(action.payload.name)) return null
+            prepare(action.payload)
+            return state
+          }
+          const next = stack.getStateForAction(state, action, config)
+          return next && action.type === 'PUSH' ? asPrepared(next as State) : next
+        },
+      }
+    },
+  }
+}
+
 /**
  * The pages lie on top of each other. Those that are covered, or prepared for the next step, keep their layout: the
  * browser only has to paint them.
  */
 function Pages(props: StackProps) {
-  const { state, descriptors, describe, NavigationContent } = useNavigationBuilder(StackRouter, props)
+  const [prepared] = useState(createPreparedPages)
+  const preparedPages = useSyncExternalStore(prepared.listen, prepared.get)
+  const { state, descriptors, describe, NavigationContent } = useNavigationBuilder(prepared.router, props)
   const front = state.routes[state.index]?.key
   return (
     <NavigationContent>
-      {[...state.routes, ...state.preloadedRoutes].map((route) => (
+      {[...state.routes, ...preparedPages].map((route) => (
         <StackedPage key={route.key} inFront={route.key === front}>
           {(descriptors[route.key] ?? describe(route, true)).render()}
         </StackedPage>

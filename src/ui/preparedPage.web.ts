@@ -1,18 +1,37 @@
 import { useNavigation } from 'expo-router'
 import { CommonActions, StackActions } from 'expo-router/react-navigation'
-import { useCallback } from 'react'
+import { useCallback, useMemo } from 'react'
 import { whenIdle } from '@/platform/idle'
 import { useFocusEffect } from '@/ui/useFocusEffect'
+import type { PageOpener, PreparedPage } from './preparedPage'
 
 /** Builds the page that comes next in all likelihood: the function given only has to show it. */
 export function usePreparedPage(page: string, id: string): () => void {
   const navigation = useNavigation()
   useFocusEffect(
-    useCallback(
-      () => whenIdle(() => navigation.dispatch(CommonActions.preload(page, { id }))),
-      [navigation, page, id],
-    ),
+    useCallback(() => {
+      const payload: PreparedPage = { name: page, params: { id }, stays: true }
+      return whenIdle(() => navigation.dispatch({ type: 'PRELOAD', payload }))
+    }, [navigation, page, id]),
   )
   // The router would first look for the page of an address.
   return () => navigation.dispatch(StackActions.push(page, { id }))
+}
+
+export function usePageOpener(page: string): PageOpener {
+  const navigation = useNavigation()
+  return useMemo(() => {
+    let callOff = () => {}
+    return {
+      prepare(params) {
+        callOff()
+        // What is pressed shows it first.
+        callOff = whenIdle(() => navigation.dispatch(CommonActions.preload(page, params)))
+      },
+      open(params) {
+        callOff()
+        navigation.dispatch(StackActions.push(page, params))
+      },
+    }
+  }, [navigation, page])
 }

@@ -5,6 +5,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
+import { usePageOpener } from '../preparedPage'
 import { Text } from '../Text'
 
 interface HQBrandRowProps {
@@ -17,11 +18,11 @@ interface HQBrandRowProps {
 const ACTIONS: readonly { icon: IconName; label: string; path: string }[] = [
   { icon: 'bug', label: trk('Report a bug'), path: '/report-bug' },
   { icon: 'patch-notes', label: trk('Patch notes'), path: '/patch-notes' },
-  { icon: 'gears', label: trk('Settings'), path: '/settings' },
 ]
 
 export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowProps) {
   useThemeRepaint()
+  const settings = usePageOpener('settings')
   const border = { borderColor: hexToRgba(accent, 0.5) }
   return (
     <View style={styles.row}>
@@ -40,18 +41,16 @@ export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowPr
         </Text>
       </View>
       <View style={[styles.actions, isNarrow && styles.narrowActions]}>
-        {ACTIONS.map(({ icon, label, path }) => (
-          <Pressable
-            key={path}
-            accessibilityRole="button"
-            accessibilityLabel={tr(label)}
-            hitSlop={8}
-            onPress={() => onPress(path)}
-            style={[styles.round, border]}
-          >
-            <Icon name={icon} size={15} color={accent} />
-          </Pressable>
+        {ACTIONS.map(({ path, ...action }) => (
+          <Round key={path} {...action} accent={accent} onPress={() => onPress(path)} />
         ))}
+        <Round
+          icon="gears"
+          label={trk('Settings')}
+          accent={accent}
+          onPress={() => settings.open()}
+          onPressIn={() => settings.prepare()}
+        />
         <Pressable
           accessibilityRole="button"
           hitSlop={8}
@@ -66,6 +65,26 @@ export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowPr
     </View>
   )
 }
+
+interface RoundProps {
+  icon: IconName
+  label: string
+  accent: string
+  onPress: () => void
+  onPressIn?: () => void
+}
+
+const Round = ({ icon, label, accent, ...press }: RoundProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={tr(label)}
+    hitSlop={8}
+    {...press}
+    style={[styles.round, { borderColor: hexToRgba(accent, 0.5) }]}
+  >
+    <Icon name={icon} size={15} color={accent} />
+  </Pressable>
+)
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

@@ -74,6 +74,8 @@ export interface ArmySheetProps {
   /** The player's own army: its units show the pictures that they have. */
   pictured?: boolean
   onOpenUnit?: (item: ListItem) => void
+  /** A finger comes down on a unit, and may open it. */
+  onTouchUnit?: (item: ListItem) => void
   onOpenReference?: (reference: SpawnedUnitRef) => void
   spawned?: readonly SpawnedInBattle[]
   onOpenSpawned?: (unit: SpawnedInBattle) => void
@@ -228,9 +230,10 @@ function Content(props: ContentProps) {
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
   const sections = useMemo(() => (army ? armySections(army, new Set(dead.split('\n'))) : []), [army, dead])
   // Rows are drawn once, whatever the page below hands down anew.
-  const latest = useRef(onOpenUnit)
-  latest.current = onOpenUnit
-  const openUnit = useRef((item: ListItem) => latest.current?.(item)).current
+  const latest = useRef(props)
+  latest.current = props
+  const openUnit = useRef((item: ListItem) => latest.current.onOpenUnit?.(item)).current
+  const touchUnit = useRef((item: ListItem) => latest.current.onTouchUnit?.(item)).current
 
   if (rawText)
     return (
@@ -258,6 +261,7 @@ function Content(props: ContentProps) {
                     pictured={props.pictured}
                     loadoutFor={loadoutFor}
                     onPress={onOpenUnit && openUnit}
+                    onPressIn={touchUnit}
                   />
                 ))}
               </Group>

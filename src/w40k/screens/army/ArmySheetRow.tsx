@@ -23,6 +23,7 @@ interface InArmy {
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
   onPress?: (item: ListItem) => void
+  onPressIn?: (item: ListItem) => void
 }
 
 /** A unit that stands alone, or those that fight as one in their frame. */
@@ -55,7 +56,7 @@ export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family
 
 /** One unit of an army sheet. */
 export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
-  const { item, army, live, pictured, tag, loadoutFor, onPress } = props
+  const { item, army, live, pictured, tag, loadoutFor, onPress, onPressIn } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
   const figures = unitFigures(army, item)
@@ -74,6 +75,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
       frame={frame}
       pointsColor={faction.accentBright}
       onPress={data && onPress && (() => onPress(item))}
+      onPressIn={data && onPressIn && (() => onPressIn(item))}
       tags={
         <>
           {tag && <Tag small accent label={tag} />}

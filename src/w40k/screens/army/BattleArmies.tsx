@@ -1,11 +1,10 @@
-import { useNavigation } from 'expo-router'
-import { StackActions } from 'expo-router/react-navigation'
 import { memo, useState } from 'react'
 import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
 import { useListArt } from '@/ui/factionArt'
+import { usePageOpener } from '@/ui/preparedPage'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -98,14 +97,12 @@ interface OpenArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
 }
 
 function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
-  const navigation = useNavigation()
+  const datasheets = usePageOpener('unit/[id]')
   const { deadListRows, spawnedUnits } = useBattleEngine(({ deadListRows, spawnedUnits }) => ({
     deadListRows,
     spawnedUnits,
   }))
   const own = army.key === 'me'
-  // The sheet is there again once the player is back. The router would first look for the page of an address.
-  const go = (params: { id: string }) => navigation.dispatch(StackActions.push('unit/[id]', params))
   return (
     <ArmySheet
       visible
@@ -121,9 +118,11 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
       pictured={own}
       deadRows={(units) => deadListRows(army.side, units, army.place)}
       spawned={own ? spawnedUnits.filter(({ side }) => side === 'me') : undefined}
-      onOpenUnit={(item) => go(unitLink(army, item))}
-      onOpenReference={(reference) => go(referenceLink(army, reference))}
-      onOpenSpawned={(unit) => go(spawnedLink(army, unit))}
+      // The sheet is there again once the player is back.
+      onOpenUnit={(item) => datasheets.open(unitLink(army, item))}
+      onTouchUnit={(item) => datasheets.prepare(unitLink(army, item))}
+      onOpenReference={(reference) => datasheets.open(referenceLink(army, reference))}
+      onOpenSpawned={(unit) => datasheets.open(spawnedLink(army, unit))}
     />
   )
 }

@@ -12,10 +12,13 @@ interface FactionUnitProps {
   hint: string | undefined
   active: boolean
   onOpen: (id: string) => void
+  /** A finger comes down on it, and may open it. */
+  onTouch: (id: string) => void
 }
 
 /** A datasheet in the list of its faction. */
-export const FactionUnit = memo(function FactionUnit({ unit, hint, active, onOpen }: FactionUnitProps) {
+export const FactionUnit = memo(function FactionUnit(props: FactionUnitProps) {
+  const { unit, hint, active, onOpen, onTouch } = props
   const { id, name, pointsTbd, points } = unit
   const figures = unitStatSummary({ data: unit })
   const sizes = figures ? '' : sizesOf(unit)
@@ -26,6 +29,7 @@ export const FactionUnit = memo(function FactionUnit({ unit, hint, active, onOpe
         points={pointsTbd ? tr('TBD') : (points ?? tr('n/a'))}
         active={active}
         onPress={() => onOpen(id)}
+        onPressIn={() => onTouch(id)}
       >
         <MatchHint hint={hint} />
         {figures !== '' && <FigureLines text={figures} />}

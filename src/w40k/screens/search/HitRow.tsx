@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
@@ -15,11 +15,15 @@ interface HitRowProps {
   open: boolean
   onToggle: (id: string) => void
   onOpenUnit: (target: NonNullable<HitTexts['opens']>) => void
+  /** A finger comes down on a unit, and may open it. */
+  onTouchUnit: (target: NonNullable<HitTexts['opens']>) => void
 }
 
 /** A result: a unit leads to its datasheet, everything else unfolds its rules. */
-export const HitRow = memo(function HitRow({ row, open, onToggle, onOpenUnit }: HitRowProps) {
-  const { faction, textScale } = useFactionTheme()
+export const HitRow = memo(function HitRow(props: HitRowProps) {
+  const { row, open, onToggle, onOpenUnit, onTouchUnit } = props
+  const { faction } = useFactionTheme()
+  const textScale = useTextScale()
   const { title, caption, chips, opens, body } = row.texts()
   return (
     <View style={[partStyle(row), styles.row]}>
@@ -27,6 +31,7 @@ export const HitRow = memo(function HitRow({ row, open, onToggle, onOpenUnit }: 
         accessibilityRole="button"
         accessibilityState={opens ? undefined : { expanded: open }}
         onPress={() => (opens ? onOpenUnit(opens) : onToggle(row.key))}
+        onPressIn={opens && (() => onTouchUnit(opens))}
         style={styles.head}
       >
         <View style={styles.texts}>

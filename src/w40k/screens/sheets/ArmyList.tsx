@@ -47,11 +47,13 @@ interface ArmyListProps {
   sheets: ReturnType<typeof armySheets>
   selected: string | undefined
   onOpen: OpenSheet
+  /** A finger comes down on a unit, and may open it. */
+  onTouch: OpenSheet
   onDragging: (dragging: boolean) => void
 }
 
 /** The units of an army to be found and opened, and below them the rules that all of them play with. */
-export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDragging }: ArmyListProps) {
+export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, onDragging }: ArmyListProps) {
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
@@ -72,6 +74,10 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDraggin
     (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item, inBattle)),
     [onOpen, roster, inBattle],
   )
+  const touchUnit = useCallback(
+    (item: SheetItem) => onTouch(item.ru.uid, unitParams(roster, item, inBattle)),
+    [onTouch, roster, inBattle],
+  )
 
   const familyOf = (family: Family, hold?: HoldHandlers) => (
     <FamilyBox key={familyKey(family)} joined={family.length > 1}>
@@ -89,6 +95,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onDraggin
           hint={hints.get(item.ru.uid)}
           active={item.ru.uid === selected}
           onPress={openUnit}
+          onPressIn={touchUnit}
         />
       ))}
     </FamilyBox>

@@ -10,6 +10,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useListArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
+import { usePageOpener } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -69,6 +70,7 @@ interface SheetsProps {
 function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const { id, factionId, colour, units } = roster
   const router = useRouter()
+  const datasheets = usePageOpener('unit/[id]')
   const split = useSplit()
   usePageFaction(factionId, colour)
   const [dragging, setDragging] = useState(false)
@@ -81,9 +83,15 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const open = useCallback<OpenSheet>(
     (key, params) => {
       if (split) setSelected(key)
-      else router.push({ pathname: '/unit/[id]', params })
+      else datasheets.open(params)
     },
-    [split, router],
+    [split, datasheets],
+  )
+  const touch = useCallback<OpenSheet>(
+    (_, params) => {
+      if (!split) datasheets.prepare(params)
+    },
+    [split, datasheets],
   )
   const detail = () => {
     const item = sheets.items.find(({ ru }) => ru.uid === selected)
@@ -100,6 +108,7 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
         sheets={sheets}
         selected={split ? selected : undefined}
         onOpen={open}
+        onTouch={touch}
         onDragging={setDragging}
       />
     )

@@ -29,11 +29,12 @@ interface SheetRowProps {
   hint?: string
   active: boolean
   onPress: (item: SheetItem) => void
+  onPressIn: (item: SheetItem) => void
 }
 
 /** A unit as it stands in the list: its figures, its loadout and its points. */
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { item, roster, hold, tag, hint, active, onPress } = props
+  const { item, roster, hold, tag, hint, active, onPress, onPressIn } = props
   const { ru, data } = item
   const { mode } = useFactionTheme()
   const figures = useMemo(
@@ -54,6 +55,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
       active={active}
       hold={hold}
       onPress={() => onPress(item)}
+      onPressIn={() => onPressIn(item)}
       tags={
         <>
           {tag && <Tag small accent label={tag} />}

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useEffect, useState } from 'react'
+import { memo, useDeferredValue, useState } from 'react'
 import { SheetAbilitiesContext } from '@/datasheets/KeywordChip'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tr } from '@/i18n/tr'
@@ -20,6 +20,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { usePageFaction } from '@/ui/usePageFaction'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
@@ -42,7 +43,6 @@ interface UnitDatasheetProps extends SheetParams {
 
 /** A unit's datasheet in full. */
 export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
-  const { setFaction } = useFactionTheme()
   const { sheet, own, army, fromShare } = useSheet(params)
   const [dragging, setDragging] = useState(false)
   const { id, uid, roster, army: whose, view } = params
@@ -55,9 +55,7 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
     listFaction: own?.factionId,
   })
   const colour = own?.factionId === theme ? own?.colour : undefined
-  useEffect(() => {
-    if (theme) setFaction(theme, colour)
-  }, [theme, colour, setFaction])
+  usePageFaction(theme, colour)
 
   const Frame = embedded ? SplitPane : Screen
   if (!sheet) {
