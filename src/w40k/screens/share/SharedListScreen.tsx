@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
@@ -26,7 +26,14 @@ import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
 import { tellLeftOut } from '../import/useListImport'
 
-type Opened = { kind: 'list'; roster: Roster; leftOut: string[] } | { kind: 'problem'; message: string }
+type Opened =
+  | { kind: 'list'; roster: Roster; leftOut: string[] }
+  | {
+      kind: 'problem'
+      message: string
+      /** Another attempt may help. */
+      passing?: boolean
+    }
 
 const deadLink = (): Opened => ({
   kind: 'problem',
@@ -54,6 +61,7 @@ async function openPointer(pointer: ListPointer | null): Promise<Opened> {
   return {
     kind: 'problem',
     message: tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.'),
+    passing: true,
   }
 }
 
@@ -71,21 +79,26 @@ function usePointer(): ListPointer | null {
 export function SharedListScreen() {
   const pointer = usePointer()
   const [opened, setOpened] = useState<Opened>()
+  const [attempts, tryAgain] = useReducer((made: number) => made + 1, 0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
   useEffect(() => {
     let wanted = true
+    setOpened(undefined)
     void openPointer(pointer).then((found) => {
       if (wanted) setOpened(found)
     })
     return () => {
       wanted = false
     }
-  }, [pointer])
+  }, [pointer, attempts])
   if (opened?.kind === 'list') return <SharedList {...opened} />
   return (
     <Screen>
       <ScreenHeader title={tr('Shared List')} />
       {opened ? (
-        <EmptyState accent title={tr('No List Here')} text={opened.message} />
+        <EmptyState accent title={tr('No List Here')} text={opened.message}>
+          {opened.passing && <AccentButton fullWidth title={tr('Try Again')} onPress={tryAgain} />}
+        </EmptyState>
       ) : (
         <Text tone="muted">{tr('Opening the list…')}</Text>
       )}
