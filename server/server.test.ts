@@ -360,7 +360,13 @@ test('two phones on one channel hear each other and know who is there', async ()
   await expect.poll(() => heard).toEqual([['b', 'Größe ✓']])
   await two.removeChannel(b)
   await expect.poll(() => Object.keys(a.presenceState())).toEqual(['a'])
-  await one.removeAllChannels()
+
+  // Left once more after it was opened anew, the channel stays open.
+  const again = await join(two, 'again')
+  await two.removeChannel(b)
+  expect(await again.send({ type: 'broadcast', event: 'state', payload: { text: 'still here' } })).toBe('ok')
+  await expect.poll(() => heard.at(-1)).toEqual(['a', 'still here'])
+  for (const client of [one, two]) await client.removeAllChannels()
 })
 
 test('rows, sessions and the signing secret outlive a restart; the folder has one owner', async () => {

@@ -26,6 +26,11 @@ export function freshChannel(
   return client.channel(name, options)
 }
 
+/** Leaves a channel once: where a newer one has taken its place, a second farewell would end the newer one. */
+export function leaveChannel(client: Channels, channel: RealtimeChannel): void {
+  if (client.getChannels().includes(channel)) void client.removeChannel(channel)
+}
+
 /** Hands each message to the handler of its event, while the channel is the one in use. */
 export function listen(
   channel: RealtimeChannel,

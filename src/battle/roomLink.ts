@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import { asText, type Fields } from '@/basics/readers'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
-import { type Channels, doubling, freshChannel, listen, retryDelay } from './channel'
+import { type Channels, doubling, freshChannel, leaveChannel, listen, retryDelay } from './channel'
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
 import { logSync, setSyncTag } from './syncLog'
 
@@ -222,7 +222,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     const old = channel
     channel = undefined
     joined = false
-    if (old) void client.removeChannel(old)
+    if (old) leaveChannel(client, old)
     look()
   }
 

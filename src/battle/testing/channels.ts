@@ -32,7 +32,9 @@ export function createChannels() {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
-          members.delete(member)
+          // Left a second time, a channel takes the newer one of its name along, and nobody is told.
+          const left = members.has(member) ? [member] : client.getChannels()
+          for (const other of left) if (other.topic === member.topic) members.delete(other)
           member.state = 'closed'
           member.tell?.('CLOSED')
           return 'ok'

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asText, type Fields } from '@/basics/readers'
-import { type Channels, freshChannel, listen, retryDelay } from '@/battle/channel'
+import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -271,7 +271,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     if (old && saysBye) send('bye', { from: clientId })
     channel = undefined
     hands = undefined
-    if (old) void client.removeChannel(old)
+    if (old) leaveChannel(client, old)
     heard.clear()
     done.clear()
     heardAt = 0

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
 import { asText, type Fields } from '@/basics/readers'
-import { type Channels, freshChannel, listen, retryDelay } from '@/battle/channel'
+import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
@@ -84,8 +84,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     channel = undefined
     heard.clear()
     present = []
-    // The battle's own link takes the same channel over; removing the old one twice would take the new one along.
-    if (old && client.getChannels().includes(old)) void client.removeChannel(old)
+    if (old) leaveChannel(client, old)
     data.setState({ trackers: 0, channelUp: false })
   }
 

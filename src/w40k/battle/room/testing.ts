@@ -45,6 +45,16 @@ export async function createSetupPhone(
     return { setup, linked, stop, setList }
   }
   let opened = open()
+  function openAnew(): void {
+    const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =
+      opened.setup.data.getState().choices
+    opened.stop()
+    opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy })
+  }
+  // A round's page without a battle leads to a new setup, before anything else hears of it.
+  phone.store.data.subscribe((now, before) => {
+    if (before.session && !now.session) openAnew()
+  })
 
   return {
     phone,
@@ -77,11 +87,8 @@ export async function createSetupPhone(
     },
     /** The app ends without a word, and is opened again with what it has stored of the setup. */
     restart(): void {
-      const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =
-        opened.setup.data.getState().choices
       channels.drop(phone.client)
-      opened.stop()
-      opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy })
+      openAnew()
     },
     stop(): void {
       opened.stop()
