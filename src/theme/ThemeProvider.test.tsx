@@ -109,7 +109,7 @@ test('no screen is drawn before the preferences are read, and a failed read stil
   expect(theme.mode).toBe('dark')
 })
 
-test('an open screen follows mode, look and art switch, and is left alone by a change of list', async () => {
+test('an open screen follows mode, look and art switch, and is left alone by another list or text size', async () => {
   await open('orks')
   await act(async () => void theme.setModePref('light'))
   expect(drawn.colour).toBe('#0D1420')
@@ -126,6 +126,7 @@ test('an open screen follows mode, look and art switch, and is left alone by a c
   const { redraws } = drawn
   await open('necrons')
   expect(theme.contextFaction.id).toBe('necrons')
+  await act(async () => void theme.setTextScale('largest'))
   expect(drawn.redraws).toBe(redraws)
 })
 

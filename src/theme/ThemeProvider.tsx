@@ -45,7 +45,6 @@ export interface AppearanceState {
   look: Look
   density: Density
   artOn: boolean
-  textScale: TextScale
 }
 
 export interface ThemeState extends AppearanceState {
@@ -68,6 +67,7 @@ export interface ThemeState extends AppearanceState {
 interface ThemeContexts {
   Theme: Context<ThemeState | null>
   Appearance: Context<AppearanceState>
+  TextSize: Context<TextScale>
 }
 
 const newContexts = (): ThemeContexts => ({
@@ -79,8 +79,8 @@ const newContexts = (): ThemeContexts => ({
     look: 'default',
     density: LOOK_DENSITY.default,
     artOn: true,
-    textScale: 'default',
   }),
+  TextSize: createContext<TextScale>('default'),
 })
 const ofApp = newContexts()
 
@@ -102,7 +102,10 @@ export function useFactionTheme(): ThemeState {
 /** The appearance alone: its readers are not redrawn when only the faction changes. */
 export const useAppearance = (): AppearanceState => use(use(Contexts).Appearance)
 
-/** Redraws the caller when mode, look, art or text scale change: for components that draw with live tokens. */
+/** Of all that the theme draws, only what reads this is drawn again when another text size is chosen. */
+export const useTextScale = (): TextScale => use(use(Contexts).TextSize)
+
+/** Redraws the caller when mode, look or art change: for components that draw with live tokens. */
 export function useThemeRepaint(): void {
   useAppearance()
 }
@@ -142,8 +145,8 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
 
   const contextFaction = override ?? listTheme(faction, colour)
   const appearance = useMemo<AppearanceState>(
-    () => ({ mode, modePref, plain: isPlainLook(look), look, density: LOOK_DENSITY[look], artOn, textScale }),
-    [mode, modePref, look, artOn, textScale],
+    () => ({ mode, modePref, plain: isPlainLook(look), look, density: LOOK_DENSITY[look], artOn }),
+    [mode, modePref, look, artOn],
   )
   const state = useMemo<ThemeState>(
     () => ({
@@ -161,7 +164,9 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
   if (!ready) return null
   return (
     <ofApp.Appearance value={appearance}>
-      <ofApp.Theme value={state}>{children}</ofApp.Theme>
+      <ofApp.Theme value={state}>
+        <ofApp.TextSize value={textScale}>{children}</ofApp.TextSize>
+      </ofApp.Theme>
     </ofApp.Appearance>
   )
 }
@@ -197,13 +202,17 @@ const setters = {
 export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
   const appearance = useAppearance()
   const theme = themeIfAny()
+  const textScale = useTextScale()
   const laterAppearance = useDeferredValue(appearance)
   const laterTheme = useDeferredValue(theme)
+  const laterTextScale = useDeferredValue(textScale)
   const [own] = useState(newContexts)
   return (
     <Contexts value={own}>
       <own.Appearance value={covered ? laterAppearance : appearance}>
-        <own.Theme value={covered ? laterTheme : theme}>{children}</own.Theme>
+        <own.Theme value={covered ? laterTheme : theme}>
+          <own.TextSize value={covered ? laterTextScale : textScale}>{children}</own.TextSize>
+        </own.Theme>
       </own.Appearance>
     </Contexts>
   )

@@ -3,7 +3,7 @@ import { Image, StyleSheet, type TextStyle, useWindowDimensions, View } from 're
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import type { FactionTheme } from '@/theme/factionThemes'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } from '@/theme/tokens'
 import { BackButton } from './BackButton'
 import { CoverImage, type CoverSource } from './CoverImage'
@@ -153,7 +153,7 @@ const FITS = [1]
  * ones only come when it doesn't fit at the first.
  */
 function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
-  const { textScale } = useFactionTheme()
+  const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()
   const [lineCounts, setLineCounts] = useState<(number | undefined)[]>(FITS)
   const [waited, setWaited] = useState(false)

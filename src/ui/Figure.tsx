@@ -1,7 +1,7 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useAppearance, useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -28,7 +28,7 @@ export const Figure = ({ label, value, tone, style }: FigureProps) => (
 export function FramedFigure({ label, value }: Pick<FigureProps, 'label' | 'value'>) {
   const { accent } = useFactionTheme().faction
   // With larger texts fewer stand in a row: their names have long words.
-  const flexBasis = 90 * TextScales[useAppearance().textScale]
+  const flexBasis = 90 * TextScales[useTextScale()]
   return (
     <View style={[styles.framed, { flexBasis, borderColor: hexToRgba(accent, 0.35) }]}>
       <Text variant="caption" tone="muted" numberOfLines={2} style={styles.name}>

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { themeIfAny, useAppearance } from '@/theme/ThemeProvider'
+import { themeIfAny, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -21,7 +21,8 @@ export interface TagProps {
 /** The small chip that marks a state or kind beside a name. */
 export const Tag = memo(function Tag(props: TagProps) {
   const { label, accent = false, small = false, info = false, onArt = false, lines = 1 } = props
-  const { textScale } = useAppearance()
+  useThemeRepaint()
+  const textScale = useTextScale()
   const faction = accent ? themeIfAny()?.faction : undefined
   // Art is dark in light mode too, where the page's own text colours could not be read on it.
   const color =

@@ -9,7 +9,7 @@ import {
 import { whenIdle } from '@/platform/idle'
 import { textElement } from '@/platform/textElement'
 import { type TextScale, TextScales } from '@/theme/appearance'
-import { themeIfAny, useAppearance } from '@/theme/ThemeProvider'
+import { themeIfAny, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, SMALLEST_TEXT, scaledType, Type, type TypeVariant } from '@/theme/tokens'
 import { FitText } from './FitText'
 import { DEFAULT_FLOOR } from './fitScale'
@@ -45,7 +45,8 @@ export const Text = memo(function Text({
   children,
   ...options
 }: TextProps) {
-  const { textScale } = useAppearance()
+  useThemeRepaint()
+  const textScale = useTextScale()
   const outerScale = useFitScale()
   // Only an accented text is drawn again when the faction changes.
   const toned = tone === 'accent' ? themeIfAny()?.faction.accent : Palette[TONE_TOKENS[tone]]

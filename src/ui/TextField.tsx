@@ -11,7 +11,7 @@ import {
 import { noFocusRing } from '@/platform/keyboardFocus'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useAppearance, useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
@@ -24,7 +24,7 @@ export interface TextFieldProps extends TextInputProps {
 
 /** What is typed grows with the texts around it. */
 export function useTypedFont(style: StyleProp<TextStyle>): StyleProp<TextStyle> {
-  const scale = TextScales[useAppearance().textScale]
+  const scale = TextScales[useTextScale()]
   const { fontSize, lineHeight } = StyleSheet.flatten(style)
   if (scale === 1 || !fontSize) return style
   return [

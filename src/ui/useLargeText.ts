@@ -1,10 +1,10 @@
 import { useWindowDimensions } from 'react-native'
 import { TextScales } from '@/theme/appearance'
-import { useAppearance } from '@/theme/ThemeProvider'
+import { useTextScale } from '@/theme/ThemeProvider'
 
 /** Whether texts are so large, by the app's setting and the device's, that what stands beside them needs a line below. */
 export function useLargeText(): boolean {
-  const { textScale } = useAppearance()
+  const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()
   return TextScales[textScale] * fontScale >= TextScales.largest
 }

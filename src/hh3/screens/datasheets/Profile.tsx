@@ -3,7 +3,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { HH3Model } from '../../data/records'
@@ -51,7 +51,7 @@ function StatTable({ models }: ModelsProps) {
 }
 
 function TypeLines({ models }: ModelsProps) {
-  const { textScale } = useFactionTheme()
+  const textScale = useTextScale()
   const lines = unitTypeLines(models)
   if (!lines.length) return null
   return (

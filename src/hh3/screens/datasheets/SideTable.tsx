@@ -3,7 +3,7 @@ import { ScrollView, View } from 'react-native'
 import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
@@ -28,7 +28,8 @@ let lastWidth = 0
  * either, the figures scroll sideways and the names stay.
  */
 export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
-  const { textScale } = useFactionTheme()
+  useThemeRepaint()
+  const textScale = useTextScale()
   const [width, setWidth] = useState(lastWidth)
   const scale = TextScales[textScale]
   const least = columnWidth * scale
@@ -96,7 +97,8 @@ const HEAD = 18
 const ROW = 40
 
 function Head({ columns }: { columns: readonly string[] }) {
-  const { faction, textScale } = useFactionTheme()
+  const { faction } = useFactionTheme()
+  const textScale = useTextScale()
   const height = HEAD * TextScales[textScale]
   return (
     <View

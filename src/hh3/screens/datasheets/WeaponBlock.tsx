@@ -6,7 +6,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -63,7 +63,8 @@ interface ProfileLineProps {
 }
 
 function ProfileLine({ name, mode, tags, small = false }: ProfileLineProps) {
-  const { textScale } = useFactionTheme()
+  useThemeRepaint()
+  const textScale = useTextScale()
   const minWidth = 26 * TextScales[textScale]
   return (
     <View style={styles.profile}>

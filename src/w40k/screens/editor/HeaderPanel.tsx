@@ -6,7 +6,7 @@ import { isLocked } from '@/lists/locks'
 import { Pressable } from '@/platform/Pressable'
 import { splitGutter, splitLayout, TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
@@ -58,7 +58,8 @@ export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanel
 function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare'>) {
   const { id } = roster
   const router = useRouter()
-  const { textScale } = useFactionTheme()
+  useThemeRepaint()
+  const textScale = useTextScale()
   const { split, listWidth } = splitLayout(useLayout().width)
   const column = split ? listWidth : listWidth - 2 * splitGutter()
   const icons = column >= ICONS_FROM * TextScales[textScale]

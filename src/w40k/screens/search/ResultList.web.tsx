@@ -30,12 +30,15 @@ export function ResultList(props: ResultListProps) {
   return <Content value={{ ...props, offset }}>{page}</Content>
 }
 
-/** Of all rows the player sees a dozen. Those come at once, the next ones right after them, the others on the way there. */
+/** Of all rows the player sees a dozen. Those come at once, the next ones after their frame, the others on the way there. */
 function Results() {
   const { rows, renderRow, head, offset } = use(Content)!
   const { height } = useWindowDimensions()
   const [later, setLater] = useState(rows)
-  useEffect(() => startTransition(() => setLater(rows)), [rows])
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => startTransition(() => setLater(rows)))
+    return () => cancelAnimationFrame(frame)
+  }, [rows])
 
   const seen = Math.ceil((offset + height - HEAD_HEIGHT) / ROW_HEIGHT)
   const ahead = Math.ceil(height / ROW_HEIGHT)

@@ -15,7 +15,9 @@ type Source = readonly (string | Faction)[]
 const sourceOf = (edition: EditionId): Source =>
   comesWithApp(edition) ? packedFaction('search') : getEditionFactions(edition)
 
-const searches = new WeakMap<Source, Promise<Search>>()
+const readings = new WeakMap<Source, Promise<void>>()
+/** What has been read: a page that is opened again finds everything at once. */
+const searches = new WeakMap<Source, Search>()
 
 function* reading(source: Source, edition: EditionId): Generator<void, Search> {
   const search = createSearch(edition)
@@ -31,10 +33,10 @@ function* reading(source: Source, edition: EditionId): Generator<void, Search> {
   return search
 }
 
-async function read(source: Source, edition: EditionId): Promise<Search> {
+async function read(source: Source, edition: EditionId): Promise<void> {
   // The page itself comes first.
   await new Promise((resume) => setTimeout(resume))
-  return inPauses(reading(source, edition), SLICE_MS)
+  searches.set(source, await inPauses(reading(source, edition), SLICE_MS))
 }
 
 /**
@@ -42,20 +44,21 @@ async function read(source: Source, edition: EditionId): Promise<Search> {
  * already types; until it is `ready`, only keywords are found.
  */
 export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
-  const keywords = useMemo(() => createSearch(edition), [edition])
   const source = useSyncExternalStore(subscribeEditions, () => sourceOf(edition))
-  const [ready, setReady] = useState<{ source: Source; search: Search }>()
+  const found = searches.get(source)
+  const [, setRead] = useState<Source>()
   useEffect(() => {
     if (!source.length) return
     let wanted = true
-    const search = searches.get(source) ?? read(source, edition)
-    searches.set(source, search)
-    void search.then((search) => {
-      if (wanted) startTransition(() => setReady({ source, search }))
+    const coming = readings.get(source) ?? read(source, edition)
+    readings.set(source, coming)
+    void coming.then(() => {
+      if (wanted) startTransition(() => setRead(source))
     })
     return () => {
       wanted = false
     }
   }, [source, edition])
-  return ready?.source === source ? { search: ready.search, ready: true } : { search: keywords, ready: false }
+  const search = useMemo(() => found ?? createSearch(edition), [found, edition])
+  return { search, ready: found !== undefined }
 }

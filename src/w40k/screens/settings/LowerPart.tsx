@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, type RefObject, use, useEffect, useRef, useState } from 'react'
 import { Dimensions, View } from 'react-native'
+import { pageSection } from '@/platform/longPage'
 import { TextScales } from '@/theme/appearance'
-import { ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
+import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 
 type Views = Set<RefObject<View | null>>
@@ -19,14 +20,15 @@ const FAR = 1.4
  */
 export function LongPage({ children }: { children: ReactNode }) {
   const theme = useFactionTheme()
+  const textScale = useTextScale()
   const [first] = useState(newParts)
-  const drawn = useRef({ theme, parts: first })
-  if (drawn.current.theme !== theme) {
-    const { theme: before, parts } = drawn.current
-    const shrinks = TextScales[theme.textScale] < TextScales[before.textScale] || theme.look !== before.look
+  const drawn = useRef({ theme, textScale, parts: first })
+  const { parts, ...before } = drawn.current
+  if (before.theme !== theme || before.textScale !== textScale) {
+    const shrinks = TextScales[textScale] < TextScales[before.textScale] || theme.look !== before.theme.look
     const sight = Dimensions.get('window').height * (shrinks ? FAR : 1)
     const far = [...parts.all].filter(({ current }) => (current?.getBoundingClientRect().top ?? 0) > sight)
-    drawn.current = { theme, parts: newParts(parts.all, new Set(far)) }
+    drawn.current = { theme, textScale, parts: newParts(parts.all, new Set(far)) }
   }
   return <Parts value={drawn.current.parts}>{children}</Parts>
 }
@@ -44,7 +46,7 @@ export function useIsFar(view: RefObject<View | null>): boolean {
 export function LowerPart({ children }: { children: ReactNode }) {
   const view = useRef<View>(null)
   return (
-    <View ref={view} style={styles.part}>
+    <View ref={view} style={[styles.part, pageSection]}>
       <ThemeOfPage covered={useIsFar(view)}>{children}</ThemeOfPage>
     </View>
   )

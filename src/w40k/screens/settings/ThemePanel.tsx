@@ -7,7 +7,7 @@ import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
 import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
-import { ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
+import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { CUSTOM_THEME } from '@/theme/themePrefs'
 import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
@@ -89,7 +89,8 @@ function ModeSwitch() {
 }
 
 function TextSizeSwitch() {
-  const { textScale, setTextScale } = useFactionTheme()
+  const { setTextScale } = useFactionTheme()
+  const textScale = useTextScale()
   const option = (value: TextScale, label: string) => ({
     value,
     label,
@@ -130,7 +131,6 @@ function LayoutLockSwitch() {
 
 function AccentChoice() {
   const { themePref, setThemePref } = useFactionTheme()
-  const lower = useRef<View>(null)
   return (
     <>
       <Setting title={tr('Accent')}>
@@ -144,9 +144,7 @@ function AccentChoice() {
       <Setting title={tr('Faction Themes')}>
         <View style={styles.pills}>
           <FactionPills to={UPPER_PILLS} />
-          <ThemeOfPage covered={useIsFar(lower)}>
-            <FactionPills from={UPPER_PILLS} first={lower} />
-          </ThemeOfPage>
+          <LowerPills />
         </View>
         <OptionRowBody
           label="Quorvel"
@@ -162,6 +160,15 @@ function AccentChoice() {
 
 /** On a phone, more would begin below the window. */
 const UPPER_PILLS = 8
+
+function LowerPills() {
+  const first = useRef<View>(null)
+  return (
+    <ThemeOfPage covered={useIsFar(first)}>
+      <FactionPills from={UPPER_PILLS} first={first} />
+    </ThemeOfPage>
+  )
+}
 
 interface FactionPillsProps {
   from?: number

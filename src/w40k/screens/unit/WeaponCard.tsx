@@ -7,7 +7,7 @@ import { weaponLabel } from '@/i18n/weaponStrip'
 import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { buffColor, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { WeaponKind } from '@/w40k/data/records'
@@ -89,7 +89,7 @@ export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
 let lastRoom = 0
 
 function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 'buffed' | 'compact'>) {
-  const { textScale } = useFactionTheme()
+  const textScale = useTextScale()
   const [room, setRoom] = useState(lastRoom)
   const size = compact
     ? Math.round(COMPACT_SIZE * TextScales[textScale])

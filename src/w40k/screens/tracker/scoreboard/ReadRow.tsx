@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { TextScales } from '@/theme/appearance'
-import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
+import { useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
@@ -14,7 +14,7 @@ interface ReadRowProps {
 /** A value that is only read: "12 / 45". */
 export const ReadRow = memo(function ReadRow({ label, value, max }: ReadRowProps) {
   useThemeRepaint()
-  const { textScale } = useAppearance()
+  const textScale = useTextScale()
   const fontSize = SMALLEST_TEXT * TextScales[textScale]
   return (
     <View style={styles.row}>
