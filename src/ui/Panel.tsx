@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import { type GestureResponderEvent, StyleSheet, type TextStyle, View, type ViewProps } from 'react-native'
 import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
@@ -188,9 +188,9 @@ type CornerPosition = 'tl' | 'tr' | 'bl' | 'br'
 const CORNERS: readonly CornerPosition[] = ['tl', 'tr', 'bl', 'br']
 
 /** One corner bracket of an accented panel. */
-export function Corner({ pos, color }: { pos: CornerPosition; color: string }) {
+export const Corner = memo(function Corner({ pos, color }: { pos: CornerPosition; color: string }) {
   return <View style={[styles.corner, cornerSides[pos], { borderColor: color }]} />
-}
+})
 
 const cornerSides = StyleSheet.create({
   tl: { top: 4, left: 4, borderTopWidth: 2, borderLeftWidth: 2 },

@@ -53,8 +53,6 @@ export function Screen(props: ScreenProps) {
   const footerShown = Boolean(stickyFooter) && !keyboardUp
   // A footer that comes while the page scrolls takes no room from it: what is under the finger would move.
   const [footerComesLater] = useState(!stickyFooter)
-  const overlays = useCovered()
-  const question = useCovered()
 
   const sides = padded && { paddingHorizontal: Spacing.three }
   const content = (
@@ -77,12 +75,7 @@ export function Screen(props: ScreenProps) {
 
   return (
     <View style={[styles.page, { backgroundColor: paletteFor(mode, plain).background }]}>
-      {/* The app draws behind the system's bars, so no system makes room for the keyboard. */}
-      <KeyboardAvoidingView
-        behavior="padding"
-        aria-hidden={overlays.covered || question.covered}
-        style={styles.area}
-      >
+      <Layers overlays={props.overlays}>
         <PageBackdrop />
         <Glow height={GLOW_HEIGHT} />
         {stickyHeader ? (
@@ -134,18 +127,32 @@ export function Screen(props: ScreenProps) {
             <View style={[styles.column, styles.barColumn, sides]}>{stickyFooter}</View>
           </View>
         )}
+      </Layers>
+    </View>
+  )
+}
+
+/** The page, what lies over it, and the question over both. A layer that opens draws nothing of the page anew. */
+function Layers({ overlays, children }: Pick<ScreenProps, 'overlays' | 'children'>) {
+  const page = useCovered()
+  const all = useCovered()
+  return (
+    <>
+      {/* The app draws behind the system's bars, so no system makes room for the keyboard. */}
+      <KeyboardAvoidingView behavior="padding" aria-hidden={page.covered || all.covered} style={styles.area}>
+        {children}
       </KeyboardAvoidingView>
-      {props.overlays ? (
-        <View aria-hidden={question.covered} style={styles.overlays}>
-          <CoverContext value={overlays.cover}>
-            <PageTopContext value={true}>{props.overlays}</PageTopContext>
+      {overlays ? (
+        <View aria-hidden={all.covered} style={styles.overlays}>
+          <CoverContext value={page.cover}>
+            <PageTopContext value={true}>{overlays}</PageTopContext>
           </CoverContext>
         </View>
       ) : null}
-      <CoverContext value={question.cover}>
+      <CoverContext value={all.cover}>
         <ConfirmHost />
       </CoverContext>
-    </View>
+    </>
   )
 }
 

@@ -55,7 +55,7 @@ const cpGenerators = (battle: Battle) =>
 const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 
 /** A unit that gives something comes first and once, with what it gives. */
-function makeMarkable(battle: Battle) {
+function nameUnits(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
   const rows = [
@@ -66,17 +66,17 @@ function makeMarkable(battle: Battle) {
     ...buffLeaders(battle).map((row) => ({ ...row, what: row.grants })),
     ...rowsOf(battle, units).map((row) => ({ ...row, what: tr('IN PLAY') })),
   ]
-  return distinctBy(rows, ({ key }) => key).map(({ key, side, name, uid, list, what, dead }) => {
+  return distinctBy(rows, ({ key }) => key).map(({ key, side, name, uid, list, what }) => {
     const label = labels[side].get(markToken({ name, uid, list })) ?? name
-    return { key, side, name, uid, list, label, what, dead }
+    return { key, side, name, uid, list, label, what }
   })
 }
 
-const markable = keepLast(makeMarkable, ({ session, roster }) => [
+/** All that a lost unit leaves as it is. */
+const named = keepLast(nameUnits, ({ session, roster }) => [
   dataVersion(),
   currentLanguage(),
   roster,
-  session.deadCpUnits,
   session.roomCode,
   session.doubles,
   session.teamWarlord,
@@ -84,6 +84,14 @@ const markable = keepLast(makeMarkable, ({ session, roster }) => [
   session.opponentArmy,
   session.opponentPartnerArmy,
 ])
+
+const markable = keepLast(
+  (battle) => {
+    const marks = marksOf(battle)
+    return named(battle).map((unit) => ({ ...unit, dead: isMarkedDead(marks[unit.side], unit) }))
+  },
+  (battle) => [named(battle), battle.session.deadCpUnits],
+)
 
 export const markedUnitViews = {
   cpGenerators,

@@ -16,11 +16,13 @@ import { EventLog } from './log/EventLog'
 import { ManualReferences } from './ManualReferences'
 import { Boards } from './scoreboard/Boards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
+import { SheetKeeper } from './scoring/openSheet'
 import { RoundScoring } from './scoring/RoundScoring'
+import { ScoringSheets } from './scoring/ScoringSheets'
 import { steadySection } from './steadySection'
 import { TurnPanel } from './TurnPanel'
 import { useSession } from './useSession'
-import { useTrackerView } from './view'
+import { useTrackerView, useView, ViewContext } from './view'
 import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
@@ -36,50 +38,74 @@ const SECTIONS = {
 export function ManualTracker({ end }: { end: BattleEnd }) {
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
-  return <Page end={end} viewed={viewed} showRound={showRound} />
+  return <Viewed end={end} viewed={viewed} showRound={showRound} />
 }
 
-interface PageProps {
+interface ViewedProps {
   end: BattleEnd
   viewed: number
   showRound: (round: number) => void
 }
 
 /** Not drawn anew when the router hears of another round. */
-const Page = memo(function Page({ end, viewed, showRound }: PageProps) {
+const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
+  return (
+    <ViewContext value={useTrackerView(viewed, { showRound, askEnd: end.askEnd })}>
+      <SheetKeeper>
+        <Page end={end} />
+      </SheetKeeper>
+    </ViewContext>
+  )
+})
+
+const Page = memo(function Page({ end }: { end: BattleEnd }) {
   useThemeRepaint()
-  const router = useRouter()
-  const view = useTrackerView(viewed, { showRound, askEnd: end.askEnd })
   const [dragging, setDragging] = useState(false)
   return (
     <Screen
       scrollEnabled={!dragging}
-      overlays={<Approval />}
-      stickyFooter={<BattleArmies />}
-      stickyHeader={
-        <ScreenHeader
-          overline={tr('Manual Tracking')}
-          title={tr('Round {viewedRound}', { viewedRound: viewed })}
-          onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
-          right={<HeaderTools onAbandon={end.askAbandon} />}
-        />
+      overlays={
+        <>
+          <ScoringSheets />
+          <Approval />
+        </>
       }
+      stickyFooter={<BattleArmies />}
+      stickyHeader={<Header askAbandon={end.askAbandon} />}
     >
-      <TrackerSections
-        tracker="manual"
-        keys={TRACKER_SECTIONS_MANUAL}
-        sections={SECTIONS}
-        view={view}
-        onDragging={setDragging}
-      />
-      {!view.isPast && <EndEarly onPress={end.askEnd} />}
+      <Sections onDragging={setDragging} />
+      <EndEarly />
     </Screen>
   )
 })
 
+function Header({ askAbandon }: Pick<BattleEnd, 'askAbandon'>) {
+  const router = useRouter()
+  const { viewed, showRound } = useView()
+  return (
+    <ScreenHeader
+      overline={tr('Manual Tracking')}
+      title={tr('Round {viewedRound}', { viewedRound: viewed })}
+      onBack={() => (viewed > 1 ? showRound(viewed - 1) : router.replace('/battle/start'))}
+      right={<HeaderTools onAbandon={askAbandon} />}
+    />
+  )
+}
+
+const Sections = ({ onDragging }: { onDragging: (dragging: boolean) => void }) => (
+  <TrackerSections
+    tracker="manual"
+    keys={TRACKER_SECTIONS_MANUAL}
+    sections={SECTIONS}
+    view={useView()}
+    onDragging={onDragging}
+  />
+)
+
 /** In the last turn the button that ends it ends the battle. */
-function EndEarly({ onPress }: { onPress: () => void }) {
+function EndEarly() {
+  const { isPast, askEnd } = useView()
   const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)
-  if (isLastTurn) return null
-  return <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={onPress} />
+  if (isPast || isLastTurn) return null
+  return <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={askEnd} />
 }

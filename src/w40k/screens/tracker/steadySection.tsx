@@ -8,7 +8,10 @@ export type Players = Pick<TrackerView, 'sides' | 'opponentName'>
 
 export type SteadySectionProps = PropsOfSection<Players>
 
-/** A section that shows the same in every round: looking at another one doesn't draw it anew. */
+/**
+ * A section that looks the same in every round: another one doesn't draw it anew, only what in it reads the round by
+ * itself (`useView`).
+ */
 export function steadySection(Body: ComponentType<SteadySectionProps>): ComponentType<SectionProps> {
   const Kept = memo(function Kept({ hold, ...players }: Players & Pick<SectionProps, 'hold'>) {
     useThemeRepaint()

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { createContext, use, useMemo } from 'react'
 import type { BySide, Side } from '@/battle/sides'
 import type { SectionProps as PropsOfSection } from '@/battle/TrackerSections'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -28,6 +28,15 @@ export interface TrackerView {
   askEnd: () => void
   /** For turning off the scrolling of the page. */
   onDragging?: (dragging: boolean) => void
+}
+
+/** Reaches what shows the round past the page, which another round doesn't draw anew. */
+export const ViewContext = createContext<TrackerView | null>(null)
+
+export function useView(): TrackerView {
+  const view = use(ViewContext)
+  if (!view) throw new Error('useView must be used within a page of the tracker')
+  return view
 }
 
 export type SectionProps = PropsOfSection<TrackerView>

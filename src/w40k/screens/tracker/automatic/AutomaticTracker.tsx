@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { createContext, memo, use, useCallback, useState } from 'react'
+import { memo, useCallback, useState } from 'react'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -14,7 +14,7 @@ import type { BattleEnd } from '../endBattle'
 import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
 import { useSession } from '../useSession'
-import { type TrackerView, useTrackerView } from '../view'
+import { useTrackerView, useView, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { OpenSheet } from './layers'
@@ -32,15 +32,6 @@ export function AutomaticTracker({ end }: { end: BattleEnd }) {
       <EndOfBattle onEnd={end.finish} />
     </TrackerFlow>
   )
-}
-
-/** Reaches what shows the round past the page, which another round doesn't draw anew. */
-const ViewContext = createContext<TrackerView | null>(null)
-
-function useView(): TrackerView {
-  const view = use(ViewContext)
-  if (!view) throw new Error('useView must be used within a page of the tracker')
-  return view
 }
 
 interface ViewedProps {

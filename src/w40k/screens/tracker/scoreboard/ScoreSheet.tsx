@@ -60,7 +60,8 @@ const Hint = () => (
   </Text>
 )
 
-function Head({ sides }: { sides: BySide<SideLook> }) {
+const Head = memo(function Head({ sides }: { sides: BySide<SideLook> }) {
+  useThemeRepaint()
   const withCards = useSession(secondariesPlayed)
   const labels = [tr('PRI'), tr('SEC'), tr('CP')]
   return (
@@ -78,7 +79,7 @@ function Head({ sides }: { sides: BySide<SideLook> }) {
       ))}
     </View>
   )
-}
+})
 
 interface RoundRowProps {
   round: number
@@ -125,7 +126,8 @@ const RoundRow = memo(function RoundRow({ round, played, mine, theirs, tint, onR
   )
 })
 
-function Totals({ sides }: { sides: BySide<SideLook> }) {
+const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {
+  useThemeRepaint()
   const scores = useSession(({ me, opponent }) => ({ me, opponent }))
   const withCards = useSession(secondariesPlayed)
   return (
@@ -147,7 +149,7 @@ function Totals({ sides }: { sides: BySide<SideLook> }) {
       })}
     </View>
   )
-}
+})
 
 interface CellsProps {
   cells: readonly (string | number)[]

@@ -17,18 +17,19 @@ import { coreStratagemSeats, type StratagemVerdict } from '@/w40k/battle/rules/s
 import type { Stratagem } from '@/w40k/data/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { StratUseButton } from '../../../shared/StratUseButton'
+import type { SteadySectionProps } from '../../steadySection'
 import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPanel'
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
 import { useSession } from '../../useSession'
-import type { SectionProps, TrackerView } from '../../view'
+import { type TrackerView, useView } from '../../view'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
 import { useArmies } from './ArmyRules'
 
 /** All stratagems of the battle, to use now or to record for a phase that has been played. */
-export const StratagemSection = ({ view, hold }: SectionProps) => (
+export const StratagemSection = ({ hold }: SteadySectionProps) => (
   <StratagemsPanel hold={hold}>
-    <Stratagems view={view} />
+    <Stratagems />
   </StratagemsPanel>
 )
 
@@ -36,7 +37,8 @@ export const StratagemSection = ({ view, hold }: SectionProps) => (
 const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
   useFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
 
-function Stratagems({ view }: { view: TrackerView }) {
+function Stratagems() {
+  const view = useView()
   const engine = useBattleEngine()
   const armies = useArmies()
   const isPatrol = useSession(isPatrolGame)

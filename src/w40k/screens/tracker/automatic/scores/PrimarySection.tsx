@@ -16,35 +16,25 @@ import { missionOf, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
 import { secondaryInRound } from '@/w40k/battle/rules/secondaryEvents'
 import { twistByName } from '@/w40k/data/twists'
 import { PrimaryBlocks } from '../../../missions/PrimaryBlocks'
+import type { SteadySectionProps } from '../../steadySection'
 import { useSession } from '../../useSession'
-import type { SectionProps, TrackerView } from '../../view'
+import { type SideLook, useView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { wholeRound } from './queue'
 import { ScoreButton } from './ScoreButton'
 
 /** Both sides' primary missions, with what they scored in the round that is looked at. */
-export function PrimarySection({ view, hold }: SectionProps) {
-  const { sides, viewed, isPast, opponentName } = view
+export function PrimarySection({ view, hold }: SteadySectionProps) {
+  const { sides, opponentName } = view
   const [folded, toggle] = useTrackerFold('primary')
   const [openSide, setOpenSide] = useState<Side>()
   const linked = useBattleEngine((engine) => engine.linked)
-  const { mission, a, b, twist, hasScores } = useSession((session) => {
-    const { me, opponent } = session.primaryByRound
-    const [a = 0, b = 0] = [me[viewed - 1], opponent[viewed - 1]]
-    const cards = (side: Side) => secondaryInRound(session.secondaryEvents, side, viewed)
-    return {
-      mission: missionOf(session, 'me'),
-      a,
-      b,
-      twist: session.twist,
-      hasScores: a + b + cards('me') + cards('opponent') > 0,
-    }
-  })
+  const twist = useSession((session) => session.twist)
   const twistText = twistByName(twist)?.text
   const row = (side: Side, tag: string, canScore: boolean) => (
     <PrimaryRow
       side={side}
-      view={view}
+      look={sides[side]}
       tag={tag}
       canScore={canScore}
       open={openSide === side}
@@ -58,25 +48,12 @@ export function PrimarySection({ view, hold }: SectionProps) {
       collapsible
       collapsed={folded}
       onCollapsedChange={toggle}
-      collapsedSummary={
-        <Text variant="caption" tone="muted">
-          {tr('{mission} · you {a} VP, {opp} {b} VP this round', {
-            mission: tg(mission),
-            a,
-            opp: sides.opponent.name,
-            b,
-          })}
-        </Text>
-      }
+      collapsedSummary={<Summary />}
     >
       <View style={styles.rows}>
         {row('me', tr('YOU'), true)}
         {row('opponent', tr('OPP'), !linked)}
-        {hasScores && !isPast && (
-          <Text variant="caption" tone="muted">
-            {tr('Tap a score to correct it at any time, even after the turn ends.')}
-          </Text>
-        )}
+        <Hint />
         {linked && (
           <Text variant="caption" tone="muted">
             {tr('{oppName} scores their own primary on their device.', { oppName: opponentName })}
@@ -93,9 +70,44 @@ export function PrimarySection({ view, hold }: SectionProps) {
   )
 }
 
+function Summary() {
+  const { sides, viewed } = useView()
+  const { mission, a, b } = useSession((session) => ({
+    mission: missionOf(session, 'me'),
+    a: session.primaryByRound.me[viewed - 1] ?? 0,
+    b: session.primaryByRound.opponent[viewed - 1] ?? 0,
+  }))
+  return (
+    <Text variant="caption" tone="muted">
+      {tr('{mission} · you {a} VP, {opp} {b} VP this round', {
+        mission: tg(mission),
+        a,
+        opp: sides.opponent.name,
+        b,
+      })}
+    </Text>
+  )
+}
+
+/** Once there is something to correct. */
+function Hint() {
+  const { viewed, isPast } = useView()
+  const hasScores = useSession(({ primaryByRound, secondaryEvents }) =>
+    (['me', 'opponent'] as const).some(
+      (side) =>
+        (primaryByRound[side][viewed - 1] ?? 0) > 0 || secondaryInRound(secondaryEvents, side, viewed) > 0,
+    ),
+  )
+  return hasScores && !isPast ? (
+    <Text variant="caption" tone="muted">
+      {tr('Tap a score to correct it at any time, even after the turn ends.')}
+    </Text>
+  ) : null
+}
+
 interface PrimaryRowProps {
   side: Side
-  view: TrackerView
+  look: SideLook
   /** "YOU" */
   tag: string
   canScore: boolean
@@ -103,14 +115,11 @@ interface PrimaryRowProps {
   onToggle: () => void
 }
 
-function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowProps) {
-  const { viewed, sides } = view
-  const { name: owner, accent, bright } = sides[side]
-  const { open: openSheet } = useFlowActions()
-  const { mission, hasCards, scored } = useSession((session) => ({
+function PrimaryRow({ side, look, tag, canScore, open, onToggle }: PrimaryRowProps) {
+  const { name: owner, accent, bright } = look
+  const { mission, hasCards } = useSession((session) => ({
     mission: missionOf(session, side),
     hasCards: hasMissionCards(session),
-    scored: session.primaryByRound[side][viewed - 1],
   }))
   const info = primaryInfo(mission)
   const name = tg(mission) || (hasCards ? tr('n/a') : tr('Primary Mission'))
@@ -132,13 +141,7 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
           </Text>
           {info && <Icon name={open ? 'chevron-down' : 'chevron-right'} size={16} color={accent} />}
         </Pressable>
-        {(mission !== '' || !hasCards) && (
-          <ScoreButton
-            name={name}
-            scored={scored}
-            onScore={canScore ? () => openSheet(wholeRound(side, viewed, scored ?? 0)) : undefined}
-          />
-        )}
+        {(mission !== '' || !hasCards) && <RoundScore side={side} name={name} canScore={canScore} />}
       </View>
       {open && info && (
         <View style={[styles.body, { borderColor: accent }]}>
@@ -149,6 +152,19 @@ function PrimaryRow({ side, view, tag, canScore, open, onToggle }: PrimaryRowPro
         </View>
       )}
     </AccentScope>
+  )
+}
+
+function RoundScore({ side, name, canScore }: Pick<PrimaryRowProps, 'side' | 'canScore'> & { name: string }) {
+  const { viewed } = useView()
+  const { open } = useFlowActions()
+  const scored = useSession((session) => session.primaryByRound[side][viewed - 1])
+  return (
+    <ScoreButton
+      name={name}
+      scored={scored}
+      onScore={canScore ? () => open(wholeRound(side, viewed, scored ?? 0)) : undefined}
+    />
   )
 }
 

@@ -18,19 +18,19 @@ import { roundSecondaries } from '@/w40k/battle/rules/secondaryRounds'
 import { sideHeading } from '@/w40k/battle/rules/teams'
 import { FreePointsRow } from '../../scoring/FreePointsRow'
 import { useSideCards } from '../../scoring/useSideCards'
-import type { SectionProps, TrackerView } from '../../view'
+import type { SteadySectionProps } from '../../steadySection'
+import { type TrackerView, useView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { CardRow } from './CardRow'
 
 /** Both sides' secondary cards of the round that is looked at. */
-export function SecondarySection({ view, hold }: SectionProps) {
+export function SecondarySection({ hold }: SteadySectionProps) {
   const [folded, toggle] = useTrackerFold('secondary')
   /** One card at a time shows its text. */
   const [openCard, setOpenCard] = useState<string>()
   const part = (side: Side) => (
     <SideCards
       side={side}
-      view={view}
       openCard={openCard}
       onToggle={(card) => setOpenCard(card === openCard ? undefined : card)}
     />
@@ -42,7 +42,7 @@ export function SecondarySection({ view, hold }: SectionProps) {
       collapsible
       collapsed={folded}
       onCollapsedChange={toggle}
-      collapsedSummary={<Summary view={view} />}
+      collapsedSummary={<Summary />}
     >
       <View style={styles.sides}>
         {part('me')}
@@ -53,7 +53,8 @@ export function SecondarySection({ view, hold }: SectionProps) {
   )
 }
 
-function Summary({ view: { sides, viewed } }: { view: TrackerView }) {
+function Summary() {
+  const { sides, viewed } = useView()
   const [mine, theirs] = [useSideCards('me'), useSideCards('opponent')]
   const cards = (battle: BattleSession, side: Side) =>
     roundSecondaries(battle, viewed, side)
@@ -68,12 +69,12 @@ function Summary({ view: { sides, viewed } }: { view: TrackerView }) {
 
 interface SideCardsProps {
   side: Side
-  view: TrackerView
   openCard: string | undefined
   onToggle: (card: string) => void
 }
 
-function SideCards({ side, view, openCard, onToggle }: SideCardsProps) {
+function SideCards({ side, openCard, onToggle }: SideCardsProps) {
+  const view = useView()
   const { sides, viewed, isPast } = view
   const { name, accent, bright } = sides[side]
   const { open } = useFlowActions()

@@ -1,0 +1,70 @@
+import { useMemo } from 'react'
+import type { Side } from '@/battle/sides'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Text } from '@/ui/Text'
+import { LAST_ROUND } from '@/w40k/battle/rules/positions'
+import { missionOf } from '@/w40k/battle/rules/primaryMissions'
+import { PRIMARY_MAX, PRIMARY_ROUND_MAX } from '@/w40k/data/missions'
+import { useSession } from '../useSession'
+import { FormLines } from './FormLines'
+import { PointsSheet } from './PointsSheet'
+import { primaryForm } from './scoringForm'
+import { ticksKey, useScoring } from './useScoring'
+
+interface InRound {
+  side: Side
+  round: number
+}
+
+/** The mission of a side, with its points so far. */
+export function usePrimary({ side, round }: InRound) {
+  const { mission, total, vp } = useSession((session) => ({
+    mission: missionOf(session, side),
+    total: session[side].primary,
+    vp: session.primaryByRound[side][round - 1] ?? 0,
+  }))
+  const form = useMemo(() => primaryForm(mission, round), [mission, round])
+  return { name: tg(mission) || tr('Primary Mission'), total, vp, form }
+}
+
+interface PrimarySheetProps extends InRound {
+  /** Whose points they are. */
+  owner: string
+  onClose: () => void
+}
+
+/** Where the points of a primary mission are entered. */
+export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
+  const { side, round } = inRound
+  const { name, total, vp, form } = usePrimary(inRound)
+  const ticks = useSession((session) => session.ticks?.[ticksKey(round, side)])
+  const scoring = useScoring(side, round)
+  // Nobody knows what an unknown mission gives at the end of the battle.
+  const roundCap = form?.cap ?? (round === LAST_ROUND ? PRIMARY_MAX : PRIMARY_ROUND_MAX)
+  return (
+    <PointsSheet
+      eyebrow={tr('{v} · PRIMARY MISSION · ROUND {n}', { v: owner.toUpperCase(), n: round })}
+      title={name}
+      value={vp}
+      cap={Math.min(roundCap, PRIMARY_MAX - (total - vp))}
+      onSet={scoring.primary}
+      onClose={onClose}
+    >
+      {form && (
+        <>
+          <FormLines
+            form={form}
+            ticked={ticks ?? {}}
+            onChange={(counts) => scoring.tickPrimary(form, counts)}
+          />
+          <Text variant="caption" tone="muted">
+            {form.endgame
+              ? tr('Up to {cap} VP: the End of Battle bonus counts here too.', { cap: form.cap })
+              : tr('Up to {cap} VP this round.', { cap: form.cap })}
+          </Text>
+        </>
+      )}
+    </PointsSheet>
+  )
+}

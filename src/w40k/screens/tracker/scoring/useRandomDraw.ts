@@ -1,0 +1,26 @@
+import type { Side } from '@/battle/sides'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { secondaryCardLines } from '@/w40k/battle/rules/secondaryHand'
+import type { TrackerView } from '../view'
+import { cardEyebrow } from './AddCardSheet'
+import { useOpenSheet } from './openSheet'
+
+/** Draws a card and shows what it says. */
+export function useRandomDraw(side: Side, view: TrackerView) {
+  const openSheet = useOpenSheet()
+  const draw = useBattleEngine((engine) => engine.drawRandomSecondary)
+  return () => {
+    const name = draw(side)
+    if (name === null) return
+    openSheet(undefined)
+    confirm({
+      eyebrow: cardEyebrow(side, view, tr('CARD DRAWN')),
+      title: tg(name),
+      message: secondaryCardLines(name, 'tactical').join('\n'),
+      buttons: [{ text: tr('OK'), style: 'cancel' }],
+    })
+  }
+}
