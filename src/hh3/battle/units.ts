@@ -85,8 +85,10 @@ const ROWS = [rowsOf(0), rowsOf(1)] as const
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
   ROWS[side](data, force)
 
-export const conditionOf = ({ conditions }: HH3BattleSession, key: string): HH3UnitCondition =>
-  ownValue(conditions, key) ?? newCondition()
+export const conditionOf = (
+  { conditions }: Pick<HH3BattleSession, 'conditions'>,
+  key: string,
+): HH3UnitCondition => ownValue(conditions, key) ?? newCondition()
 
 /** Rules that bring their side one more reaction point while a unit with them is in play. */
 const MORE_POINTS = [

@@ -9,31 +9,50 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { useOwnPicture } from '@/ui/factionArt'
-import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { HH3Side, HH3UnitCondition } from '../../battle/records'
+import type { HH3BattleSession, HH3Side, HH3UnitCondition } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { statusName, titleOf } from './changes'
 import { Caption } from './parts'
+import { steadySection } from './steadySection'
 import type { RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
-export const ArmiesSection = ({ view, hold }: SectionProps) => (
-  <View style={styles.armies}>
-    <Army view={view} side={view.acting} hold={hold} />
-    <Army view={view} side={view.reactive} hold={hold} />
-  </View>
+export const ArmiesSection = steadySection(
+  ({ session, forces, themes, units, acting, reactive, ownSide, open }) => ({
+    conditions: session.conditions,
+    forces,
+    themes,
+    units,
+    acting,
+    reactive,
+    ownSide,
+    open,
+  }),
+  ({ view, hold }) => (
+    <View style={styles.armies}>
+      <Army view={view} side={view.acting} hold={hold} />
+      <Army view={view} side={view.reactive} hold={hold} />
+    </View>
+  ),
 )
 
-function Army({ view, side, hold }: { view: RoundView; side: HH3Side; hold: HoldHandlers }) {
-  const { session, forces, themes, units, acting, ownSide, open } = view
+interface ArmyProps extends Pick<SectionProps, 'hold'> {
+  view: Pick<RoundView, 'forces' | 'themes' | 'units' | 'acting' | 'ownSide' | 'open'> &
+    Pick<HH3BattleSession, 'conditions'>
+  side: HH3Side
+}
+
+function Army({ view, side, hold }: ArmyProps) {
+  const { forces, themes, units, acting, ownSide, open } = view
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
   const [folded, toggle] = useTrackerFold('hh3Armies')
   const { accent } = themes[side]
   const rows = units[side]
-  const lost = rows.filter(({ key }) => conditionOf(session, key).destroyed).length
+  const lost = rows.filter(({ key }) => conditionOf(view, key).destroyed).length
   const count = trn(rows.length, '{n} unit', '{n} units')
   return (
     <Panel
@@ -60,7 +79,7 @@ function Army({ view, side, hold }: { view: RoundView; side: HH3Side; hold: Hold
           <UnitLine
             key={row.key}
             row={row}
-            condition={conditionOf(session, row.key)}
+            condition={conditionOf(view, row.key)}
             accent={accent}
             pictured={side === ownSide && !watches}
             open={open}

@@ -1,16 +1,18 @@
-import { useCallback, useRef, useState } from 'react'
+import { createContext, memo, use, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { ThemeScope } from '@/theme/ThemeProvider'
+import { DrawnAhead } from '@/platform/DrawnAhead'
+import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_HH3 } from '@/ui/arrange/trackerSections'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
-import { isAt } from '../../battle/turns'
+import type { BothSides, HH3TurnState } from '../../battle/records'
+import { isAt, position } from '../../battle/turns'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import { HH3DataState } from '../DataState'
@@ -31,7 +33,7 @@ import { TurnSection } from './TurnSection'
 import { UnitSheet } from './UnitSheet'
 import { VerdictSection } from './VerdictSection'
 import { VictorySection } from './VictorySection'
-import { type RoundSheet, type RoundView, useRoundView } from './view'
+import { type RoundSheet, type RoundView, useRoundView, useView, ViewContext } from './view'
 
 type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
 
@@ -59,7 +61,7 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
     linked: isLinked,
     verdict: over,
     reactions: !over,
-    remember: !over && remindersOf(view).length > 0,
+    remember: !over && remindersOf({ ...view, conditions: session.conditions }).length > 0,
     victory: over || isAt(place, 'end', 'victory'),
     reserves: flyersNow(view).length > 0,
     psychic: psykersNow(view).length > 0,
@@ -69,11 +71,22 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
   return TRACKER_SECTIONS_HH3.filter((key) => present[key] === false)
 }
 
+const SheetContext = createContext<RoundSheet | undefined>(undefined)
+
 /** Tracks the running battle, from its first sub-phase to its record. */
 export function HH3BattleRoundScreen() {
-  const [sheet, setSheet] = useState<RoundSheet>()
-  const view = useRoundView(useCallback((next) => setSheet(next), []))
-  return view ? <Tracker view={view} sheet={sheet} onClose={() => setSheet(undefined)} /> : <NoBattle />
+  const [sheet, open] = useState<RoundSheet>()
+  const view = useRoundView(open)
+  if (!view) return <NoBattle />
+  return (
+    <ThemeScope theme={view.themes[view.acting]}>
+      <ViewContext value={view}>
+        <SheetContext value={sheet}>
+          <Page />
+        </SheetContext>
+      </ViewContext>
+    </ThemeScope>
+  )
 }
 
 function NoBattle() {
@@ -99,70 +112,81 @@ function NoBattle() {
   )
 }
 
-interface TrackerProps {
-  view: RoundView
-  sheet: RoundSheet | undefined
-  onClose: () => void
-}
-
-function Tracker({ view, sheet, onClose }: TrackerProps) {
+/** Not drawn anew when the battle changes or a sheet opens. */
+const Page = memo(function Page() {
+  useThemeRepaint()
   const [dragging, setDragging] = useState(false)
-  const { isLinked, endedByOther } = useHH3Battle(({ link, endedByOther }) => ({
-    isLinked: link !== null,
-    endedByOther,
-  }))
-  const theme = view.themes[view.acting]
+  const endedByOther = useHH3Battle((state) => state.endedByOther)
   return (
-    <ThemeScope theme={theme}>
-      <Screen scrollEnabled={!dragging} overlays={<Sheets view={view} sheet={sheet} onClose={onClose} />}>
-        <Banner view={view} />
-        {endedByOther && (
-          <Panel>
-            <Text>
-              {tr(
-                'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
-              )}
-            </Text>
-          </Panel>
-        )}
-        <View>
-          <TrackerSections
-            tracker="hh3"
-            keys={TRACKER_SECTIONS_HH3}
-            sections={SECTIONS}
-            absent={absentNow(view, isLinked)}
-            view={view}
-            onDragging={setDragging}
-          />
-        </View>
-      </Screen>
-    </ThemeScope>
+    <Screen scrollEnabled={!dragging} overlays={<Sheets />}>
+      <Head />
+      {endedByOther && (
+        <Panel>
+          <Text>
+            {tr(
+              'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
+            )}
+          </Text>
+        </Panel>
+      )}
+      <View>
+        <Sections onDragging={setDragging} />
+      </View>
+    </Screen>
+  )
+})
+
+function Sections({ onDragging }: { onDragging: (dragging: boolean) => void }) {
+  const view = useView()
+  const isLinked = useHH3Battle(({ link }) => link !== null)
+  return (
+    <TrackerSections
+      tracker="hh3"
+      keys={TRACKER_SECTIONS_HH3}
+      sections={SECTIONS}
+      absent={absentNow(view, isLinked)}
+      view={view}
+      onDragging={onDragging}
+    />
   )
 }
 
-function Banner({ view }: { view: RoundView }) {
-  const { session, forces, themes, acting, place } = view
-  const { over, battleTurn, totalTurns } = session.turn
-  const [vp, vp2] = session.mission.vp
-  const v = over ? '' : ` · ${tr(place.phaseName)} · ${tr(place.subPhaseName)}`
+function Head() {
+  const { session, forces, themes } = useView()
+  return <Banner turn={session.turn} vp={session.mission.vp} forces={forces} themes={themes} />
+}
+
+interface BannerProps extends Pick<RoundView, 'forces' | 'themes'> {
+  turn: HH3TurnState
+  vp: BothSides<number>
+}
+
+const Banner = memo(function Banner({ turn, vp: [vp, vp2], forces, themes }: BannerProps) {
+  const { over, battleTurn, totalTurns, activeSide } = turn
+  const { phaseName, subPhaseName } = position(turn)
+  const v = over ? '' : ` · ${tr(phaseName)} · ${tr(subPhaseName)}`
   return (
     <FactionBanner
       compact
-      theme={themes[acting]}
+      theme={themes[activeSide]}
       overline={
         over
           ? tr('Horus Heresy · Battle Complete')
           : tr('Battle Turn {battleTurn} of {totalTurns}', { battleTurn, totalTurns })
       }
-      title={over ? tr('The Guns Fall Silent') : tr('{name} Acts', { name: tg(forces[acting].name) })}
+      title={over ? tr('The Guns Fall Silent') : tr('{name} Acts', { name: tg(forces[activeSide].name) })}
       subtitle={tr('VP {vp} : {vp2}{v}', { vp, vp2, v })}
-      right={<LayoutLockButton accent={themes[acting].accent} />}
+      right={<LayoutLockButton accent={themes[activeSide].accent} />}
     />
   )
-}
+})
 
 /** One at a time. While one goes away, it still shows what it held. */
-function Sheets({ view, sheet, onClose }: TrackerProps) {
+function Sheets() {
+  const view = useView()
+  const sheet = use(SheetContext)
+  const onClose = () => view.open(undefined)
+  const [firstUnit] = view.units[view.acting]
   const shown = useRef<Partial<{ [Kind in RoundSheet['kind']]: Extract<RoundSheet, { kind: Kind }> }>>({})
   if (sheet) shown.current = { ...shown.current, [sheet.kind]: sheet }
   const { declare, check, unit, challenge } = shown.current
@@ -179,6 +203,11 @@ function Sheets({ view, sheet, onClose }: TrackerProps) {
       {check && <CheckSheet {...common('check')} reaction={check.reaction} row={check.row} />}
       {unit && <UnitSheet {...common('unit')} row={unit.row} />}
       {challenge && <ChallengeSheet {...common('challenge')} />}
+      {firstUnit && (
+        <DrawnAhead>
+          <UnitSheet view={view} row={firstUnit} visible onClose={onClose} />
+        </DrawnAhead>
+      )}
     </>
   )
 }

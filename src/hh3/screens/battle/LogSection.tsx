@@ -9,46 +9,49 @@ import { Text } from '@/ui/Text'
 import { hh3LogText } from '../../battle/records'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useLeave } from './leaving'
-import type { SectionProps } from './view'
+import { steadySection } from './steadySection'
 
 const LINES_SHOWN = 6
 
 /** What happened last, and the way out of the battle. */
-export function LogSection({ view, hold }: SectionProps) {
-  const [folded, toggle] = useTrackerFold('hh3Log')
-  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-  const { askToAbandon, stopWatching } = useLeave()
-  const { log } = view.session
-  const last = log.at(-1)
-  return (
-    <Panel
-      title={tr('Log')}
-      hold={hold}
-      collapsible
-      collapsed={folded}
-      onCollapsedChange={toggle}
-      collapsedSummary={
-        last && (
-          <Text variant="caption" tone="secondary" numberOfLines={1}>
-            {hh3LogText(last)}
-          </Text>
-        )
-      }
-    >
-      <View style={rowStyles.column}>
-        {log.slice(-LINES_SHOWN).map((line, at) => (
-          <Text key={`${line.at} ${at}`} variant="caption" tone="secondary">
-            {hh3LogText(line)}
-          </Text>
-        ))}
-        <AccentButton
-          fullWidth
-          variant="ghost"
-          accentColor={Palette.danger}
-          title={watches ? tr('Leave The Link') : tr('End And Discard This Battle')}
-          onPress={watches ? stopWatching : askToAbandon}
-        />
-      </View>
-    </Panel>
-  )
-}
+export const LogSection = steadySection(
+  ({ session }) => ({ log: session.log }),
+  function Log({ view, hold }) {
+    const [folded, toggle] = useTrackerFold('hh3Log')
+    const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
+    const { askToAbandon, stopWatching } = useLeave()
+    const { log } = view
+    const last = log.at(-1)
+    return (
+      <Panel
+        title={tr('Log')}
+        hold={hold}
+        collapsible
+        collapsed={folded}
+        onCollapsedChange={toggle}
+        collapsedSummary={
+          last && (
+            <Text variant="caption" tone="secondary" numberOfLines={1}>
+              {hh3LogText(last)}
+            </Text>
+          )
+        }
+      >
+        <View style={rowStyles.column}>
+          {log.slice(-LINES_SHOWN).map((line, at) => (
+            <Text key={`${line.at} ${at}`} variant="caption" tone="secondary">
+              {hh3LogText(line)}
+            </Text>
+          ))}
+          <AccentButton
+            fullWidth
+            variant="ghost"
+            accentColor={Palette.danger}
+            title={watches ? tr('Leave The Link') : tr('End And Discard This Battle')}
+            onPress={watches ? stopWatching : askToAbandon}
+          />
+        </View>
+      </Panel>
+    )
+  },
+)

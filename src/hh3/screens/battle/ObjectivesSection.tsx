@@ -12,52 +12,58 @@ import type { HH3Side } from '../../battle/records'
 import { setMarkerControl } from '../../battle/session'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { Caption } from './parts'
-import type { SectionProps } from './view'
+import { steadySection } from './steadySection'
 
 const SIDES = [0, 1] as const
 
 /** Who holds which marker. */
-export function ObjectivesSection({ view, hold }: SectionProps) {
-  const { data, session, forces, acting } = view
-  const [folded, toggle] = useTrackerFold('hh3Objectives')
-  const { markers, control } = session.mission
-  const mission = tg(missionOf(data, session.mission)?.name ?? '')
-  const give = (id: string, side: HH3Side) =>
-    hh3Battle.change(setMarkerControl(id, control[id] === side ? null : side))
-  return (
-    <Panel
-      title={tr('Objectives')}
-      hold={hold}
-      collapsible
-      collapsed={folded}
-      onCollapsedChange={toggle}
-      collapsedSummary={<Caption>{mission}</Caption>}
-    >
-      <View style={rowStyles.roomy}>
-        <Caption>{mission}</Caption>
-        <Caption>
-          {markers.length
-            ? tr('Control needs a clean unit within 3"; ties go to Tactical Strength.')
-            : tr('Every objective is spent and removed from play.')}
-        </Caption>
-        {markers.map(({ id, value }, at) => (
-          <View key={id} style={rowStyles.row}>
-            <Text style={rowStyles.name}>{tr('Marker {v} · value {value}', { v: at + 1, value })}</Text>
-            {SIDES.map((side) => (
-              <Chip
-                key={side}
-                small
-                role="switch"
-                label={side === acting ? tr('Acting') : tr('Foe')}
-                accessibilityLabel={tr('{name} holds marker {v}', { name: tg(forces[side].name), v: at + 1 })}
-                on={control[id] === side}
-                accent={hh3ThemeForMode(forces[side].legion).accent}
-                onPress={() => give(id, side)}
-              />
-            ))}
-          </View>
-        ))}
-      </View>
-    </Panel>
-  )
-}
+export const ObjectivesSection = steadySection(
+  ({ data, session, forces, acting }) => ({ data, mission: session.mission, forces, acting }),
+  function Objectives({ view, hold }) {
+    const { data, forces, acting } = view
+    const [folded, toggle] = useTrackerFold('hh3Objectives')
+    const { markers, control } = view.mission
+    const mission = tg(missionOf(data, view.mission)?.name ?? '')
+    const give = (id: string, side: HH3Side) =>
+      hh3Battle.change(setMarkerControl(id, control[id] === side ? null : side))
+    return (
+      <Panel
+        title={tr('Objectives')}
+        hold={hold}
+        collapsible
+        collapsed={folded}
+        onCollapsedChange={toggle}
+        collapsedSummary={<Caption>{mission}</Caption>}
+      >
+        <View style={rowStyles.roomy}>
+          <Caption>{mission}</Caption>
+          <Caption>
+            {markers.length
+              ? tr('Control needs a clean unit within 3"; ties go to Tactical Strength.')
+              : tr('Every objective is spent and removed from play.')}
+          </Caption>
+          {markers.map(({ id, value }, at) => (
+            <View key={id} style={rowStyles.row}>
+              <Text style={rowStyles.name}>{tr('Marker {v} · value {value}', { v: at + 1, value })}</Text>
+              {SIDES.map((side) => (
+                <Chip
+                  key={side}
+                  small
+                  role="switch"
+                  label={side === acting ? tr('Acting') : tr('Foe')}
+                  accessibilityLabel={tr('{name} holds marker {v}', {
+                    name: tg(forces[side].name),
+                    v: at + 1,
+                  })}
+                  on={control[id] === side}
+                  accent={hh3ThemeForMode(forces[side].legion).accent}
+                  onPress={() => give(id, side)}
+                />
+              ))}
+            </View>
+          ))}
+        </View>
+      </Panel>
+    )
+  },
+)

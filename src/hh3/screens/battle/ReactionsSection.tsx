@@ -10,72 +10,91 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { armyReactionCards, type HH3ReactionCard, offersAt, usedUp } from '../../battle/reactions'
 import { allotmentOf } from '../../battle/session'
+import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 import { Caption } from './parts'
-import type { RoundView, SectionProps } from './view'
+import { steadySection } from './steadySection'
 
 const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
 /** What the player whose turn it isn't may do now. */
-export function ReactionsSection({ view, hold }: SectionProps) {
-  const { data, session, forces, themes, reactive, place } = view
-  const [folded, toggle] = useTrackerFold('hh3Reactions')
-  const offers = offersAt(armyReactionCards(data, forces[reactive]), place)
-  const { pool } = session.ledgers[reactive]
-  const { accent, accentBright } = themes[reactive]
-  const spent = Math.max(0, allotmentOf(data, session, reactive) - pool)
-  const names = offers.map(({ reaction }) => tg(reaction.name)).join(', ')
-  return (
-    <Panel
-      title={tr('Reactions')}
-      accentColor={accent}
-      hold={hold}
-      collapsible
-      collapsed={folded}
-      onCollapsedChange={toggle}
-      collapsedSummary={
-        <Caption>
-          {offers.length
-            ? trn(offers.length, '{n} reaction · {names}', '{n} reactions · {names}', { names })
-            : NOTHING()}
-        </Caption>
-      }
-      headerRightWraps
-      headerRight={
-        <Text variant="caption" color={accentBright} numberOfLines={1}>
-          {`${tg(forces[reactive].name)} · ${'●'.repeat(pool)}${'○'.repeat(spent)}`}
-        </Text>
-      }
-    >
-      <View style={rowStyles.column}>
-        <Caption>
-          {trn(
-            pool,
-            'The reactive player acts here. {n} reaction point left this turn.',
-            'The reactive player acts here. {n} reaction points left this turn.',
-          )}
-        </Caption>
-        {offers.length === 0 && <Caption>{NOTHING()}</Caption>}
-        {offers.map((card) => (
-          <Offer key={`${card.reaction.name} ${card.via} ${card.legion}`} card={card} view={view} />
-        ))}
-      </View>
-    </Panel>
-  )
+export const ReactionsSection = steadySection(
+  ({ data, session, forces, themes, reactive, place, open }) => ({
+    data,
+    ledger: session.ledgers[reactive],
+    allotment: allotmentOf(data, session, reactive),
+    force: forces[reactive],
+    theme: themes[reactive],
+    place,
+    open,
+  }),
+  function Reactions({ view, hold }) {
+    const { data, ledger, allotment, force, theme, place, open } = view
+    const [folded, toggle] = useTrackerFold('hh3Reactions')
+    const offers = offersAt(armyReactionCards(data, force), place)
+    const { pool } = ledger
+    const { accent, accentBright } = theme
+    const spent = Math.max(0, allotment - pool)
+    const names = offers.map(({ reaction }) => tg(reaction.name)).join(', ')
+    return (
+      <Panel
+        title={tr('Reactions')}
+        accentColor={accent}
+        hold={hold}
+        collapsible
+        collapsed={folded}
+        onCollapsedChange={toggle}
+        collapsedSummary={
+          <Caption>
+            {offers.length
+              ? trn(offers.length, '{n} reaction · {names}', '{n} reactions · {names}', { names })
+              : NOTHING()}
+          </Caption>
+        }
+        headerRightWraps
+        headerRight={
+          <Text variant="caption" color={accentBright} numberOfLines={1}>
+            {`${tg(force.name)} · ${'●'.repeat(pool)}${'○'.repeat(spent)}`}
+          </Text>
+        }
+      >
+        <View style={rowStyles.column}>
+          <Caption>
+            {trn(
+              pool,
+              'The reactive player acts here. {n} reaction point left this turn.',
+              'The reactive player acts here. {n} reaction points left this turn.',
+            )}
+          </Caption>
+          {offers.length === 0 && <Caption>{NOTHING()}</Caption>}
+          {offers.map((card) => (
+            <Offer
+              key={`${card.reaction.name} ${card.via} ${card.legion}`}
+              data={data}
+              card={card}
+              spent={usedUp(ledger, card.reaction)}
+              accent={accent}
+              onPress={() => open({ kind: 'declare', card })}
+            />
+          ))}
+        </View>
+      </Panel>
+    )
+  },
+)
+
+interface OfferProps {
+  data: HH3Data
+  card: HH3ReactionCard
+  spent: boolean
+  accent: string
+  onPress: () => void
 }
 
-function Offer({ card, view }: { card: HH3ReactionCard; view: RoundView }) {
-  const { data, session, themes, reactive, open } = view
+function Offer({ data, card, spent, accent, onPress }: OfferProps) {
   const { reaction, via, legion } = card
-  const { accent } = themes[reactive]
-  const spent = usedUp(session.ledgers[reactive], reaction)
   return (
-    <ChoiceRow
-      dim={spent}
-      accent={accent}
-      onPress={() => open({ kind: 'declare', card })}
-      style={styles.offer}
-    >
+    <ChoiceRow dim={spent} accent={accent} onPress={onPress} style={styles.offer}>
       <View style={styles.head}>
         <Text variant="subheading">{tg(reaction.name)}</Text>
         {legion !== undefined && (

@@ -12,10 +12,12 @@ import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import type { HH3BattleSession } from '../../battle/records'
 import { dueHH3Reminders, type HH3Reminder, remindersSummary } from '../../battle/reminders'
 import type { HH3BattleUnitRow } from '../../battle/units'
 import { Caption } from './parts'
-import type { RoundView, SectionProps } from './view'
+import { steadySection } from './steadySection'
+import type { RoundView } from './view'
 
 /** Both armies as one list, the same one for as long as they stay. */
 const together = rememberPair(
@@ -25,50 +27,63 @@ const together = rememberPair(
   ],
 )
 
-export const remindersOf = ({ units, place, acting, session }: RoundView): HH3Reminder[] =>
-  dueHH3Reminders(together(...units), place, acting, session.conditions)
+type Moment = Pick<RoundView, 'units' | 'place' | 'acting'> & Pick<HH3BattleSession, 'conditions'>
+
+export const remindersOf = ({ units, place, acting, conditions }: Moment): HH3Reminder[] =>
+  dueHH3Reminders(together(...units), place, acting, conditions)
 
 /** What the rules of the units on the table ask for now. */
-export function RememberSection({ view, hold }: SectionProps) {
-  const [folded, toggle] = useTrackerFold('hh3Remember')
-  const [opened, setOpened] = useState(view.unfolded.current)
-  const reminders = remindersOf(view)
-  const press = (key: string) => {
-    const next = new Set(opened)
-    if (!next.delete(key)) next.add(key)
-    view.unfolded.current = next
-    setOpened(next)
-  }
-  return (
-    <Panel
-      title={tr('Remember')}
-      hold={hold}
-      collapsible
-      collapsed={folded}
-      onCollapsedChange={toggle}
-      collapsedSummary={<Caption>{reminders.map(({ trigger }) => tg(trigger.rule)).join(', ')}</Caption>}
-      headerRightWraps
-      headerRight={remindersSummary(reminders)}
-    >
-      <View style={rowStyles.column}>
-        <Caption>{tr('What this sub-phase asks of the armies on the table.')}</Caption>
-        {reminders.map((reminder) => {
-          const key = `${reminder.trigger.rule}#${reminder.side}`
-          return (
-            <ReminderCard
-              key={key}
-              reminder={reminder}
-              force={view.forces[reminder.side].name}
-              theme={view.themes[reminder.side]}
-              isOpen={opened.has(key)}
-              onPress={() => press(key)}
-            />
-          )
-        })}
-      </View>
-    </Panel>
-  )
-}
+export const RememberSection = steadySection(
+  ({ units, place, acting, session, forces, themes, unfolded }) => ({
+    units,
+    place,
+    acting,
+    conditions: session.conditions,
+    forces,
+    themes,
+    unfolded,
+  }),
+  function Remember({ view, hold }) {
+    const [folded, toggle] = useTrackerFold('hh3Remember')
+    const [opened, setOpened] = useState(view.unfolded.current)
+    const reminders = remindersOf(view)
+    const press = (key: string) => {
+      const next = new Set(opened)
+      if (!next.delete(key)) next.add(key)
+      view.unfolded.current = next
+      setOpened(next)
+    }
+    return (
+      <Panel
+        title={tr('Remember')}
+        hold={hold}
+        collapsible
+        collapsed={folded}
+        onCollapsedChange={toggle}
+        collapsedSummary={<Caption>{reminders.map(({ trigger }) => tg(trigger.rule)).join(', ')}</Caption>}
+        headerRightWraps
+        headerRight={remindersSummary(reminders)}
+      >
+        <View style={rowStyles.column}>
+          <Caption>{tr('What this sub-phase asks of the armies on the table.')}</Caption>
+          {reminders.map((reminder) => {
+            const key = `${reminder.trigger.rule}#${reminder.side}`
+            return (
+              <ReminderCard
+                key={key}
+                reminder={reminder}
+                force={view.forces[reminder.side].name}
+                theme={view.themes[reminder.side]}
+                isOpen={opened.has(key)}
+                onPress={() => press(key)}
+              />
+            )
+          })}
+        </View>
+      </Panel>
+    )
+  },
+)
 
 function promptWord({ trigger: { prompt } }: HH3Reminder): string {
   if (prompt === 'mandatory') return tr('MUST')

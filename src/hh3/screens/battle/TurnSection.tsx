@@ -6,58 +6,73 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
-import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { type HH3TurnState, otherSide } from '../../battle/records'
+import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
 import { advance } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
-import type { RoundView, SectionProps } from './view'
+import { steadySection } from './steadySection'
+import type { RoundView } from './view'
 
 /** Where the battle stands, and how it goes on. */
-export function TurnSection({ view, hold }: SectionProps) {
-  useThemeRepaint()
-  const { data, session, themes, acting } = view
-  const canUndo = useHH3Battle((state) => state.canUndo)
-  const { turn } = session
-  const goOn = () => {
-    hh3Battle.change(advance(data))
-    // The second tap of a double tap must not do what the button has only come to mean.
-    if (turn.step + 2 >= HH3_SEQUENCE.length) pageChanged()
-  }
-  return (
-    <Panel accent accentColor={themes[acting].accent} hold={hold}>
-      <View style={styles.panel}>
-        <Phases view={view} />
-        {!turn.over && (
-          <AccentButton
-            fullWidth
-            accentColor={themes[acting].accent}
-            title={advanceLabel(turn)}
-            onPress={goOn}
-          />
-        )}
-        <View style={styles.small}>
-          {canUndo && (
-            <LinkButton
-              small
-              quiet
-              roomy
-              label={tr('UNDO LAST ACTION')}
-              accessibilityLabel={tr('Undo the last action')}
-              onPress={hh3Battle.undo}
+export const TurnSection = steadySection(
+  ({ data, session, forces, themes, acting, ownSide, place }) => ({
+    data,
+    id: session.id,
+    turn: session.turn,
+    forces,
+    themes,
+    acting,
+    ownSide,
+    place,
+  }),
+  function Turn({ view, hold }) {
+    const { data, id, turn, themes, acting } = view
+    const canUndo = useHH3Battle((state) => state.canUndo)
+    const goOn = () => {
+      hh3Battle.change(advance(data))
+      // The second tap of a double tap must not do what the button has only come to mean.
+      if (turn.step + 2 >= HH3_SEQUENCE.length) pageChanged()
+    }
+    return (
+      <Panel accent accentColor={themes[acting].accent} hold={hold}>
+        <View style={styles.panel}>
+          <Phases view={view} />
+          {!turn.over && (
+            <AccentButton
+              fullWidth
+              accentColor={themes[acting].accent}
+              title={advanceLabel(turn)}
+              onPress={goOn}
             />
           )}
-          {!turn.over && <ClockToggle battle={session.id} activeTurn={turnOf(view)} />}
+          <View style={styles.small}>
+            {canUndo && (
+              <LinkButton
+                small
+                quiet
+                roomy
+                label={tr('UNDO LAST ACTION')}
+                accessibilityLabel={tr('Undo the last action')}
+                onPress={hh3Battle.undo}
+              />
+            )}
+            {!turn.over && <ClockToggle battle={id} activeTurn={turnOf(view)} />}
+          </View>
+          <Clock view={view} />
         </View>
-        <Clock view={view} />
-      </View>
-    </Panel>
-  )
+      </Panel>
+    )
+  },
+)
+
+interface TurnProps {
+  view: Pick<RoundView, 'forces' | 'themes' | 'acting' | 'ownSide' | 'place'> &
+    Pick<HH3BattleSession, 'id' | 'turn'>
 }
 
 export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTurns }: HH3TurnState): string {
@@ -66,7 +81,7 @@ export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTur
   return battleTurn >= totalTurns ? tr('End The Battle') : tr('Begin Battle Turn {v}', { v: battleTurn + 1 })
 }
 
-function Phases({ view: { place, themes, acting } }: { view: RoundView }) {
+function Phases({ view: { place, themes, acting } }: TurnProps) {
   const { accent, accentBright } = themes[acting]
   const now = HH3_PHASES.find(({ id }) => id === place.phase)
   return (
@@ -104,11 +119,10 @@ function Phases({ view: { place, themes, acting } }: { view: RoundView }) {
   )
 }
 
-const turnOf = ({ acting, ownSide }: RoundView): Side => (acting === ownSide ? 'me' : 'opponent')
+const turnOf = ({ acting, ownSide }: TurnProps['view']): Side => (acting === ownSide ? 'me' : 'opponent')
 
-function Clock({ view }: { view: RoundView }) {
-  const { session, forces, themes, acting, ownSide, place } = view
-  const { id, turn } = session
+function Clock({ view }: TurnProps) {
+  const { id, turn, forces, themes, acting, ownSide, place } = view
   const foe = otherSide(ownSide)
   const half = (side: typeof foe) => ({ name: tg(forces[side].name), accent: themes[side].accent })
   return (

@@ -1,4 +1,4 @@
-import { type RefObject, useMemo, useRef } from 'react'
+import { createContext, type RefObject, use, useMemo, useRef } from 'react'
 import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
 import { hexToRgba } from '@/theme/colour'
 import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
@@ -34,12 +34,22 @@ export interface RoundView {
   acting: HH3Side
   reactive: HH3Side
   ownSide: HH3Side
-  open: (sheet: RoundSheet) => void
+  /** Opens a sheet; without one, closes what is open. */
+  open: (sheet: RoundSheet | undefined) => void
   /** The reminders that the player unfolded: their section comes and goes, they stay so. */
   unfolded: RefObject<ReadonlySet<string>>
 }
 
 export type SectionProps = PropsOf<RoundView>
+
+/** Reaches what shows the battle past the page, which a change of it doesn't draw anew. */
+export const ViewContext = createContext<RoundView | null>(null)
+
+export function useView(): RoundView {
+  const view = use(ViewContext)
+  if (!view) throw new Error('useView must be used within a page of the tracker')
+  return view
+}
 
 const PALETTE = Object.values(HH3_FACTION_THEMES).map(pairOf)
 
@@ -67,8 +77,11 @@ function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): B
   return [themeForMode(one, paletteMode()), themeForMode(two, paletteMode())]
 }
 
+/** What stays the same through a battle. */
+type Armies = Pick<RoundView, 'data' | 'forces' | 'units'>
+
 /** Nothing while the battle, its forces or the game data are missing. */
-export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | undefined {
+export function useRoundView(open: RoundView['open']): RoundView | undefined {
   const { data } = useHH3Data()
   const { mode } = useAppearance()
   const { session, ownSide } = useHH3Battle(({ session, ownSide }) => ({ session, ownSide }))
@@ -86,15 +99,20 @@ export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | und
     [one?.legion, two?.legion, ownSide, mode],
   )
   const unfolded = useRef<ReadonlySet<string>>(new Set())
+  const armies = useMemo<Armies | undefined>(
+    () =>
+      data &&
+      one &&
+      two && { data, forces: [one, two], units: [battleUnits(data, one, 0), battleUnits(data, two, 1)] },
+    [data, one, two],
+  )
   return useMemo(() => {
-    if (!data || !session || !one || !two) return
+    if (!armies || !session) return
     const acting = session.turn.activeSide
     return {
-      data,
+      ...armies,
       session,
-      forces: [one, two],
       themes,
-      units: [battleUnits(data, one, 0), battleUnits(data, two, 1)],
       place: position(session.turn),
       acting,
       reactive: otherSide(acting),
@@ -102,5 +120,5 @@ export function useRoundView(open: (sheet: RoundSheet) => void): RoundView | und
       open,
       unfolded,
     }
-  }, [data, session, one, two, themes, ownSide, open])
+  }, [armies, session, themes, ownSide, open])
 }

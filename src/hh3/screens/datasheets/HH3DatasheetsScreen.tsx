@@ -11,6 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { usePageOpener } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SearchBox } from '@/ui/SearchField'
 import { SplitView, useSplit } from '@/ui/SplitView'
@@ -63,7 +64,7 @@ const paramsOf = (force: HH3Roster, row: HH3SheetRow, inBattle: boolean): SheetP
 
 function Sheets({ force }: { force: HH3Roster }) {
   const { data, ...load } = useHH3Data()
-  const router = useRouter()
+  const datasheets = usePageOpener('unit/[id]')
   const openForce = useOpenForce()
   const split = useSplit()
   const [selected, setSelected] = useState<string>()
@@ -73,14 +74,21 @@ function Sheets({ force }: { force: HH3Roster }) {
   const open = useCallback(
     (row: HH3SheetRow) => {
       if (split) setSelected(row.key)
-      else router.push({ pathname: '/hh3/unit/[id]', params: { ...paramsOf(force, row, inBattle) } })
+      else datasheets.open(paramsOf(force, row, inBattle))
     },
-    [split, router, force, inBattle],
+    [split, datasheets, force, inBattle],
+  )
+  const touch = useCallback(
+    (row: HH3SheetRow) => {
+      if (!split) datasheets.prepare(paramsOf(force, row, inBattle))
+    },
+    [split, datasheets, force, inBattle],
   )
 
   const list = () => {
     if (!data) return <HH3DataState {...load} />
-    if (rows.length) return <UnitList data={data} force={force} selected={chosen?.key} onOpen={open} />
+    if (rows.length)
+      return <UnitList data={data} force={force} selected={chosen?.key} onOpen={open} onTouch={touch} />
     return (
       <EmptyState
         accent
@@ -123,10 +131,12 @@ interface UnitListProps {
   force: HH3Roster
   selected: string | undefined
   onOpen: (row: HH3SheetRow) => void
+  /** A finger comes down on a row, and may open it. */
+  onTouch: (row: HH3SheetRow) => void
 }
 
 /** The units by their part in battle, to be searched and opened. */
-function UnitList({ data, force, selected, onOpen }: UnitListProps) {
+function UnitList({ data, force, selected, onOpen, onTouch }: UnitListProps) {
   useThemeRepaint()
   const [sought, setSought] = useState('')
   const { isOpen, toggle } = useCollapsedGroups()
@@ -164,6 +174,7 @@ function UnitList({ data, force, selected, onOpen }: UnitListProps) {
               photoKey={hh3PhotoKey(row.factionId, row.unitId, row.legion)}
               active={row.key === selected}
               onPress={() => onOpen(row)}
+              onPressIn={() => onTouch(row)}
             >
               {row.stats !== '' && <FigureLines text={unbroken(row.stats)} lines={2} />}
               <Text variant="caption" tone="muted" numberOfLines={1}>

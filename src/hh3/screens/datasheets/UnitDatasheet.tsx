@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useDeferredValue, useMemo } from 'react'
+import { memo, useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
@@ -70,8 +70,9 @@ interface Seat {
   fill: HH3Fill
 }
 
-/** A unit as it is printed, or as it stands in its force. */
-export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
+/** A unit as it is printed, or as it stands in its force. Another address alone doesn't draw it anew. */
+export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
+  const { embedded = false, ...params } = props
   const { id, faction, roster = '', det = '', slot = '', battle } = params
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(faction)
@@ -120,7 +121,7 @@ export function HH3UnitDatasheet({ embedded = false, ...params }: UnitDatasheetP
       </Frame>
     </ThemeScope>
   )
-}
+})
 
 interface HeadProps {
   unit: HH3Unit
@@ -205,8 +206,6 @@ interface UnitBodyProps extends PrintedProps {
 
 /** The panels below the banner. */
 function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProps) {
-  // What lies below the first screen comes a moment after it.
-  const complete = useDeferredValue(true, false)
   const advantage = advantageNamed(data, seat?.fill.advantage)
   const models = useMemo(() => withAdvantageStats(allModels(unit), advantage), [unit, advantage])
   return (
@@ -222,19 +221,26 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
           <Profile models={models} />
         )}
       </Panel>
-      {complete && (
-        <>
-          {seat ? (
-            <Loadout data={data} unit={unit} seat={seat} />
-          ) : (
-            <PrintedWargear unit={unit} legion={legion} />
-          )}
-          <UnitUpgrades unit={unit} legion={legion} />
-          <SpecialRules unit={unit} rules={rulesOf(data, unit, seat)} inForce={seat !== undefined} />
-          {seat && <Notes seat={seat} />}
-          <Gambits data={data} unit={unit} />
-        </>
+      <LowerPanels data={data} unit={unit} legion={legion} seat={seat} />
+    </>
+  )
+}
+
+/** What lies below the first screen comes a moment after it. */
+function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyProps, 'seat'>) {
+  const complete = useDeferredValue(true, false)
+  if (!complete) return null
+  return (
+    <>
+      {seat ? (
+        <Loadout data={data} unit={unit} seat={seat} />
+      ) : (
+        <PrintedWargear unit={unit} legion={legion} />
       )}
+      <UnitUpgrades unit={unit} legion={legion} />
+      <SpecialRules unit={unit} rules={rulesOf(data, unit, seat)} inForce={seat !== undefined} />
+      {seat && <Notes seat={seat} />}
+      <Gambits data={data} unit={unit} />
     </>
   )
 }
