@@ -1,18 +1,20 @@
 import { useSegments } from 'expo-router'
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useLayoutEffect, useState } from 'react'
 import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { PageCovered } from '@/ui/pageCovered'
+import { createCover, PageCover } from '@/ui/pageCovered'
 import { SectionHome } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
 import { useInFront } from './useInFront'
 
 function Page({ children }: { children: ReactNode }) {
   const covered = !useInFront()
+  const [cover] = useState(() => createCover(covered))
+  useLayoutEffect(() => cover.setState({ covered }), [cover, covered])
   return (
-    <PageCovered value={covered}>
+    <PageCover value={cover}>
       <ThemeOfPage covered={covered}>{children}</ThemeOfPage>
-    </PageCovered>
+    </PageCover>
   )
 }
 

@@ -1,19 +1,28 @@
-import { use, useRef } from 'react'
-import { type StoreApi, useStore } from 'zustand'
+import { use, useCallback, useRef, useSyncExternalStore } from 'react'
+import type { StoreApi } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { PageCovered } from './pageCovered'
+import { PageCover } from './pageCovered'
 
 /** What the caller selects of a store. On a covered page it stands still until that is seen again. */
 export function useStoreOfPage<State, S>(
-  store: Pick<StoreApi<State>, 'getState' | 'getInitialState' | 'subscribe'>,
+  store: Pick<StoreApi<State>, 'getState' | 'subscribe'>,
   select: (state: State) => S,
 ): S {
-  const covered = use(PageCovered)
+  const cover = use(PageCover)
   const seen = useRef<{ selected: S }>(undefined)
-  const selected = useStore(
-    store,
-    useShallow((state) => (covered && seen.current ? seen.current.selected : select(state))),
+  const subscribe = useCallback(
+    (tell: () => void) => {
+      const ends = [store.subscribe(tell), cover.subscribe(tell)]
+      return () => {
+        for (const end of ends) end()
+      }
+    },
+    [store, cover],
   )
+  const selectSame = useShallow(select)
+  const look = () =>
+    cover.getState().covered && seen.current ? seen.current.selected : selectSame(store.getState())
+  const selected = useSyncExternalStore(subscribe, look, look)
   seen.current = { selected }
   return selected
 }
