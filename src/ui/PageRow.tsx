@@ -14,6 +14,8 @@ interface PageRowProps {
   /** The most lines of the caption; all of it, when absent. */
   captionLines?: number
   onPress: () => void
+  /** The finger comes down: the page may be prepared. */
+  onPressIn?: () => void
   /** A bar at its left, for what is the player's own; a pale one where it can't be used now. */
   bar?: 'accent' | 'pale'
   icon?: IconName
@@ -33,6 +35,7 @@ export function PageRow(props: PageRowProps) {
     <Pressable
       accessibilityRole={outside ? 'link' : 'button'}
       onPress={onPress}
+      onPressIn={props.onPressIn}
       style={({ pressed }) => [
         styles.row,
         outside && { borderColor: hexToRgba(accent, 0.4) },

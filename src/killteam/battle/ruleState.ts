@@ -4,11 +4,13 @@ import type { KTBattle } from '../lists/records'
 
 /** Which ploys and rules are used, which options are picked, and what the team counts. */
 
-const ploysNow = ({ tp, ploys }: KTBattle) => (ploys?.tp === tp ? ploys : { tp, used: [], rerolls: 0 })
+type PloyFields = Pick<KTBattle, 'tp' | 'ploys'>
 
-export const ploysUsed = (battle: KTBattle): readonly string[] => ploysNow(battle).used
+const ploysNow = ({ tp, ploys }: PloyFields) => (ploys?.tp === tp ? ploys : { tp, used: [], rerolls: 0 })
 
-export const rerollCount = (battle: KTBattle): number => ploysNow(battle).rerolls
+export const ploysUsed = (battle: PloyFields): readonly string[] => ploysNow(battle).used
+
+export const rerollCount = (battle: PloyFields): number => ploysNow(battle).rerolls
 
 const withCp = (battle: KTBattle, by: number) => ({ ...battle.us, cp: battle.us.cp + by })
 
@@ -39,7 +41,10 @@ export function unusePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTB
 }
 
 /** The rules that are used up now, by the keys of their reminders. */
-export const spentNow = ({ tp, spent = {} }: KTBattle): Record<string, 'tp' | 'battle'> =>
+export const spentNow = ({
+  tp,
+  spent = {},
+}: Pick<KTBattle, 'tp' | 'spent'>): Record<string, 'tp' | 'battle'> =>
   Object.fromEntries(
     Object.entries(spent)
       .filter(([, until]) => until === 'battle' || until === tp)
@@ -60,7 +65,8 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
   choices: { ...battle.choices, [rule]: names },
 })
 
-export const poolValue = ({ pools }: KTBattle, name: string): number => ownValue(pools, name) ?? 0
+export const poolValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>
+  ownValue(pools, name) ?? 0
 
 export const changePool = (battle: KTBattle, name: string, by: number): KTBattle => ({
   ...battle,

@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { NotFound } from '@/ui/NotFound'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
@@ -82,7 +83,7 @@ const Names = ({ title, names, accent }: { title: string; names: string[]; accen
   )
 
 function Operatives({ team }: { team: KTTeam }) {
-  const router = useRouter()
+  const datacards = usePageOpener('operative')
   const { operatives } = team
   const count = trn(operatives.length, '{n} datacard', '{n} datacards', { n: operatives.length })
   return (
@@ -94,9 +95,8 @@ function Operatives({ team }: { team: KTTeam }) {
             title={name}
             lines={2}
             caption={tr('APL {apl} · Move {move} · Save {save} · Wounds {w}', { apl, move, save, w: wounds })}
-            onPress={() =>
-              router.push({ pathname: '/killteam/operative', params: { team: team.id, op: id } })
-            }
+            onPress={() => datacards.open({ team: team.id, op: id })}
+            onPressIn={() => datacards.prepare({ team: team.id, op: id })}
           >
             {max === 1 && <Tag small label={tr('ONE ONLY')} />}
           </PageRow>

@@ -1,29 +1,34 @@
 import { useRouter } from 'expo-router'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { ENEMIES_MAX, setEnemyDown, setEnemyStart } from '../../battle/firefight'
-import { scores } from '../../battle/scoring'
-import { toNextGrade } from '../../data/game'
+import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
+type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'opponentTeamId'>
+
 /** How many of them there were, and how many have fallen. */
-export function EnemyPanel({ battle }: { battle: KTBattle }) {
+export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
+  useThemeRepaint()
   const router = useRouter()
-  const { enemyDown, enemyStart, opponentTeamId } = battle
-  const { grade } = scores(battle).us
+  const { enemyDown, enemyStart, opponentTeamId } = props
+  const grade = killGrade(enemyDown, enemyStart)
   const next = toNextGrade(enemyDown, enemyStart)
   const team = ktTeam(opponentTeamId)
   const down = (by: number) => () => rosters.editBattle((now) => setEnemyDown(now, now.enemyDown + by))
   const start = (by: number) => () => rosters.editBattle((now) => setEnemyStart(now, now.enemyStart + by))
   return (
-    <Panel title={tr('Enemy Operatives')}>
+    <Panel title={tr('Enemy Operatives')} style={pageSection}>
       <View style={rowStyles.column}>
         <View style={rowStyles.row}>
           <Text style={rowStyles.name}>{tr('Incapacitated')}</Text>
@@ -61,4 +66,4 @@ export function EnemyPanel({ battle }: { battle: KTBattle }) {
       </View>
     </Panel>
   )
-}
+})

@@ -1,9 +1,10 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr, trc } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -44,37 +45,20 @@ const LONG_STEP = 5
 export const OpCard = memo(function OpCard(props: OpCardProps) {
   const { op, marks, fighting, active, mayActivate, mayCounteract, reach, onOpen } = props
   const { accent } = useFactionTheme().faction
-  const { uid, opId, name, wounds, maxWounds, out, expended, counteracted } = op
-
-  /** Who falls brings up what then comes into play. */
-  const fall = (change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) => {
-    const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
-    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid))
-    else rosters.editBattle((battle) => change(battle, uid))
-  }
-  const step = (by: number) => () =>
-    fall(
-      (battle) => changeWounds(battle, uid, by),
-      (now) => now.wounds + by <= 0,
-    )
-
+  const { uid, opId, name, out, expended } = op
   const frame = active ? accent : expended || out ? Palette.lineStrong : hexToRgba(accent, 0.5)
   return (
     <View
       style={[
         styles.card,
+        pageSection,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         out && styles.out,
       ]}
     >
       <View style={rowStyles.row}>
-        <Pressable accessibilityRole="button" onPress={() => onOpen(uid)} style={styles.head}>
-          <Text variant="subheading" numberOfLines={1}>
-            {name}
-          </Text>
-          <States op={op} marks={marks} />
-        </Pressable>
+        <Head op={op} marks={marks} onOpen={onOpen} />
         {fighting && !out && mayActivate && (
           <AccentButton
             size="sm"
@@ -93,6 +77,44 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
           />
         )}
       </View>
+      <Controls op={op} mayCounteract={fighting && !out && mayCounteract} reach={reach} />
+    </View>
+  )
+})
+
+/** Who it is. Neither this nor the controls change with whose turn it is. */
+const Head = memo(function Head({ op, marks, onOpen }: Pick<OpCardProps, 'op' | 'marks' | 'onOpen'>) {
+  useThemeRepaint()
+  return (
+    <Pressable accessibilityRole="button" onPress={() => onOpen(op.uid)} style={styles.head}>
+      <Text variant="subheading" numberOfLines={1}>
+        {op.name}
+      </Text>
+      <States op={op} marks={marks} />
+    </Pressable>
+  )
+})
+
+type ControlsProps = Pick<OpCardProps, 'op' | 'mayCounteract' | 'reach'>
+
+const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsProps) {
+  useThemeRepaint()
+  const { uid, name, wounds, maxWounds, out, counteracted } = op
+
+  /** Who falls brings up what then comes into play. */
+  const fall = (change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) => {
+    const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
+    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid))
+    else rosters.editBattle((battle) => change(battle, uid))
+  }
+  const step = (by: number) => () =>
+    fall(
+      (battle) => changeWounds(battle, uid, by),
+      (now) => now.wounds + by <= 0,
+    )
+
+  return (
+    <>
       <View style={styles.controls}>
         {!out && <OrderPills op={op} />}
         <View style={styles.wounds}>
@@ -112,7 +134,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
         </View>
       </View>
       <View style={rowStyles.pills}>
-        {fighting && !out && mayCounteract && (
+        {mayCounteract && (
           <Pill
             label={tr('Counteract')}
             on={counteracted}
@@ -121,7 +143,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
         )}
         <Pill label={tr('Incapacitated')} on={out} onPress={() => fall(toggleOut, () => true)} />
       </View>
-    </View>
+    </>
   )
 })
 

@@ -1,8 +1,11 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tr, trn } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
 import { isManualTracking } from '@/prefs/trackingMode'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -17,13 +20,17 @@ import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 import { reminderRows } from './reminderRows'
 
+/** These panels get only what they show of the battle: a tap that changes something else doesn't draw them anew. */
+
 interface RulesProps {
-  battle: KTBattle
   rules: KTTeamRules | undefined
 }
 
+type PicksProps = RulesProps & Pick<KTBattle, 'tp' | 'ploys' | 'choices'>
+
 /** Rules whose options are picked as the battle goes on. */
-export function PicksPanel({ battle, rules }: RulesProps) {
+export const PicksPanel = memo(function PicksPanel({ rules, choices, ...battle }: PicksProps) {
+  useThemeRepaint()
   const used = ploysUsed(battle)
   const asking = [
     ...(rules?.rules ?? []).filter(({ when }) => when.includes('gambit')),
@@ -37,7 +44,7 @@ export function PicksPanel({ battle, rules }: RulesProps) {
           <RulePicks
             key={rule.name}
             rule={rule}
-            picked={picksOf(battle.choices, rule.name)}
+            picked={picksOf(choices, rule.name)}
             onChange={(next) =>
               rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
             }
@@ -46,15 +53,20 @@ export function PicksPanel({ battle, rules }: RulesProps) {
       </View>
     </Panel>
   )
+})
+
+interface CountersProps extends Pick<KTBattle, 'pools'> {
+  counted?: readonly KTPool[]
 }
 
 /** What the team counts for the whole battle. */
-export function CountersPanel({ battle, pools = [] }: { battle: KTBattle; pools?: readonly KTPool[] }) {
-  if (!pools.length) return null
+export const CountersPanel = memo(function CountersPanel({ counted = [], ...battle }: CountersProps) {
+  useThemeRepaint()
+  if (!counted.length) return null
   return (
     <Panel title={tr('Counters')}>
       <View style={rowStyles.column}>
-        {pools.map(({ name }) => {
+        {counted.map(({ name }) => {
           const value = poolValue(battle, name)
           const step = (by: number) => () => rosters.editBattle((now) => changePool(now, name, by))
           return (
@@ -75,28 +87,33 @@ export function CountersPanel({ battle, pools = [] }: { battle: KTBattle; pools?
       </View>
     </Panel>
   )
+})
+
+interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking' | 'tp' | 'ploys' | 'spent'> {
+  cp: number
 }
 
 /** All ploys, whatever the moment. Step by step they come up by themselves: there the panel begins folded. */
-export function PloysPanel({ battle, rules }: RulesProps) {
-  const isManual = isManualTracking(battle)
+export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
+  useThemeRepaint()
+  const isManual = isManualTracking(props)
   const [changed, toggle] = useTrackerFold(isManual ? 'ktPloysByHand' : 'ktPloys')
   const isOpen = isManual !== changed
   return (
     <Panel
       title={tr('Ploys')}
-      headerRight={tr('{n}CP left', { n: battle.us.cp })}
+      headerRight={tr('{n}CP left', { n: props.cp })}
       collapsible
       collapsed={!isOpen}
       onCollapsedChange={toggle}
+      style={pageSection}
     >
-      {isOpen && <Ploys battle={battle} rules={rules} />}
+      {isOpen && <Ploys {...props} />}
     </Panel>
   )
-}
+})
 
-function Ploys({ battle, rules }: RulesProps) {
-  const { cp } = battle.us
+function Ploys({ rules, cp, ...battle }: PloysProps) {
   const used = ploysUsed(battle)
   const rerolls = rerollCount(battle)
   const ploys = (source: KTReminderSource, found: readonly KTRule[]): KTReminder[] =>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
@@ -32,10 +32,10 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
   const [ending, setEnding] = useState(false)
   const rules = ktTeamRules(battle.teamId)
   const isManual = isManualTracking(battle)
-  const endBattle = () => setEnding(true)
+  const endBattle = useCallback(() => setEnding(true), [])
 
   const page = useRef<ScrollView>(null)
-  const { step, activeUid } = battle
+  const { step, activeUid, tracking, tp, us, ploys, spent, choices, pools } = battle
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
   useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
 
@@ -57,7 +57,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
     >
       <ScreenHeader
         showBack={false}
-        title={tr('Turning Point {n}', { n: battle.tp })}
+        title={tr('Turning Point {n}', { n: tp })}
         overline={
           isManual
             ? tr('Manual Tracking')
@@ -71,9 +71,9 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       ) : (
         <StepPanel battle={battle} reach={reach} onEnd={endBattle} onOpen={setOpened} />
       )}
-      <PicksPanel battle={battle} rules={rules} />
-      <CountersPanel battle={battle} pools={rules?.pools} />
-      <PloysPanel battle={battle} rules={rules} />
+      <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />
+      <CountersPanel counted={rules?.pools} pools={pools} />
+      <PloysPanel rules={rules} tracking={tracking} tp={tp} cp={us.cp} ploys={ploys} spent={spent} />
       {isManual && (
         <RememberPanel
           titles={MOMENT_TITLES}
@@ -82,7 +82,11 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
           empty={nothingNow()}
         />
       )}
-      <EnemyPanel battle={battle} />
+      <EnemyPanel
+        enemyDown={battle.enemyDown}
+        enemyStart={battle.enemyStart}
+        opponentTeamId={battle.opponentTeamId}
+      />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} onOpen={setOpened} />
       <VictoryPanel battle={battle} />
       <Text variant="caption" tone="muted" style={styles.foot}>

@@ -1,7 +1,9 @@
+import { memo } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -34,11 +36,11 @@ export function ScorePanel({ battle }: { battle: KTBattle }) {
           {SIDES.map((side) => (
             <SideBox
               key={side}
+              side={side}
               label={sideName(battle, side)}
               vp={score[side].total}
               cp={battle[side].cp}
               initiative={initiative === side}
-              onCp={(by) => rosters.editBattle((now) => changeCp(now, side, by))}
             />
           ))}
         </View>
@@ -61,15 +63,16 @@ export function ScorePanel({ battle }: { battle: KTBattle }) {
 }
 
 interface SideBoxProps {
+  side: KTSideName
   label: string
   vp: number
   cp: number
   initiative: boolean
-  onCp: (by: number) => void
 }
 
-function SideBox({ label, vp, cp, initiative, onCp }: SideBoxProps) {
+const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideBoxProps) {
   const { accent } = useFactionTheme().faction
+  const step = (by: number) => () => rosters.editBattle((now) => changeCp(now, side, by))
   return (
     <View
       style={[styles.side, initiative && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.06) }]}
@@ -89,13 +92,13 @@ function SideBox({ label, vp, cp, initiative, onCp }: SideBoxProps) {
           bare
           label={`${label}: ${tr('CP')}`}
           value={cp}
-          onMinus={cp > 0 ? () => onCp(-1) : undefined}
-          onPlus={() => onCp(1)}
+          onMinus={cp > 0 ? step(-1) : undefined}
+          onPlus={step(1)}
         />
       </View>
     </View>
   )
-}
+})
 
 /** The names over two columns of numbers. */
 export const SidesHead = ({ battle }: { battle: KTBattle }) => (
@@ -109,56 +112,57 @@ export const SidesHead = ({ battle }: { battle: KTBattle }) => (
   </View>
 )
 
-interface VpRowProps {
+interface VpRowProps extends Record<KTSideName, number> {
   label: string
-  values: Record<KTSideName, number>
   most?: number
   onStep: (side: KTSideName, by: number) => void
 }
 
 /** The victory points of both sides for one op. */
-export const VpRow = ({ label, values, most = OP_CAP, onStep }: VpRowProps) => (
-  <View style={rowStyles.row}>
-    <Text numberOfLines={1} style={rowStyles.name}>
-      {label}
-    </Text>
-    {SIDES.map((side) => {
-      const value = values[side]
-      const spoken = side === 'us' ? label : `${label}, ${tr('Opponent')}`
-      return (
-        <View key={side} style={styles.column}>
-          <StepControl
-            compact
-            bare
-            label={spoken}
-            value={value}
-            onMinus={value > 0 ? () => onStep(side, -1) : undefined}
-            onPlus={value < most ? () => onStep(side, 1) : undefined}
-          />
-        </View>
-      )
-    })}
-  </View>
-)
+export const VpRow = memo(function VpRow({ label, most = OP_CAP, onStep, ...values }: VpRowProps) {
+  useThemeRepaint()
+  return (
+    <View style={rowStyles.row}>
+      <Text numberOfLines={1} style={rowStyles.name}>
+        {label}
+      </Text>
+      {SIDES.map((side) => {
+        const value = values[side]
+        const spoken = side === 'us' ? label : `${label}, ${tr('Opponent')}`
+        return (
+          <View key={side} style={styles.column}>
+            <StepControl
+              compact
+              bare
+              label={spoken}
+              value={value}
+              onMinus={value > 0 ? () => onStep(side, -1) : undefined}
+              onPlus={value < most ? () => onStep(side, 1) : undefined}
+            />
+          </View>
+        )
+      })}
+    </View>
+  )
+})
+
+const correct = (op: 'crit' | 'tac') => (side: KTSideName, by: number) =>
+  rosters.editBattle((now) => changeOpScore(now, side, op, by))
+
+const CORRECTED = [
+  { op: 'crit', label: trk('Crit Op'), onStep: correct('crit') },
+  { op: 'tac', label: trk('Tac Op'), onStep: correct('tac') },
+] as const
 
 /** What each op has scored so far; the kill op counts itself. */
 export function VictoryPanel({ battle }: { battle: KTBattle }) {
   const score = scores(battle)
-  const rows = [
-    { op: 'crit', label: tr('Crit Op') },
-    { op: 'tac', label: tr('Tac Op') },
-  ] as const
   return (
-    <Panel title={tr('Victory Points')}>
+    <Panel title={tr('Victory Points')} style={pageSection}>
       <View style={rowStyles.column}>
         <SidesHead battle={battle} />
-        {rows.map(({ op, label }) => (
-          <VpRow
-            key={op}
-            label={label}
-            values={{ us: score.us[op], them: score.them[op] }}
-            onStep={(side, by) => rosters.editBattle((now) => changeOpScore(now, side, op, by))}
-          />
+        {CORRECTED.map(({ op, label, onStep }) => (
+          <VpRow key={op} label={tr(label)} us={score.us[op]} them={score.them[op]} onStep={onStep} />
         ))}
         <View style={rowStyles.row}>
           <Text style={rowStyles.name}>{tr('Kill Op')}</Text>

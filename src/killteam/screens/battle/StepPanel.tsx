@@ -1,7 +1,9 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -35,7 +37,8 @@ interface StepPanelProps {
 }
 
 /** Leads through a turning point, one step at a time. */
-export function StepPanel(props: StepPanelProps) {
+export const StepPanel = memo(function StepPanel(props: StepPanelProps) {
+  useThemeRepaint()
   const { battle } = props
   switch (stepOf(battle)) {
     case 'setup':
@@ -49,7 +52,7 @@ export function StepPanel(props: StepPanelProps) {
     default:
       return <Scoring key={battle.tp} {...props} />
   }
-}
+})
 
 interface NowProps {
   battle: KTBattle
@@ -221,8 +224,8 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
   const { us, them } = scoredNow(battle)
   const last = isLastTurningPoint(battle)
   const rows = [
-    { op: 'crit', label: tr('Crit Op'), values: { us: us[0], them: them[0] } },
-    { op: 'tac', label: tr('Tac Op'), values: { us: us[1], them: them[1] } },
+    { op: 'crit', label: tr('Crit Op'), us: us[0], them: them[0] },
+    { op: 'tac', label: tr('Tac Op'), us: us[1], them: them[1] },
   ] as const
   return (
     <Step title={tr('End of the Turning Point')}>

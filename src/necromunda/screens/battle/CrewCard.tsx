@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
+import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -57,6 +58,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
     <View
       style={[
         styles.card,
+        pageSection,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         gone && styles.gone,
