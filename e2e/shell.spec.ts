@@ -1,5 +1,11 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { testForce } from '../src/hh3/testing/forces'
+import { TEST_PACK } from '../src/hh3/testing/pack'
+import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
@@ -152,6 +158,105 @@ test('an app without lists waits for no army; a page that cannot be fetched says
     dispatchEvent(new PopStateEvent('popstate'))
   })
   await page.getByText('Illuminor Szeras').first().waitFor()
+})
+
+test('a page that could not be fetched ahead is tried again: later the app needs no network for it', async () => {
+  const { page, context, open, seed } = await product.device()
+  await seed(SETTLED)
+  await context.route('**/pages-*.js', (route) => route.abort())
+  const request = page.waitForEvent('requestfailed', (one) => /\/pages-[^/]+\.js$/.test(one.url()))
+  const givenUp = page.waitForEvent('console', (line) => line.text().includes('could not be fetched'))
+  await open()
+  const url = (await request).url()
+  await givenUp
+  await context.unroute('**/pages-*.js')
+  await page.waitForEvent('requestfinished', (one) => one.url() === url)
+  await page.waitForTimeout(2000)
+  await context.setOffline(true)
+  await page.evaluate(() => {
+    history.pushState(null, '', '/faction/necrons')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await page.getByText('Illuminor Szeras').first().waitFor()
+})
+
+test('an HQ that cannot fetch the army of a list from another window says so, and shows it once it can', async () => {
+  const { page, context, open, seed } = await product.device()
+  await seed(SETTLED)
+  let asked = 0
+  await page.route('**/orks-*.js', (route) => {
+    asked++
+    return route.abort()
+  })
+  await open()
+  await page.getByText('Forge New List').waitFor()
+  const other = await context.newPage()
+  await other.goto('/roster/new')
+  await button(other, 'Orks').click()
+  await button(other, 'Create List').click()
+  await other.getByText('+ Add Unit').click()
+  await button(other, 'Add Beastboss').click()
+  await page.getByText('Something went wrong').waitFor()
+  await page.waitForTimeout(1000)
+  expect(asked).toBeLessThan(10)
+  await page.unroute('**/orks-*.js')
+  await button(page, 'Try again').click()
+  await button(page, 'Edit List').waitFor()
+})
+
+const TENTH = readFileSync(join(import.meta.dirname, '../server/files/data/10e.json'), 'utf8')
+const gang = testGang('gang', { name: 'Ash Cats' })
+
+test.each([
+  [
+    '/',
+    holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
+    'Waaagh',
+    '0 / 2000',
+  ],
+  [
+    '/',
+    {
+      ...SETTLED,
+      'quorvel.gameSystem.v1': 'w40k-10e',
+      'file:tenth-data.json': TENTH,
+      'file:tenth-meta.json': JSON.stringify({ sha256: createHash('sha256').update(TENTH).digest('hex') }),
+    },
+    'Forge New List',
+    'Fetching',
+  ],
+  [
+    '/necromunda',
+    { ...SETTLED, 'quorvel.necromunda.gangs.v1': JSON.stringify([gang]) },
+    'Ash Cats',
+    '0 gangs',
+  ],
+  [
+    '/hh3',
+    {
+      ...SETTLED,
+      'file:hh3-data.json': JSON.stringify(TEST_PACK),
+      'file:hh3-meta.json': JSON.stringify({ sha256: 'invented' }),
+      'quorvel.hh3rosters.v1': JSON.stringify([testForce({ name: 'Wolves' })]),
+    },
+    'Wolves',
+    'Downloading',
+  ],
+])('an HQ at %s shows what the device holds from its first frame', async (at, texts, held, wrong) => {
+  const { page, open, seed } = await product.device()
+  await seed(texts)
+  await page.addInitScript(() => {
+    const seen: string[] = []
+    Object.assign(window, { seen })
+    new MutationObserver(() => {
+      seen.push(document.getElementById('root')?.textContent ?? '')
+    }).observe(document, { childList: true, subtree: true, characterData: true })
+  })
+  await open(at)
+  await page.getByText(held).first().waitFor()
+  const seen = await page.evaluate(() => (window as unknown as { seen: string[] }).seen)
+  expect(seen.at(-1)).toContain(held)
+  expect(seen.filter((text) => text.includes(wrong))).toEqual([])
 })
 
 test('without a list, Battle Sheets stays closed and the other tabs open', async () => {

@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { backend } from '@/backend/client'
 import { cachedUserId } from '@/backend/storedSession'
+import { whenIdle } from '@/platform/idle'
 
 export interface AccountState {
   session: Session | null
@@ -57,7 +58,7 @@ export function watchAccount(): () => void {
 
   // Listening runs the client's code, for which the first page need not wait.
   if (account.getState().cachedId === undefined) void recallAccount().then(listen)
-  else setTimeout(listen)
+  else whenIdle(listen)
   return () => {
     ended = true
     unsubscribe()

@@ -44,6 +44,8 @@ function download<T>(pack: DataPack<T>, manifest: DataPackManifest, onProgress?:
 }
 
 async function fetchNewest<T>(pack: DataPack<T>, onProgress?: OnProgress): Promise<T> {
+  // Told at once: who waits for data from the device is not told of a download.
+  onProgress?.({ received: 0, total: 0 })
   const manifest = await fetchManifest(pack)
   onProgress?.({ received: 0, total: manifest.bytes })
   return download(pack, manifest, onProgress)

@@ -1,30 +1,45 @@
 import { useCallback, useEffect, useState } from 'react'
+import { createSignal } from '@/platform/signal'
 import { downloadProblem } from './errors'
-import type { OnProgress } from './timeLimits'
+import type { OnProgress, Progress } from './timeLimits'
 
 /** A data set that is loaded when it is first needed, and then stays for the run of the app. */
 export interface OneLoad {
   isReady: () => boolean
-  /** Whoever asks while it loads waits for the same load; after a failure the next one tries anew. */
+  /**
+   * Whoever asks while it loads waits for the same load and hears of its progress, which a download alone has; after a
+   * failure the next one tries anew.
+   */
   ensure: (onProgress?: OnProgress) => Promise<void>
 }
 
 export function oneLoad(isReady: () => boolean, load: (onProgress?: OnProgress) => Promise<void>): OneLoad {
   let loading: Promise<void> | undefined
+  let last: Progress | undefined
+  const progress = createSignal<Progress>()
+  const tell = (now: Progress) => {
+    last = now
+    progress.emit(now)
+  }
   return {
     isReady,
     ensure: async (onProgress) => {
       if (isReady()) return
-      loading ??= load(onProgress).finally(() => {
+      if (last) onProgress?.(last)
+      const stop = onProgress && progress.on(onProgress)
+      loading ??= load(tell).finally(() => {
         loading = undefined
+        last = undefined
       })
-      return loading
+      return loading.finally(stop)
     },
   }
 }
 
 export interface LoadState {
   loading: boolean
+  /** The data isn't on the device. */
+  downloading: boolean
   /** The text to show after a failed load. */
   error: string | null
   retry: () => void
@@ -32,18 +47,22 @@ export interface LoadState {
 
 /** Starts a load for a screen. `failed` tells of a failure that has no words of its own. */
 export function useLoad({ isReady, ensure }: OneLoad, ready: boolean, failed: () => string): LoadState {
-  const [state, setState] = useState<{ loading: boolean; error: string | null }>({
+  const [state, setState] = useState<Omit<LoadState, 'retry'>>({
     loading: !ready,
+    downloading: false,
     error: null,
   })
   const retry = useCallback(() => {
     if (isReady()) return
-    setState({ loading: true, error: null })
-    ensure().then(
-      () => setState({ loading: false, error: null }),
-      (error) => setState({ loading: false, error: downloadProblem(error, failed()) }),
+    const show = (error: string | null, loading = false) => setState({ loading, downloading: false, error })
+    show(null, true)
+    const onProgress = () =>
+      setState((before) => (before.downloading ? before : { ...before, downloading: true }))
+    ensure(onProgress).then(
+      () => show(null),
+      (error) => show(downloadProblem(error, failed())),
     )
   }, [isReady, ensure, failed])
   useEffect(retry, [retry])
-  return { loading: state.loading && !ready, error: state.error, retry }
+  return { ...state, loading: state.loading && !ready, retry }
 }

@@ -1,7 +1,6 @@
 import { type Href, useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
-import { tr } from '@/i18n/tr'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
@@ -47,7 +46,7 @@ interface SystemHomeProps {
 }
 
 /** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
-export function SystemHome({ system, simulator, tiles, ...active }: SystemHomeProps) {
+export function SystemHome({ system, simulator, tiles, loaded, ...active }: SystemHomeProps) {
   const router = useRouter()
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
@@ -59,17 +58,22 @@ export function SystemHome({ system, simulator, tiles, ...active }: SystemHomePr
         signedIn={signedIn}
         onPress={(path) => router.push(path)}
       />
-      <ActivePanel {...active} />
-      <SimulatorPanel path={simulator} />
-      <QuickActions tiles={tiles} />
-      <SystemsPanel isCurrent={({ id }) => id === system} />
+      {/* Until the device has been read, all of it would be wrong for a moment, and then move. */}
+      {loaded && (
+        <>
+          <ActivePanel {...active} />
+          <SimulatorPanel path={simulator} />
+          <QuickActions tiles={tiles} />
+          <SystemsPanel isCurrent={({ id }) => id === system} />
+        </>
+      )}
     </Screen>
   )
 }
 
-type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles'>
+type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' | 'loaded'>
 
-function ActivePanel({ title, loaded, trouble, inUse, none, battle }: ActivePanelProps) {
+function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
   return (
@@ -106,13 +110,11 @@ function ActivePanel({ title, loaded, trouble, inUse, none, battle }: ActivePane
               onPress={() => router.navigate(battle.path)}
             />
           </>
-        ) : loaded ? (
+        ) : (
           <>
             <Text variant="title">{none.title}</Text>
             <AccentButton fullWidth title={none.make.title} onPress={() => router.navigate(none.make.path)} />
           </>
-        ) : (
-          <Text tone="muted">{tr('Loading…')}</Text>
         )}
       </View>
     </Panel>

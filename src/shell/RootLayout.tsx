@@ -75,7 +75,8 @@ const readDatasheets = async () => {
 /** What the first tab shows is there before it is drawn: else it would be drawn anew with each store that is read. */
 async function readStoresAtStart(): Promise<void> {
   await Promise.all([recallAccount(), prefsRead()])
-  await Promise.all([listsRead(), whenLoaded(battles.data)])
+  // A browser has no splash screen to wait behind: the battles come a moment later, and move nothing.
+  await Promise.all([listsRead(), !isWebApp && whenLoaded(battles.data)])
 }
 
 const SPLASH_AT_MOST_MS = 8000
@@ -85,10 +86,19 @@ watchInstallOffer()
 SplashScreen.preventAutoHideAsync().catch(() => {})
 setTimeout(() => SplashScreen.hideAsync().catch(() => {}), SPLASH_AT_MOST_MS)
 
-/**
- * True once every preparation has ended. One that fails counts as ready, and the app starts with what it has; only
- * without the armies of its lists it does not start, since they would look empty.
- */
+/** What the first page shows. Only without the armies of its lists the app does not start: they would look empty. */
+async function readForStart(): Promise<void> {
+  const helpful = Promise.allSettled([initLanguage(), primeLastSystem()])
+  await fetchArmiesAtStart()
+  // Stored lists are brought up to date by the datasheets of their armies.
+  await Promise.all([readStoresAtStart(), helpful])
+}
+
+/** Begun before anything is drawn. Who tries again after a failure begins anew. */
+let reading: Promise<void> | undefined = readForStart()
+reading.catch(() => {})
+
+/** True once every preparation has ended. What else fails counts as ready, and the app starts with what it has. */
 function usePreparations(): boolean {
   const [fontsLoaded, fontError] = useFonts(FONT_FACES)
   const [prepared, setPrepared] = useState(false)
@@ -96,14 +106,11 @@ function usePreparations(): boolean {
   const [section] = useSegments()
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the page that the app is opened with counts
   useEffect(() => {
-    const lastSystem = primeLastSystem()
-    void lastSystem.then((system) => partAtStart(section, system)?.fetch())
-    const helpful = Promise.allSettled([preloadBanners(), initLanguage(), lastSystem])
-    fetchArmiesAtStart()
-      .then(() => helpful)
-      // A browser has no splash screen to wait behind: its tabs come first.
-      .then(() => (isWebApp ? undefined : readStoresAtStart()))
-      .then(() => setPrepared(true), setFailure)
+    void primeLastSystem().then((system) => partAtStart(section, system)?.fetch())
+    const banners = preloadBanners().catch(() => {})
+    const read = reading ?? readForStart()
+    reading = undefined
+    Promise.all([read, banners]).then(() => setPrepared(true), setFailure)
     lightNavigationBar()
     void lockPhonesToPortrait()
   }, [])

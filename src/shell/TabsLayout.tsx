@@ -12,8 +12,8 @@ export function TabsLayout() {
 }
 
 function TenthTabs() {
-  const { ready, loading, error, retry } = useTenthData()
-  return ready ? <EditionTabs /> : <TenthDataState loading={loading} error={error} onRetry={retry} />
+  const { ready, ...state } = useTenthData()
+  return ready ? <EditionTabs /> : <TenthDataState {...state} />
 }
 
 function EditionTabs() {

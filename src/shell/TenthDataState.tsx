@@ -5,17 +5,15 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
+import type { TenthData } from '@/w40k/data/tenth'
 import { useBackToEleventh } from './backToEleventh'
-
-interface TenthDataStateProps {
-  loading: boolean
-  error: string | null
-  onRetry: () => void
-}
+import { Coming } from './latePart'
 
 /** Stands in place of the 10th edition's pages while its datasheets are not there. */
-export function TenthDataState({ loading, error, onRetry }: TenthDataStateProps) {
+export function TenthDataState({ loading, downloading, error, retry }: Omit<TenthData, 'ready'>) {
   const backToEleventh = useBackToEleventh()
+  // What the device has is there in a moment.
+  if (loading && !downloading) return <Coming />
   return (
     <Screen>
       {error === null ? (
@@ -28,7 +26,7 @@ export function TenthDataState({ loading, error, onRetry }: TenthDataStateProps)
         <Panel accent title={tr('Datasheets Unavailable')}>
           <View style={styles.content}>
             <Text>{error}</Text>
-            <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} />
+            <AccentButton fullWidth title={tr('Try Again')} onPress={retry} />
           </View>
         </Panel>
       )}

@@ -23,7 +23,4 @@ export function TenthFrame({ children }: { children: ReactNode }) {
   return isNeeded && !isReady ? <Waiting /> : children
 }
 
-function Waiting() {
-  const { loading, error, retry } = useTenthData()
-  return <TenthDataState loading={loading} error={error} onRetry={retry} />
-}
+const Waiting = () => <TenthDataState {...useTenthData()} />

@@ -24,7 +24,7 @@ type Frame = ComponentType<{ children: ReactNode }>
 
 /** Pages that come with a script of their own: the start neither fetches nor runs it. */
 export interface LatePart<P extends Pages = Pages> {
-  /** Fetches the script, and never rejects: its pages tell of a failure. Called again, it tries again. */
+  /** Fetches the script, and never rejects: its pages tell of a failure. Called again, it tries again, unseen. */
   fetch(): Promise<void>
   /** The names of its pages; none before it is there. */
   names(): string[]
@@ -42,12 +42,7 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
   const changed = createSignal()
 
   function fetch(): Promise<void> {
-    if (coming) return coming
-    if (failed) {
-      failed = false
-      changed.emit()
-    }
-    coming = load().then(
+    coming ??= load().then(
       (found) => {
         pages = found
         changed.emit()
@@ -62,6 +57,15 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     return coming
   }
 
+  /** For who looks at one of its pages: they see that it is tried. */
+  function ask(): void {
+    if (failed) {
+      failed = false
+      changed.emit()
+    }
+    void fetch()
+  }
+
   const state = () => (pages ? 'there' : failed ? 'failed' : 'coming')
 
   return {
@@ -73,14 +77,15 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
       // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)
-        useEffect(() => void fetch(), [])
+        useEffect(ask, [])
         if (pages) return <Frame>{createElement(pages[name] as AnyPage, props)}</Frame>
-        return now === 'failed' ? <Failed onRetry={fetch} /> : <Coming />
+        return now === 'failed' ? <Failed onRetry={ask} /> : <Coming />
       },
   }
 }
 
-const Coming = () => (
+/** What is on its way, and has nothing to tell yet. */
+export const Coming = () => (
   <View style={styles.coming}>
     <ActivityIndicator color={Palette.textMuted} />
   </View>

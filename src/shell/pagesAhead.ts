@@ -12,17 +12,27 @@ export function partAtStart(section: string | undefined, system: GameSystemId | 
   return named(section) ?? parts.w40k
 }
 
+const AGAIN_MS = 5000
+const AGAIN_AT_MOST_MS = 60_000
+
 /**
  * Fetches what the start has left out, and reads the code of its pages: the first tap on the way to a page need not
- * wait for it, and once the app is open it needs no network.
+ * wait for it, and once the app is open it needs no network. What can't be fetched is tried again, ever more rarely.
  */
 export function readPagesAhead(): void {
-  const goOn = async ([part, ...rest]: LatePart[]) => {
-    // A simulator whose rules could not be fetched says so itself.
-    if (!part) return fetchEffects().catch(() => {})
-    await part.fetch()
-    eachWhenIdle(part.names(), part.read)
-    whenIdle(() => void goOn(rest))
+  const fetchAll = async (missing: LatePart[], againMs: number) => {
+    for (const part of missing) {
+      await new Promise<void>((resolve) => whenIdle(resolve))
+      await part.fetch()
+      eachWhenIdle(part.names(), part.read)
+    }
+    const failed = missing.filter((part) => !part.names().length)
+    const effects = await fetchEffects().then(
+      () => true,
+      () => false,
+    )
+    if (effects && !failed.length) return
+    setTimeout(() => void fetchAll(failed, Math.min(2 * againMs, AGAIN_AT_MOST_MS)), againMs)
   }
-  whenIdle(() => void goOn([...new Set<LatePart>([parts.w40k, ...Object.values(parts)])]))
+  void fetchAll([...new Set<LatePart>([parts.w40k, ...Object.values(parts)])], AGAIN_MS)
 }

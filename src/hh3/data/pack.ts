@@ -42,7 +42,7 @@ const load = oneLoad(
 
 export const getHH3 = (): HH3Data | undefined => held
 
-/** Gives the data, from the device or the web service. Only who starts a load hears of its progress. */
+/** Gives the data, from the device or the web service. Whoever waits for a download hears of its progress. */
 export const ensureHH3 = async (...args: Parameters<typeof load.ensure>): Promise<HH3Data> => {
   await load.ensure(...args)
   return held!

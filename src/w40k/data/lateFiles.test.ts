@@ -20,6 +20,39 @@ test('a file is fetched once, and again after a failure', async () => {
   isOffline = false
   await Promise.all([files.fetch(), files.fetch(['orks'])])
 
-  expect(files.get('orks')).toEqual(['orks texts'])
+  expect(files.read('orks')).toEqual(['orks texts'])
   expect(asked).toEqual(['orks', 'necrons', 'orks'])
+})
+
+test('what is drawn from a file waits for it, and fails where it cannot come, until somebody tries again', async () => {
+  const asked: string[] = []
+  let isOffline = true
+  const files = lateFiles(
+    new Map([
+      [
+        'orks',
+        async () => {
+          asked.push('orks')
+          if (isOffline) throw new Error('no network')
+          return { default: ['orks texts'] }
+        },
+      ],
+    ]),
+  )
+  const drawn = () => {
+    try {
+      return files.read('orks')
+    } catch (thrown) {
+      return thrown
+    }
+  }
+
+  await drawn()
+  const tries = asked.length
+  for (let times = 0; times < 10; times++) expect(await drawn()).toEqual(new Error('no network'))
+  expect(asked).toHaveLength(tries)
+
+  isOffline = false
+  await files.fetch()
+  expect(drawn()).toEqual(['orks texts'])
 })

@@ -4,6 +4,8 @@ type Fetches = ReadonlyMap<string, () => Promise<{ default: string[] }>>
 export function lateFiles(fetches: Fetches) {
   const here = new Map<string, string[]>()
   const coming = new Map<string, Promise<void>>()
+  /** Why files did not come that something drawn has waited for. */
+  const inVain = new Map<string, unknown>()
 
   const missing = (ids: Iterable<string>): string[] =>
     [...new Set(ids)].filter((id) => fetches.has(id) && !here.has(id))
@@ -23,13 +25,27 @@ export function lateFiles(fetches: Fetches) {
     return fetching
   }
 
+  const fetchMissing = (ids: Iterable<string>) => Promise.all(missing(ids).map(fetchFile))
+
   return {
-    get: (id: string): string[] | undefined => here.get(id),
+    /**
+     * For what is being drawn: it waits for a file that hasn't come, with all others, and is drawn again. Where the file
+     * can't be fetched the drawing fails, until `fetch` tries anew: each further drawing would ask again, without end.
+     */
+    read(id: string): string[] | undefined {
+      if (!missing([id]).length) return here.get(id)
+      if (inVain.has(id)) throw inVain.get(id)
+      throw fetchMissing(fetches.keys())
+        .catch(() => fetchFile(id))
+        .catch((error) => void inVain.set(id, error))
+    },
     /** Those among these files that haven't come. */
     missing,
     /** Resolves when these are there, or all; a failed fetch can be tried again. */
     fetch: async (ids: Iterable<string> = fetches.keys()): Promise<void> => {
-      await Promise.all(missing(ids).map(fetchFile))
+      const wanted = [...ids]
+      for (const id of wanted) inVain.delete(id)
+      await fetchMissing(wanted)
     },
   }
 }

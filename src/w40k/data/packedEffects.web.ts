@@ -4,10 +4,7 @@ import { lateFiles } from './lateFiles'
 const files = lateFiles(EFFECT_FETCHES)
 
 /** Whatever is drawn from a file that hasn't come waits and is drawn again. */
-export function effectFile(factionId: string): string | undefined {
-  if (files.missing([factionId]).length) throw files.fetch([factionId])
-  return files.get(factionId)?.[0]
-}
+export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]
 
 /** The factions among these whose file hasn't come. */
 export const missingEffects = files.missing

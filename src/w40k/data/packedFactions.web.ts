@@ -5,11 +5,8 @@ type ReadTexts = () => Promise<readonly string[] | undefined>
 
 const files = lateFiles(FETCHES)
 
-export function packedFaction(id: string): string[] {
-  // An army that hasn't come is no empty one. Whatever is being drawn from it waits and is drawn again.
-  if (files.missing([id]).length) throw files.fetch()
-  return files.get(id) ?? []
-}
+/** An army that hasn't come is no empty one: whatever is being drawn from it waits. */
+export const packedFaction = (id: string): string[] => files.read(id) ?? []
 
 /** Resolves when these factions are there, or all; a failed fetch can be tried again. */
 export const fetchFactions = files.fetch

@@ -25,7 +25,8 @@ export function HH3HomeScreen() {
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   const download = useDownload()
-  const { data } = download
+  const { data, progress, error } = download
+  const ready = useHH3Rosters((state) => state.ready)
   return (
     <Screen>
       <HQBrandRow
@@ -34,16 +35,16 @@ export function HH3HomeScreen() {
         signedIn={signedIn}
         onPress={(path) => router.push(path)}
       />
-      {data ? (
+      {data && ready && (
         <>
           <ActiveForce data={data} />
           <Simulator />
           <Tiles data={data} />
         </>
-      ) : (
-        <DownloadPanel {...download} />
       )}
-      <SystemsPanel isCurrent={({ id }) => id === 'hh3'} />
+      {!data && (progress || error) && <DownloadPanel {...download} />}
+      {/* Not before what stands above it: it would move down under the finger. */}
+      {((data && ready) || progress || error) && <SystemsPanel isCurrent={({ id }) => id === 'hh3'} />}
     </Screen>
   )
 }

@@ -7,7 +7,7 @@ import type { HH3Data } from '../../data/records'
 
 export interface Download {
   data: HH3Data | undefined
-  /** Once there is something to tell: a load that another page has begun tells nothing. */
+  /** Of a download: data that is on the device has none. */
   progress: Progress | undefined
   error: string | undefined
   start: () => void
