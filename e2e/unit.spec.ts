@@ -47,7 +47,8 @@ test('a long name has its size from the first frame on', async () => {
     const look = () => {
       const title = document.querySelector('h1, [role="heading"]')
       if (title) sizes.add(getComputedStyle(title).fontSize)
-      requestAnimationFrame(() => setTimeout(look))
+      // Right after the frame, ahead of whatever is drawn for the next one.
+      requestAnimationFrame(() => void scheduler.postTask(look, { priority: 'user-blocking' }))
     }
     look()
   })

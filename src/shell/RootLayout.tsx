@@ -234,7 +234,7 @@ function Page({ children }: { children: ReactNode }) {
 /** The pages' ground comes with the navigation's theme. */
 export function AppStack() {
   // What a page asks of the router as it is first drawn, the router only hears once it stands.
-  const [stands, setStands] = useState(isWebApp)
+  const [stands, setStands] = useState(false)
   useLayoutEffect(() => setStands(true), [])
   return (
     <PageStack
