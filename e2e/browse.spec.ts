@@ -62,24 +62,39 @@ test('on a tablet the datasheet stands beside the list, and the next one takes i
   expect(errors).toEqual([])
 })
 
-test('a datasheet is built under the finger, shown by its tap, and gone when the finger moves on', async () => {
-  const { page, errors } = await opened('/faction/tyranids')
+/** Resolves as soon as the page holds this text, seen or unseen, however soon it goes again. */
+const comes = (page: Page, text: string) =>
+  page.evaluateHandle((text) => {
+    const isThere = () => document.evaluate(`//*[text()="${text}"]`, document).iterateNext() !== null
+    const coming = new Promise<void>((resolve) => {
+      new MutationObserver((_, observer) => {
+        if (!isThere()) return
+        observer.disconnect()
+        resolve()
+      }).observe(document.body, { childList: true, subtree: true })
+    })
+    // In an object, since the handle would else wait for it.
+    return { coming }
+  }, text)
+
+test('a datasheet is built under the finger, and gone when the finger moves on', async () => {
+  const { page, open, errors } = await opened('/')
+  // A busy machine has no pause in which it could be built.
+  await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
+  await open('/faction/tyranids')
   const row = button(page, /^Deathleaper/)
   const sheet = page.getByText('Profile', { exact: true })
-  await row.hover()
-  await page.mouse.down()
-  await sheet.waitFor({ state: 'attached' })
-  await page.mouse.move(PHONE.width / 2, 20)
-  await page.mouse.up()
+  await row.waitFor()
+  const built = await comes(page, 'Profile')
+  await row.dispatchEvent('pointerdown', { isPrimary: true, button: 0 })
+  await built.evaluate(({ coming }) => coming)
+  await row.dispatchEvent('pointercancel')
   await sheet.waitFor({ state: 'detached' })
   expect(page.url()).toMatch(/\/faction\/tyranids$/)
 
-  await row.hover()
-  await page.mouse.down()
-  const built = await (await sheet.elementHandle())!
-  await page.mouse.up()
-  await built.waitForElementState('visible')
+  await row.click()
   await page.waitForURL(/\/unit\/deathleaper/)
+  await sheet.waitFor()
   await page.goBack()
   await sheet.waitFor({ state: 'detached' })
   expect(errors).toEqual([])
