@@ -137,6 +137,17 @@ test('an app that cannot fetch the armies of its lists says so, and starts once 
   await page.getByText('Waaagh').first().waitFor()
 })
 
+/** A page that was never opened opens offline, a short pause after the first tab. */
+async function needsNoNetwork(page: Page) {
+  await page.waitForTimeout(2000)
+  await page.context().setOffline(true)
+  await page.evaluate(() => {
+    history.pushState(null, '', '/faction/necrons')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await page.getByText('Illuminor Szeras').first().waitFor()
+}
+
 test('an app without lists waits for no army; a page that cannot be fetched says so and opens once it can', async () => {
   const { page, context, open, seed, shot } = await product.device()
   await seed(SETTLED)
@@ -151,13 +162,7 @@ test('an app without lists waits for no army; a page that cannot be fetched says
   await Promise.race([button(page, 'Try Again').click(), lists.waitFor()])
   await lists.waitFor()
   // From now on the app needs no network, also for pages that were never opened.
-  await page.waitForTimeout(2000)
-  await context.setOffline(true)
-  await page.evaluate(() => {
-    history.pushState(null, '', '/faction/necrons')
-    dispatchEvent(new PopStateEvent('popstate'))
-  })
-  await page.getByText('Illuminor Szeras').first().waitFor()
+  await needsNoNetwork(page)
 })
 
 test('a page that could not be fetched ahead is tried again: later the app needs no network for it', async () => {
@@ -171,13 +176,7 @@ test('a page that could not be fetched ahead is tried again: later the app needs
   await givenUp
   await context.unroute('**/pages-*.js')
   await page.waitForEvent('requestfinished', (one) => one.url() === url)
-  await page.waitForTimeout(2000)
-  await context.setOffline(true)
-  await page.evaluate(() => {
-    history.pushState(null, '', '/faction/necrons')
-    dispatchEvent(new PopStateEvent('popstate'))
-  })
-  await page.getByText('Illuminor Szeras').first().waitFor()
+  await needsNoNetwork(page)
 })
 
 test('an HQ that cannot fetch the army of a list from another window says so, and shows it once it can', async () => {

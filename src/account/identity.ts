@@ -25,7 +25,7 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
   return session?.user.id ?? cachedId ?? 'anon'
 }
 
-/** Finds out who was here last. A phone's start does so before the account is watched. */
+/** Finds out who was here last. The start does so before the account is watched. */
 export async function recallAccount(): Promise<void> {
   const id = await cachedUserId()
   account.setState(({ cachedId = id }) => ({ cachedId }))

@@ -1,11 +1,11 @@
-import { useNavigation, useRouter } from 'expo-router'
+import { useNavigation } from 'expo-router'
 import { StackActions } from 'expo-router/react-navigation'
 import { useMemo } from 'react'
 
 /** Gives the function that opens a page of something; a phone slides the page in while it is being built. */
 export function usePreparedPage(page: string, id: string): () => void {
-  const router = useRouter()
-  return () => router.push({ pathname: `/${page}`, params: { id } })
+  const { open } = usePageOpener(page)
+  return () => open({ id })
 }
 
 /** What the browser's page stack reads of the router's action to build a page before it is opened. */

@@ -14,8 +14,8 @@ export function usePreparedPage(page: string, id: string): () => void {
       return whenIdle(() => navigation.dispatch({ type: 'PRELOAD', payload }))
     }, [navigation, page, id]),
   )
-  // The router would first look for the page of an address.
-  return () => navigation.dispatch(StackActions.push(page, { id }))
+  const { open } = usePageOpener(page)
+  return () => open({ id })
 }
 
 export function usePageOpener(page: string): PageOpener {

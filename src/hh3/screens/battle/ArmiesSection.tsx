@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { hh3PhotoKey } from '@/basics/photoKeys'
+import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -17,12 +18,11 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { statusName, titleOf } from './changes'
 import { Caption } from './parts'
-import { steadySection } from './steadySection'
 import type { RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
 export const ArmiesSection = steadySection(
-  ({ session, forces, themes, units, acting, reactive, ownSide, open }) => ({
+  ({ session, forces, themes, units, acting, reactive, ownSide, open }: RoundView) => ({
     conditions: session.conditions,
     forces,
     themes,

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
@@ -9,13 +10,13 @@ import { Text } from '@/ui/Text'
 import { hh3LogText } from '../../battle/records'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useLeave } from './leaving'
-import { steadySection } from './steadySection'
+import type { RoundView } from './view'
 
 const LINES_SHOWN = 6
 
 /** What happened last, and the way out of the battle. */
 export const LogSection = steadySection(
-  ({ session }) => ({ log: session.log }),
+  ({ session }: RoundView) => ({ log: session.log }),
   function Log({ view, hold }) {
     const [folded, toggle] = useTrackerFold('hh3Log')
     const watches = useHH3Battle(({ link }) => link?.seat === 'watch')

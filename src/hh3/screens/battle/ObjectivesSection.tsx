@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -12,13 +13,13 @@ import type { HH3Side } from '../../battle/records'
 import { setMarkerControl } from '../../battle/session'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { Caption } from './parts'
-import { steadySection } from './steadySection'
+import type { RoundView } from './view'
 
 const SIDES = [0, 1] as const
 
 /** Who holds which marker. */
 export const ObjectivesSection = steadySection(
-  ({ data, session, forces, acting }) => ({ data, mission: session.mission, forces, acting }),
+  ({ data, session, forces, acting }: RoundView) => ({ data, mission: session.mission, forces, acting }),
   function Objectives({ view, hold }) {
     const { data, forces, acting } = view
     const [folded, toggle] = useTrackerFold('hh3Objectives')

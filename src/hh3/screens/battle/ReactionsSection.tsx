@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr, trc, trn } from '@/i18n/tr'
@@ -13,13 +14,13 @@ import { allotmentOf } from '../../battle/session'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 import { Caption } from './parts'
-import { steadySection } from './steadySection'
+import type { RoundView } from './view'
 
 const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
 /** What the player whose turn it isn't may do now. */
 export const ReactionsSection = steadySection(
-  ({ data, session, forces, themes, reactive, place, open }) => ({
+  ({ data, session, forces, themes, reactive, place, open }: RoundView) => ({
     data,
     ledger: session.ledgers[reactive],
     allotment: allotmentOf(data, session, reactive),

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { groupBy } from '@/basics/grouping'
 import { rememberPair } from '@/basics/remember'
+import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
@@ -16,7 +17,6 @@ import type { HH3BattleSession } from '../../battle/records'
 import { dueHH3Reminders, type HH3Reminder, remindersSummary } from '../../battle/reminders'
 import type { HH3BattleUnitRow } from '../../battle/units'
 import { Caption } from './parts'
-import { steadySection } from './steadySection'
 import type { RoundView } from './view'
 
 /** Both armies as one list, the same one for as long as they stay. */
@@ -34,7 +34,7 @@ export const remindersOf = ({ units, place, acting, conditions }: Moment): HH3Re
 
 /** What the rules of the units on the table ask for now. */
 export const RememberSection = steadySection(
-  ({ units, place, acting, session, forces, themes, unfolded }) => ({
+  ({ units, place, acting, session, forces, themes, unfolded }: RoundView) => ({
     units,
     place,
     acting,

@@ -2,6 +2,7 @@ import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
 import { GameClock } from '@/battle/GameClock'
 import type { Side } from '@/battle/sides'
+import { steadySection } from '@/battle/steadySection'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
@@ -15,12 +16,11 @@ import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battl
 import { advance } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
-import { steadySection } from './steadySection'
 import type { RoundView } from './view'
 
 /** Where the battle stands, and how it goes on. */
 export const TurnSection = steadySection(
-  ({ data, session, forces, themes, acting, ownSide, place }) => ({
+  ({ data, session, forces, themes, acting, ownSide, place }: RoundView) => ({
     data,
     id: session.id,
     turn: session.turn,

@@ -1,16 +1,15 @@
 import { type ComponentType, memo } from 'react'
 import { shallow } from 'zustand/shallow'
-import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import type { RoundView, SectionProps } from './view'
+import type { SectionProps } from './TrackerSections'
 
 /** A section that is drawn from what it reads of the view: a change of anything else doesn't draw it anew. */
-export function steadySection<Read extends object>(
-  read: (view: RoundView) => Read,
-  Body: ComponentType<PropsOf<Read>>,
-): ComponentType<SectionProps> {
+export function steadySection<View, Read extends object>(
+  read: (view: View) => Read,
+  Body: ComponentType<SectionProps<Read>>,
+): ComponentType<SectionProps<View>> {
   const Kept = memo(
-    function Kept(props: PropsOf<Read>) {
+    function Kept(props: SectionProps<Read>) {
       useThemeRepaint()
       return <Body {...props} />
     },
