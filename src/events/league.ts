@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr, trn } from '@/i18n/tr'
-import { dayOfTime } from '@/ui/dates'
+import { dayOfTime, prettyDate } from '@/ui/dates'
 import { ADJUSTMENT_POINTS, ADJUSTMENT_REASON, ESCALATION_POINTS, ESCALATION_WEEKS } from './kinds'
 import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSettings, Pairing } from './records'
 import { matchAvoidingRematches, type ProposedPairing, playedSet, proposed } from './swiss'
@@ -209,13 +209,15 @@ export function escalationProblem({
   return sound ? null : 'range'
 }
 
+const dayOr = (day?: string) => (day ? prettyDate(day) : '…')
+
 /** The rules of a league in one line. */
 export function leagueSummary(settings: LeagueSettings): string {
   const { winPoints, drawPoints, lossPoints, seasonStart, seasonEnd, escalation } = settings
   const { maxGames, maxGamesPerOpponent, minGames } = settings
   const parts = [
     tr('{win}/{draw}/{loss} W/D/L', { win: winPoints, draw: drawPoints, loss: lossPoints }),
-    (seasonStart || seasonEnd) && tr('{v} to {v2}', { v: seasonStart ?? '…', v2: seasonEnd ?? '…' }),
+    (seasonStart || seasonEnd) && tr('{v} to {v2}', { v: dayOr(seasonStart), v2: dayOr(seasonEnd) }),
     seasonStart && escalation?.length && escalationSummary(escalation),
     maxGames && tr('first {maxGames} games count', { maxGames }),
     maxGamesPerOpponent && tr('max {maxGamesPerOpponent} vs an opponent', { maxGamesPerOpponent }),

@@ -266,7 +266,7 @@ describe('leagues', () => {
       '500 pts for 2 weeks, then 1000 pts for 3 weeks, then 2000 pts',
     )
     expect(leagueSummary(leagueConfig({ seasonEnd: '2025-05-01', maxGames: 3, lockLists: true }))).toBe(
-      '3/1/0 W/D/L · … to 2025-05-01 · first 3 games count · points table · lists locked',
+      '3/1/0 W/D/L · … to 1 May 2025 · first 3 games count · points table · lists locked',
     )
   })
 

@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react'
+import { Children, memo, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -38,6 +38,7 @@ export function ListCard(props: ListCardProps) {
   const minimalist = look === 'minimalist'
   const name = tg(props.name)
   const shadow = onArt && styles.shadow
+  const chips = Children.count(children)
 
   return (
     <View style={[styles.card, !minimalist && styles.framedCard]} testID="list-card">
@@ -94,7 +95,9 @@ export function ListCard(props: ListCardProps) {
         </View>
         <View style={styles.foot}>
           {props.size}
-          <View style={styles.chips}>{children}</View>
+          <View style={[styles.chips, { flexBasis: chips * NARROW_CHIP, maxWidth: chips * WIDE_CHIP }]}>
+            {children}
+          </View>
         </View>
       </View>
     </View>
@@ -171,14 +174,20 @@ export const CardChip = memo(function CardChip({ icon, label, onPress, color, di
       accessibilityLabel={label}
       hitSlop={CHIP_SLOP}
       onPress={onPress}
-      style={({ pressed }) => [styles.chip, pressed && styles.pressedChip, dim && styles.dim]}
+      style={styles.chipReach}
     >
-      <Icon name={icon} size={15} color={color ?? Palette.onArt} />
+      {({ pressed }) => (
+        <View style={[styles.chip, pressed && styles.pressedChip, dim && styles.dim]}>
+          <Icon name={icon} size={15} color={color ?? Palette.onArt} />
+        </View>
+      )}
     </Pressable>
   )
 })
 
-const CHIP_SLOP = { top: 8, bottom: 8, left: 2, right: 2 }
+const CHIP_SLOP = { top: 7, bottom: 7, left: 0, right: 0 }
+/** What each chip hears taps in: where the card is wide enough, all that a finger needs. */
+const [NARROW_CHIP, WIDE_CHIP] = [34, 44]
 /** The chips stay dark on a light page as well. */
 export const DANGER_CHIP = DarkPalette.danger
 
@@ -209,7 +218,8 @@ const styles = themedSheet(() => ({
   },
   size: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one, pointerEvents: 'none' },
   points: { pointerEvents: 'none' },
-  chips: { flexDirection: 'row', gap: Spacing.one, marginLeft: 'auto', pointerEvents: 'box-none' },
+  chips: { flexGrow: 1, flexDirection: 'row', marginLeft: 'auto', pointerEvents: 'box-none' },
+  chipReach: { flex: 1, alignItems: 'flex-end' },
   chip: {
     width: 30,
     height: 30,

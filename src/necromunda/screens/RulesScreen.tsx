@@ -87,7 +87,7 @@ const sections = (): ReferenceSection[] => [
 /** The rules in short, for use at the table. */
 export const RulesScreen = () => (
   <Screen>
-    <ScreenHeader title={tr('Rules')} overline={tr('Necromunda')} />
+    <ScreenHeader showBack={false} title={tr('Rules')} overline={tr('Necromunda')} />
     <ReferenceSections sections={sections()} />
     <Text variant="caption" tone="muted" style={styles.foot}>
       {tr('A reminder at the table in our own words. Your rulebook has the full rules.')}

@@ -44,6 +44,7 @@ export function Choices() {
         <View style={row}>
           <Chip small role="switch" label="Fits" on={fits} onPress={() => setFits(!fits)} />
           <Chip small role="switch" label="Infantry" on={!fits} onPress={() => setFits(!fits)} />
+          <Chip small label="Leads on ›" on={false} ink={Palette.warning} onPress={nothing} />
         </View>
       </Labelled>
       <Labelled label="Side by side">
@@ -139,6 +140,7 @@ export const SmallButtons = () => (
       <LinkButton label="Resend code" disabled onPress={nothing} />
       <LinkButton quiet label="Sign out instead" onPress={nothing} />
       <LinkButton small label="+ Add unit" onPress={nothing} />
+      <LinkButton faint label="⚑ Report Name" onPress={nothing} />
     </View>
   </>
 )

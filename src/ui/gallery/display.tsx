@@ -17,6 +17,7 @@ import {
   Text,
 } from '@/ui'
 import { type IconName, Icons as PICTURES } from '@/ui/icons'
+import { PanelSlice } from '@/ui/Panel'
 
 const row = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const
 const nothing = () => {}
@@ -87,6 +88,15 @@ export const Panels = () => (
       <Text>Shown while open</Text>
     </Panel>
     <Panel title="Leads on" titleIcon="shield" elevated onHeaderPress={nothing} headerRight={12} />
+    <View>
+      <Panel accent openBelow title="Drawn row by row" />
+      <PanelSlice accent>
+        <Text>The first row</Text>
+      </PanelSlice>
+      <PanelSlice accent last>
+        <Text>The last row</Text>
+      </PanelSlice>
+    </View>
     <Panel>
       <Text>No header</Text>
     </Panel>

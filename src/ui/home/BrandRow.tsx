@@ -40,7 +40,7 @@ export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowPr
           </Text>
         </Text>
       </View>
-      <View style={[styles.actions, isNarrow && styles.narrowActions]}>
+      <View style={styles.actions}>
         {ACTIONS.map(({ path, ...action }) => (
           <Round key={path} {...action} accent={accent} onPress={() => onPress(path)} />
         ))}
@@ -53,7 +53,7 @@ export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowPr
         />
         <Pressable
           accessibilityRole="button"
-          hitSlop={8}
+          hitSlop={7}
           onPress={() => onPress('/account')}
           style={[styles.pill, isNarrow && styles.narrowPill, border]}
         >
@@ -78,7 +78,7 @@ const Round = ({ icon, label, accent, ...press }: RoundProps) => (
   <Pressable
     accessibilityRole="button"
     accessibilityLabel={tr(label)}
-    hitSlop={8}
+    hitSlop={7}
     {...press}
     style={[styles.round, { borderColor: hexToRgba(accent, 0.5) }]}
   >
@@ -91,8 +91,8 @@ const styles = themedSheet(() => ({
   mark: { flex: 1, minWidth: 0 },
   wideMark: { letterSpacing: 2 },
   narrowMark: { fontSize: 27, lineHeight: 31, letterSpacing: 1 },
-  actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  narrowActions: { gap: Spacing.one },
+  // Each of them hears taps within 44 px.
+  actions: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   round: {
     width: 30,
     height: 30,

@@ -17,7 +17,7 @@ export function BattleScreen() {
   if (loaded) return <BattleSetup />
   return (
     <Screen>
-      <ScreenHeader title={tr('Battle')} overline={tr('Necromunda')} />
+      <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Necromunda')} />
       <Text tone="muted">{tr('Loading…')}</Text>
     </Screen>
   )

@@ -36,7 +36,7 @@ export function BattleSetup() {
   const gang = items.find(({ id }) => id === picked) ?? active
   return (
     <Screen>
-      <ScreenHeader title={tr('Battle')} overline={tr('Necromunda')} />
+      <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Necromunda')} />
       {gang ? <Setup items={items} gang={gang} onPick={setPicked} /> : <NoGang />}
     </Screen>
   )

@@ -231,7 +231,13 @@ function FamilyBox({ children }: { children: React.ReactNode }) {
 
 const styles = themedSheet(() => ({
   list: { gap: Spacing.three },
-  head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  title: { flex: 1 },
+  head: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.three,
+    rowGap: Spacing.two,
+  },
+  title: { flexGrow: 1 },
   family: { gap: Spacing.one + 2, paddingLeft: Spacing.two, borderLeftWidth: 2 },
 }))

@@ -11,6 +11,7 @@ import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
+import { prettyDate } from '@/ui/dates'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PublicBattle } from '@/w40k/battle/public/archive'
@@ -32,7 +33,7 @@ function captionOf(battle: PublicBattle): string {
   const { playedOn, source, eventName, pointsLimit: num, roundsPlayed, completed } = battle
   const { playerA, playerB } = namesOf(battle)
   return [
-    playedOn,
+    playedOn && prettyDate(playedOn),
     sourceLabel(source),
     eventName,
     num && tr('{num} pts', { num }),
