@@ -71,17 +71,20 @@ test('a battle is played through its phases, with what both players use', async 
   await button('Go to the Shooting Phase').click()
   await later(page)
 
-  // A unit is lost, and the next turn begins.
+  // Two units are lost. A double tap doesn't hit the one that moves up.
   await page.getByText('Destroyed Units').scrollIntoViewIfNeeded()
+  const destroyed = page.getByText('DESTROYED', { exact: true })
+  await page.getByTestId('destroyed-row').filter({ hasText: 'Boyz' }).dblclick()
+  await destroyed.waitFor()
   await page.getByTestId('destroyed-row').filter({ hasText: 'Necron Warriors' }).click()
-  await page.getByText('DESTROYED', { exact: true }).waitFor()
+  await destroyed.nth(1).waitFor()
   await shot('phases/destroyed')
   await restart(page)
   await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
   const stored = JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}') as BattleSession
   expect(stored).toMatchObject({ phase: 'shooting', me: { cp: 2 }, opponent: { cp: 3 } })
-  expect(stored.deadCpUnits?.opponent).toHaveLength(1)
+  expect([stored.deadCpUnits?.me?.length, stored.deadCpUnits?.opponent?.length]).toEqual([1, 1])
 
   // The battle ends early, and its report takes the tracker's place.
   await button('End Battle').click()

@@ -25,6 +25,11 @@ test.each<[string, unknown, string[]]>([
     ['**Skilled Crews:** ^Vehicle^ weapons of ^Chaos Space Marines^, not vehicles, have _[ASSAULT]_'],
   ],
   [
+    'a name that begins with a keyword',
+    'Beast Snagga Boyz, a BEAST Model and an Infantry Character',
+    ['Beast Snagga Boyz, a ^BEAST^ Model and an ^Infantry^ ^Character^'],
+  ],
+  [
     'several rules in a line',
     'Pick one. Visions of Pain (Psychic): It hurts. Swift: It runs.',
     ['Pick one.', '**Visions of Pain (Psychic):** It hurts.', '**Swift:** It runs.'],

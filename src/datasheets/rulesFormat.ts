@@ -53,10 +53,13 @@ const CAPS_KEYWORDS = [
 const longestFirst = (names: readonly string[]) => [...names].sort((a, b) => b.length - a.length)
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-const CAPS = new RegExp(`\\b(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, "['’]")})\\b`, 'gi')
+const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, "['’]")})\\b`
+const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
+/** "Beast Snagga Boyz" is a name, "Infantry Character" are two keywords. */
+const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
 
 interface Pieces<T> {
-  match: (text: string) => T
+  match: (text: string, after: string) => T
   between: (text: string) => T
 }
 
@@ -66,8 +69,8 @@ function cut<T>(text: string, pattern: RegExp, pieceOf: Pieces<T>): T[] {
   let end = 0
   for (const match of text.matchAll(pattern)) {
     if (match.index > end) pieces.push(pieceOf.between(text.slice(end, match.index)))
-    pieces.push(pieceOf.match(match[0]))
     end = match.index + match[0].length
+    pieces.push(pieceOf.match(match[0], text.slice(end)))
   }
   if (end < text.length) pieces.push(pieceOf.between(text.slice(end)))
   return pieces
@@ -130,7 +133,10 @@ function spansOf(text: string, name: string, { names, runs }: FormatOptions): Pa
   const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
     if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
     return cut<RulesSpan>(run.text, CAPS, {
-      match: (found) => ({ text: found, caps: true }),
+      match: (found, after) =>
+        found !== found.toUpperCase() && NAME_GOES_ON.test(after)
+          ? { text: found }
+          : { text: found, caps: true },
       between: (plain) => ({ text: plain }),
     })
   })

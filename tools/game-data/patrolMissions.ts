@@ -30,7 +30,7 @@ const command = (round: string, ...lines: Line[]): PrimaryBlock => ({
   round,
   rounds: ROUNDS[round],
   timing: 'command',
-  when: 'End of your Command phase',
+  when: 'End of your Command phase, or of your turn in the fifth battle round',
   r5Turn: true,
   lines: linesOf(lines),
 })
@@ -40,10 +40,11 @@ const atTheEnd = (...lines: Line[]): PrimaryBlock => ({
   lines: linesOf(lines),
 })
 
-const mission = (name: string, blocks: PrimaryBlock[], rules?: string) => ({
-  name,
-  info: { ...(rules && { rules }), perTurnCap: 15, blocks } satisfies PrimaryMission,
-})
+const mission = (
+  name: string,
+  blocks: PrimaryBlock[],
+  texts: Pick<PrimaryMission, 'rules' | 'action'> = {},
+) => ({ name, info: { ...texts, perTurnCap: 15, blocks } satisfies PrimaryMission })
 
 const ONE: Line = [5, 'You control at least one objective.']
 const TWO: Line = [5, 'You control at least two objectives.']
@@ -61,7 +62,10 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
   'purge-corps-deltic-9': mission(
     'Complete Annihilation',
     [turn(SECOND, ONE, TWO), atTheEnd([15, 'Each chosen enemy unit that is destroyed.', 'per'])],
-    'When the battle starts, you choose one enemy unit, then your opponent chooses another one of them.',
+    {
+      rules:
+        'When the battle starts, you choose one enemy unit, then your opponent chooses another one of them.',
+    },
   ),
   'draydens-lance': mission('For Cadia!', [
     turn(SECOND, ONE, TWO),
@@ -105,7 +109,7 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
         'In this turn or the one before, an enemy unit was destroyed that began the phase within range of an objective.',
       ]),
     ],
-    'When the battle starts, you choose one objective, then your opponent chooses another one.',
+    { rules: 'When the battle starts, you choose one objective, then your opponent chooses another one.' },
   ),
   'the-vengeful-brethren': mission('Seize their Strongholds', [
     command(SECOND, HOME, ONE_AWAY, [5, 'You control more objectives than your opponent.']),
@@ -129,7 +133,11 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
     ]),
   ]),
   'askars-wolfpack': mission('Encircle and Destroy', [
-    { ...command('Second and third battle rounds', EACH_EXPANSION), r5Turn: undefined },
+    {
+      ...command('Second and third battle rounds', EACH_EXPANSION),
+      when: 'End of your Command phase',
+      r5Turn: undefined,
+    },
     command('Fourth and fifth battle rounds', [10, 'Each home objective that you control.', 'per']),
   ]),
   'frenzied-reavers': mission('Indiscriminate Butchery', [
@@ -163,7 +171,10 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
   'crowes-sanctifiers': mission(
     'Purification',
     [atTheEnd(EACH_AT_LAST, [10, 'Each objective that your army has sanctified.', 'per'])],
-    'The mission card in the box tells how your army sanctifies an objective.',
+    {
+      action:
+        'SANCTIFICATION. STARTS: The start of your Shooting phase. UNITS: One unit of yours within range of an objective that is not sanctified yet. USE LIMIT: Once a turn. COMPLETES: End of your next Command phase, or of the battle if that comes first. EFFECT: Unless the unit is Battle-shocked, your army sanctifies that objective.',
+    },
   ),
   'zarkans-daemonkin': mission('Shatter the Veil', [
     command(SECOND, HOME, TWO),
@@ -178,7 +189,10 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
       turn(ANY, [5, 'Each enemy CHARACTER destroyed in this turn or the one before.', 'per']),
       atTheEnd([10, 'Each objective that your army has blessed.', 'per'], [5, 'No enemy CHARACTER is left.']),
     ],
-    'The mission card in the box tells how your army blesses an objective.',
+    {
+      action:
+        'HALLOWED GROUND. STARTS: The start of your Shooting phase. UNITS: One unit of yours, not a CHARACTER, within range of an objective that is not blessed yet. USE LIMIT: Once a turn. COMPLETES: End of the turn. EFFECT: Your army blesses that objective.',
+    },
   ),
   'bane-slayers-bulwark': mission('For the Kindred', [
     turn(SECOND, IN_THEIR_TERRITORY),

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { flip } from '@/battle/sides'
+import { flip, type Side } from '@/battle/sides'
 import { PHASE_IDS } from '@/w40k/data/phases'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
@@ -24,6 +24,7 @@ import {
   teamSharesRule,
 } from '../rules/armyChoices'
 import { choiceState, isEarlierPick } from '../rules/offeredChoices'
+import { battle, myList } from '../testing'
 import { table } from './testing'
 
 const rulesOf = (choices: readonly ArmyChoice[]) => choices.map(({ rule }) => rule)
@@ -245,6 +246,31 @@ test('War Cry closes once it was called, and opens again when that is taken back
     choiceWindowOpen(waaagh, game.session, 'me'),
     game.does('unpickArmyChoice', 'Waaagh!', 'War Cry'),
   ]).toEqual([true, false])
+})
+
+test.each([
+  ['the codex', [], '11e', [true, true]],
+  ['a Combat Patrol', ["'Ardmob"], '11e', [true, false]],
+  ['the 10th edition', [], '10e', [true, false]],
+] as const)('a Waaagh! by the rules of %s: in my turn, in theirs', (_, detachments, edition, open) => {
+  const [waaagh] = armyChoicesFor('orks', detachments, edition) as [ArmyChoice]
+  const isOpen = (activeTurn: Side) => choiceWindowOpen(waaagh, battle({ activeTurn }), 'me')
+  expect([isOpen('me'), isOpen('opponent')]).toEqual(open)
+})
+
+test('a Waaagh! called in the other player’s turn lasts through my next one, and needs no row any more', () => {
+  const game = table({ activeTurn: 'opponent', myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
+  const rows = () => game.view('reactiveTriggers').filter(({ name }) => name === 'Waaagh!').length
+  expect(rows()).toBe(1)
+  const session = game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
+  expect(rows()).toBe(0)
+  expect([inForceAt(session).at(0), inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
+})
+
+test('a boxed force goes by the text of its own rule', () => {
+  const game = table({ myFactionId: 'orks', myDetachments: ["'Ardmob"] })
+  const [offered] = game.view('offeredChoices')
+  expect(offered?.options[0]?.text).toMatch(/at the start of your Command phase/)
 })
 
 test('one pick replaces another where there is room for one, and stands beside it elsewhere', () => {

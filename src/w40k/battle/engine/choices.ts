@@ -80,7 +80,7 @@ function choosersOf({ session, roster }: Battle): Chooser[] {
 function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   const { factionId, faction, detachments, units, owner } = who
   const names = units.map(({ name }) => name)
-  const ofArmy = armyChoicesFor(factionId, detachments)
+  const ofArmy = armyChoicesFor(factionId, detachments, faction?.edition)
   const ofCards = cardChoicesFor(faction, names)
   if (owner === undefined) return [...ofArmy, ...ofCards, ...preBattleChoicesFor(faction, names)]
   const unified = forceKindOf([captain.factionId, factionId]) === 'unified'
@@ -97,9 +97,13 @@ function targetOptions(units: readonly ChoiceUnit[]): ChoiceOption[] {
   }))
 }
 
-function optionsOf(choice: ArmyChoice, { faction, units }: Chooser, enemies: readonly ChoiceUnit[]) {
+function optionsOf(
+  choice: ArmyChoice,
+  { faction, detachments, units }: Chooser,
+  enemies: readonly ChoiceUnit[],
+) {
   if (choice.targets === 'opponent-units') return targetOptions(enemies)
-  if (choice.targets !== 'own-rule-units') return choiceOptions(choice, faction)
+  if (choice.targets !== 'own-rule-units') return choiceOptions(choice, faction, detachments)
   const carriers = new Set(
     faction?.units
       .filter(({ abilities }) => abilities.some(({ name }) => norm(name) === norm(choice.rule)))

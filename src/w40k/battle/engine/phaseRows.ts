@@ -4,6 +4,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { triggerUseLimit, usedActivation } from '../rules/activations'
+import { calledForBattle } from '../rules/armyChoicePicks'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
 import { fightsFirstRows } from '../rules/fightsFirst'
 import { isKotcGame } from '../rules/gameTypes'
@@ -76,7 +77,8 @@ function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseT
   return rows.filter((row) => {
     const limit = triggerUseLimit(row)
     const used = limit && usedActivation(session, row.name, limit, session.round, side, session.activeTurn)
-    return !used && !dismissed(row.id)
+    const called = row.source === 'army' && calledForBattle(session, side, row.name)
+    return !used && !called && !dismissed(row.id)
   })
 }
 

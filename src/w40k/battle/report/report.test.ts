@@ -158,6 +158,19 @@ describe('scores by round', () => {
     expect(sums.me).toMatchObject({ primary: 10, secondary: 5, ...totals })
   })
 
+  test('cards beyond what a battle gives count no further', () => {
+    const secondaryEvents = [1, 2, 3, 4, 5].map((round) =>
+      card(`Card ${round}`, { roundScored: round, points: 10 }),
+    )
+    const battle = record({ myScore: 75, primaryByRound: { me: [20], opponent: [] }, secondaryEvents })
+    expect(scoresByRound(battle).totals.me).toMatchObject({
+      primary: 20,
+      secondary: 45,
+      bonus: 10,
+      bonusIsBattleReady: true,
+    })
+  })
+
   test.each([
     [{ roundScored: 1 }, 'Scored · Round 1'],
     [{ roundScored: 3 }, 'Drawn Round 1 · Scored Round 3'],

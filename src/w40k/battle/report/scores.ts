@@ -2,7 +2,7 @@ import { finite } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
-import { BATTLE_READY_VP } from '@/w40k/data/missions'
+import { BATTLE_READY_VP, SECONDARY_MAX } from '@/w40k/data/missions'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { MOST_ROUNDS, textOf } from './moves'
 
@@ -61,11 +61,12 @@ export const scoresByRound = remember((battle: BattleRecord): ScoreBreakdown => 
 
   const totals = (side: Side, score: number): SideTotals => {
     const points = sum(rounds.map((round) => round[side].primary))
-    const all = sum(rounds.map((round) => round[side].total))
-    const bonus = Math.max(0, score - all)
+    const cards = sum(rounds.map((round) => round[side].total)) - points
+    const secondary = Math.min(SECONDARY_MAX, cards)
+    const bonus = Math.max(0, score - points - secondary)
     return {
       primary: points,
-      secondary: all - points,
+      secondary,
       bonus,
       bonusIsBattleReady: bonus === BATTLE_READY_VP,
       score,

@@ -75,7 +75,8 @@ export function choiceWindowOpen(
   if (oncePerBattle && used > 0) return false
   if (used >= maxWindows && !isAnswered(session, side, choice, owner)) return false
   if (choice.window === 'round') return true
-  return session.activeTurn === side && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
+  const isTheirTurn = choice.window === 'turn' || session.activeTurn === side
+  return isTheirTurn && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
 }
 
 // ---- How often an option may be used ----
@@ -212,6 +213,12 @@ export function choiceOf(
   }
   return undefined
 }
+
+/** The side has used a rule of its army that can be used once in the battle. */
+export const calledForBattle = (session: BattleSession, side: Side, rule: string): boolean =>
+  (session.armyChoices ?? []).some(
+    (pick) => pick.side === side && pick.rule === rule && choiceOf(pick, session)?.oncePerBattle,
+  )
 
 const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
   round * 2 + (turn === firstTurn ? 0 : 1)

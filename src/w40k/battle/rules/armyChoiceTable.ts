@@ -13,6 +13,8 @@ export interface ArmyChoice {
   rule: string
   /** The army-wide choice that the detachment's one stands in for. */
   replacesRule?: string
+  /** As the 10th edition has it, and boxed forces with a text of their own. */
+  earlier?: ArmyChoice
 
   // Where the options come from; with none of these, from the text of the rule.
   targets?: 'own-rule-units' | 'opponent-units'
@@ -29,8 +31,8 @@ export interface ArmyChoice {
   /** One keyword for every copy of the unit. */
   keywordPick?: { unit: string; text: string }
   phase: PhaseId
-  /** A window for each battle round, or for each of the holder's turns, from `phase` on. */
-  window: 'round' | 'your'
+  /** A window for each battle round, each of the holder's turns, or each player's turn; in turns from `phase` on. */
+  window: 'round' | 'your' | 'turn'
   rounds?: readonly number[]
   /** In one window. */
   maxPicks: number
@@ -76,6 +78,15 @@ const EACH_TURN = {
 } as const
 const EACH_TURN_ANOTHER = { ...EACH_TURN, optionOncePerBattle: true } as const
 
+const WAAAGH: ArmyChoice = {
+  ...EACH_TURN,
+  factionId: 'orks',
+  rule: 'Waaagh!',
+  selfOption: 'War Cry',
+  oncePerBattle: true,
+  autoOpen: false,
+}
+
 export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...EACH_ROUND,
@@ -114,15 +125,17 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ),
   },
   {
-    ...EACH_TURN,
-    factionId: 'orks',
-    rule: 'Waaagh!',
-    selfOption: 'War Cry',
-    oncePerBattle: true,
-    autoOpen: false,
+    ...WAAAGH,
+    window: 'turn',
     prompt: trk(
-      'Once per battle, at the start of your Command phase, you can call a Waaagh!. Your units are riled up until the end of the next turn.',
+      'Once per battle, at the start of either player’s Command phase, you can call a Waaagh!. Your units are riled up until the end of the next turn.',
     ),
+    earlier: {
+      ...WAAAGH,
+      prompt: trk(
+        'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
+      ),
+    },
   },
   {
     ...FIRST_ROUND,

@@ -3,7 +3,8 @@ import { norm, plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { Datasheet, DetachmentRule, Faction } from '@/w40k/data/records'
+import type { Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
+import { armyRulesInForce } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import { patrolInSelection } from '@/w40k/lists/formats/patrols'
 import type { ArmyChoicePick } from '../records'
@@ -19,9 +20,15 @@ export { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 const isOf = ({ factionId }: ArmyChoice, faction: string) =>
   typeof factionId === 'string' ? factionId === faction : factionId.includes(faction)
 
+const earlierForm = (choice: ArmyChoice): ArmyChoice => choice.earlier ?? choice
+
 const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
 
-export function armyChoicesFor(factionId: string, detachments: readonly string[] = []): ArmyChoice[] {
+export function armyChoicesFor(
+  factionId: string,
+  detachments: readonly string[] = [],
+  edition: EditionId = '11e',
+): ArmyChoice[] {
   const chosen = detachments.map(norm)
   const own = ARMY_CHOICES.filter((choice) => isOf(choice, factionId))
   const ofDetachments = own.filter(
@@ -34,10 +41,12 @@ export function armyChoicesFor(factionId: string, detachments: readonly string[]
     ...own.filter((choice) => isArmyWide(choice) && !replaced.includes(norm(choice.rule))),
     ...ofDetachments,
   ]
-  const patrol = patrolInSelection('11e', factionId, detachments)
-  if (!patrol) return choices
-  const rules = patrol.factionAbilities.map(({ name, rule = name }) => plainWords(rule))
-  return choices.filter(({ rule }) => rules.includes(plainWords(rule)))
+  const patrol = patrolInSelection(edition, factionId, detachments)
+  if (!patrol) return edition === '10e' ? choices.map(earlierForm) : choices
+  return patrol.factionAbilities.flatMap(({ name, rule }) => {
+    const own = choices.filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
+    return rule === undefined ? own.map(earlierForm) : own
+  })
 }
 
 /** In a team that plays as one army, what both players can choose is chosen once. */
@@ -170,7 +179,11 @@ function listingRule(faction: Faction, choice: ArmyChoice) {
   )
 }
 
-export function choiceOptions(choice: ArmyChoice, faction: Faction | undefined): Option[] {
+export function choiceOptions(
+  choice: ArmyChoice,
+  faction: Faction | undefined,
+  detachments: readonly string[] = [],
+): Option[] {
   const { targets, options, card, selfOption, optionRules, rule } = choice
   if (targets) return []
   if (options) return options.map((name) => ({ name, text: '' }))
@@ -182,7 +195,7 @@ export function choiceOptions(choice: ArmyChoice, faction: Faction | undefined):
       .map(({ name, description }) => ({ name, text: description }))
   }
   if (selfOption) {
-    const own = armyRule(faction, rule)
+    const own = armyRulesInForce(faction, detachments).find(({ name }) => name === rule)
     return own ? [{ name: selfOption, text: own.description }] : []
   }
   const named = (optionRules ?? []).flatMap((name) => armyRule(faction, name) ?? [])

@@ -27,10 +27,15 @@ export function battleShockDue(
   edition: EditionId,
 ): BattleShockDue[] {
   const { isDue } = coreRulesOf(edition).battleShock
-  return attachedUnits(units).flatMap((group) => {
+  const leftOf = (unit: ForceUnit) =>
+    isMarkedDead(marks, unit) ? 0 : Math.max(0, modelsOf(unit) - lostTotal(losses, unit))
+  // A leader whose squad is gone goes on with a Starting Strength of its own.
+  const standing = attachedUnits(units).flatMap((group) =>
+    leftOf(group.at(-1)!) > 0 ? [group] : group.map((unit) => [unit]),
+  )
+  return standing.flatMap((group) => {
     const of = sum(group.map(modelsOf))
-    const living = group.filter((unit) => !isMarkedDead(marks, unit))
-    const left = sum(living.map((unit) => Math.max(0, modelsOf(unit) - lostTotal(losses, unit))))
+    const left = sum(group.map(leftOf))
     return of > 1 && left > 0 && isDue(left, of) ? [{ name: attachedLabel(group), left, of }] : []
   })
 }

@@ -20,6 +20,7 @@ test.each([
   ['a leader and 10 models, 5 lost', [boyz, boss], 5, [undefined, undefined]],
   ['a leader and 10 models, 6 lost', [boyz, boss], 6, ['Warboss + Boyz 5/11', 'Warboss + Boyz 5/11']],
   ['all lost', [boyz], 10, [undefined, undefined]],
+  ['a leader whose squad is gone', [boyz, boss], 10, [undefined, undefined]],
 ])('Battle-shock in the 11th and the 10th edition: %s', (_, units, lost, shown) => {
   const losses = { [lossKey(boyz, '')]: lost }
   const due = (['11e', '10e'] as const).map((edition) => battleShockDue(units, losses, [], edition))

@@ -36,6 +36,14 @@ test('two boxes play their own missions, without cards and without a twist', () 
   }
 })
 
+test('no box scores its end of the battle before the last round', () => {
+  const endings = patrolBoxes().map(({ mission }) =>
+    [1, 2, 3, 4, 5].map((round) => primaryBlocksAt(mission.info, round, 'endgame').length),
+  )
+  expect(endings.filter((rounds) => rounds.some(Boolean)).length).toBeGreaterThan(0)
+  expect(endings.filter((rounds) => rounds.slice(0, 4).some(Boolean))).toEqual([])
+})
+
 test('reserves are named before the first round, and when they may arrive', () => {
   const box = patrolBoxes().find(({ reserves }) => reserves?.length)!
   const session = battle({ gameType: 'combat-patrol', patrols: { opponent: box.id } })

@@ -1,6 +1,13 @@
 import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import type { Datasheet, DatasheetAbility, Detachment, EditionId, Faction } from '@/w40k/data/records'
+import type {
+  ArmyRule,
+  Datasheet,
+  DatasheetAbility,
+  Detachment,
+  EditionId,
+  Faction,
+} from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import type { PhaseTrigger } from '../force'
@@ -19,7 +26,6 @@ interface RowsByName {
 }
 
 export interface FactionTriggers {
-  armyRules: readonly PhaseTrigger[]
   /** By the detachment's name. */
   detachments: RowsByName
   /** By folded names: those of datasheets, and those of Enhancements and Upgrades. */
@@ -83,6 +89,10 @@ const named = <T>(
     },
   }
 }
+
+export const armyRuleTriggers = remember(({ name, description }: ArmyRule): readonly PhaseTrigger[] =>
+  rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
+)
 
 const detachmentRows = ({ rules = [] }: Detachment): PhaseTrigger[] =>
   rules.flatMap(({ name, description, appliesTo }) =>
@@ -152,9 +162,6 @@ function itemTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
 
 const triggersOf = remember(
   (faction: Faction): FactionTriggers => ({
-    armyRules: (faction.armyRules ?? []).flatMap(({ name, description }) =>
-      rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
-    ),
     detachments: named(
       (faction.detachments ?? []).map((detachment) => [detachment.name, detachment] as const),
       detachmentRows,

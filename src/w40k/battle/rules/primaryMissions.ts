@@ -24,10 +24,13 @@ export const primaryTurnCap = (mission: PrimaryMission | undefined): number =>
 
 // ---- When a block scores ----
 
+/** Decks and Combat Patrols word it differently. */
+const END_OF_BATTLE = /end of (?:the )?battle(?! round)/i
+
 /** What a block's heading says of the rounds; the first that fits counts. */
 const ROUNDS_IN_WORDS: readonly [words: RegExp, applies: (round: number) => boolean][] = [
   [/any battle round/, () => true],
-  [/end of battle/, (round) => round >= LAST_ROUND],
+  [END_OF_BATTLE, (round) => round >= LAST_ROUND],
   [/fifth/, (round) => round === 5],
   [/fourth battle round onwards/, (round) => round >= 4],
   [/second to fourth/, (round) => round >= 2 && round <= 4],
@@ -45,7 +48,7 @@ export function primaryBlockApplies(heading: string, round: number): boolean {
 const primaryBlockAppliesIn = (block: PrimaryBlock, round: number): boolean =>
   block.rounds?.length ? block.rounds.includes(round) : primaryBlockApplies(block.round, round)
 
-const isEndOfBattleBlock = ({ round }: Pick<PrimaryBlock, 'round'>): boolean => /end of battle/i.test(round)
+const isEndOfBattleBlock = ({ round }: Pick<PrimaryBlock, 'round'>): boolean => END_OF_BATTLE.test(round)
 
 export type PrimaryTiming = NonNullable<PrimaryBlock['timing']>
 

@@ -52,6 +52,7 @@ test('Take and Hold against Purge the Foe: each window asks for what is due', ()
 test.each([
   ['ANY BATTLE ROUND', [1, 2, 3, 4, 5]],
   ['End of battle', [5]],
+  ['End of the battle', [5]],
   ['Second to fourth battle round', [2, 3, 4]],
   ['Second & third battle round', [2, 3]],
   ['Second battle round onwards', [2, 3, 4, 5]],

@@ -13,7 +13,13 @@ import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/cru
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../force'
 import type { CpClaim } from '../records'
-import { datasheetTriggers, type FactionTriggers, phaseTriggers, triggerKey } from './phaseTriggers'
+import {
+  armyRuleTriggers,
+  datasheetTriggers,
+  type FactionTriggers,
+  phaseTriggers,
+  triggerKey,
+} from './phaseTriggers'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
 import { stratagemLimit, stratagemRules } from './stratagemVerdicts'
 
@@ -40,15 +46,8 @@ const reachOf = (force: BattleForce, army: BattleArmy): readonly ForceUnit[] =>
 const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): readonly ForceUnit[] =>
   scope ? units.filter((unit) => scopeApplies(scope, unit)) : units
 
-function armyRuleRows(
-  { edition, factionId, detachments }: BattleArmy,
-  { armyRules }: FactionTriggers,
-): readonly PhaseTrigger[] {
-  const faction = getFactionData(edition, factionId)
-  const known = new Set((faction?.armyRules ?? []).map(({ name }) => triggerKey(name)))
-  const inForce = new Set(armyRulesInForce(faction, detachments).map(({ name }) => triggerKey(name)))
-  return armyRules.filter(({ name }) => !known.has(triggerKey(name)) || inForce.has(triggerKey(name)))
-}
+const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): PhaseTrigger[] =>
+  armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
 
 /** Rules that reckon with units after their death. */
 const COUNTS_THE_DEAD = new Set(['murderous agenda'])
@@ -186,7 +185,7 @@ export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>
   force.armies.flatMap((army) => {
     const triggers = phaseTriggers(army.edition, army.factionId)
     const rules: UsableRule[] = [
-      ...(triggers ? armyRuleRows(army, triggers).map((row) => ({ row, needs: [] })) : []),
+      ...armyRuleRows(army).map((row) => ({ row, needs: [] })),
       ...(triggers ? detachmentRules(force, army, triggers) : []),
       ...unitRules(army),
       ...crusadeRules(army),

@@ -57,9 +57,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
       </View>
       <View style={styles.content}>
         <View style={styles.row}>
-          <Text variant="label" color={Palette.onArtDim} style={styles.shadow}>
-            {formatBattleDate(battle.date)}
-          </Text>
+          {/* It speaks of the side below it. */}
           <Text
             variant="label"
             color={told?.headlineColour ?? RESULT_COLOURS[battle.result]}
@@ -67,6 +65,9 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
             style={[styles.shadow, styles.headline]}
           >
             {told?.headline ?? tr(RESULT_META[battle.result].label).toUpperCase()}
+          </Text>
+          <Text variant="label" color={Palette.onArtDim} style={styles.shadow}>
+            {formatBattleDate(battle.date)}
           </Text>
         </View>
         <View style={styles.row}>
@@ -143,7 +144,7 @@ const styles = themedSheet(() => ({
   mirrored: { transform: [{ scaleX: -1 }] },
   content: { minHeight: 116, justifyContent: 'center', gap: Spacing.two, padding: Spacing.three },
   row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.two },
-  headline: { flexShrink: 1, textAlign: 'right' },
+  headline: { flexShrink: 1 },
   side: { flex: 1 },
   atEnd: { alignItems: 'flex-end' },
   shadow: {

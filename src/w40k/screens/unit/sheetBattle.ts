@@ -88,6 +88,7 @@ function rowsOf(
   if (!choices.length) return []
   return picks.map((pick) => {
     const choice = choices.find(({ rule }) => rule === pick.rule)
-    return choiceRow(choice, pick, choice ? choiceOptions(choice, faction) : [], faction)
+    const options = choice ? choiceOptions(choice, faction, list?.detachmentNames) : []
+    return choiceRow(choice, pick, options, faction)
   })
 }

@@ -14,17 +14,18 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { ChoiceOption, OfferedChoice } from '@/w40k/battle/engine/choices'
+import type { BattleSession } from '@/w40k/battle/records'
 import { choicePrompt } from '@/w40k/battle/rules/armyChoices'
 import { type ChoiceState, choiceState, isEarlierPick, optionState } from '@/w40k/battle/rules/offeredChoices'
+import { playerNames } from '../../names'
 import { useSession } from '../../useSession'
-import type { TrackerView } from '../../view'
 import type { LayerProps } from '../layers'
 import { offeredChoice } from './armyChoicePart'
 
 /** Whose choice it is; the player's own need no name where nobody plays beside them. */
-export function ownerOf({ side, owner }: OfferedChoice, { sides }: TrackerView, doubles?: boolean) {
+export function ownerOf({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {
   if (owner !== undefined) return owner
-  return side === 'opponent' || doubles ? sides[side].name : undefined
+  return side === 'opponent' || battle.doubles ? playerNames(battle)[side] : undefined
 }
 
 /** Where a player picks what a rule of the army lets them choose. */
@@ -35,7 +36,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
   const { choice, side, options } = offered
   const { accent } = view.sides[side]
   const state = choiceState(session, offered)
-  const eyebrow = [tg(choice.rule), ownerOf(offered, view, session.doubles)].filter(Boolean).join(' · ')
+  const eyebrow = [tg(choice.rule), ownerOf(offered, session)].filter(Boolean).join(' · ')
   const noTargets =
     side === 'me'
       ? tr('Import {oppName}’s army to pick a target.', { oppName: view.opponentName })

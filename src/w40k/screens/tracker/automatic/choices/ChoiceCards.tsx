@@ -33,7 +33,7 @@ const ChoiceCard = memo(function ChoiceCard({
 }) {
   useThemeRepaint()
   const { open } = useFlowActions()
-  const doubles = useSession((session) => session.doubles)
+  const owner = useSession((session) => ownerOf(offered, session))
   const [isOpen, isPicked, windowsLeft, ...active] = useSession((session) => {
     const state = choiceState(session, offered)
     return [state.open, state.picks.length > 0, state.windowsLeft, ...state.active] as const
@@ -45,7 +45,7 @@ const ChoiceCard = memo(function ChoiceCard({
   return (
     <View style={[CARD, { borderLeftColor: accent }]}>
       <Text variant="label" color={accent}>
-        {[tg(choice.rule), ownerOf(offered, view, doubles)].filter(Boolean).join(' · ').toUpperCase()}
+        {[tg(choice.rule), owner].filter(Boolean).join(' · ').toUpperCase()}
       </Text>
       {active.length ? (
         active.map(({ option, at }) => (

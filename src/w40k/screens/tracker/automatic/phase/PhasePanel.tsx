@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
-import { hasMissionCards } from '@/w40k/battle/rules/gameTypes'
+import { hasMissionCards, secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
 import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
 import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { drawnCards, isActive } from '@/w40k/battle/rules/secondaryEvents'
@@ -110,7 +110,7 @@ function DealtCards({ side }: { side: Side }) {
 function EndOfTurn({ opponent }: { opponent: string }) {
   const { isMine, hasCards } = useSession((session) => ({
     isMine: session.activeTurn === 'me',
-    hasCards: hasMissionCards(session),
+    hasCards: hasMissionCards(session) && secondariesPlayed(session),
   }))
   if (!hasCards)
     return (

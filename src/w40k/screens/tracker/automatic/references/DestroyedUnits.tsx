@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { pageRow } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -82,7 +83,11 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
     <Pressable
       accessibilityRole="button"
       accessibilityState={{ selected: dead }}
-      onPress={() => onToggle(side, name, uid, list)}
+      onPress={() => {
+        onToggle(side, name, uid, list)
+        // The row moves away, and the second tap of a double tap must not hit its neighbour.
+        pageChanged()
+      }}
       style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >

@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
 import { useSession } from '../../useSession'
 import { discardDueCard, paysPoint } from './discardPrompts'
@@ -20,29 +21,35 @@ interface DueCardWaysProps {
 /** What can become of a card whose time to score has come. */
 export function DueCardWays({ side, name, onKeep, onClose, children }: DueCardWaysProps) {
   const engine = useBattleEngine()
-  const { isFixed, pays } = useSession((session) => ({
+  const { isFixed, isLast, pays } = useSession((session) => ({
     isFixed: secondaryModeFor(session, side) === 'fixed',
+    isLast: session.round >= LAST_ROUND,
     pays: paysPoint(session, side),
   }))
+  const question = () => {
+    if (isFixed) return tr('Score what this turn gave, or go on: a Fixed mission stays for the whole battle.')
+    const v = pays ? tr(' for a CP') : ''
+    return isLast
+      ? tr('Score it now, or discard it{v}.', { v })
+      : tr('Score it now, keep it to try again next round, or discard it{v}.', { v })
+  }
   return (
     <>
       <Text variant="caption" tone="secondary">
-        {isFixed
-          ? tr('Score what this turn gave, or go on: a Fixed mission stays for the whole battle.')
-          : tr('Score it now, keep it to try again next round, or discard it{v}.', { v: tr(' for a CP') })}
+        {question()}
       </Text>
       {children}
       <AccentButton
         fullWidth
         variant="outline"
-        title={isFixed ? tr('Nothing to Score') : tr('Keep (Roll Over)')}
+        title={isFixed || isLast ? tr('Nothing to Score') : tr('Keep (Roll Over)')}
         onPress={onKeep}
       />
       {!isFixed && (
         <AccentButton
           fullWidth
           variant="ghost"
-          title={tr('Discard for CP')}
+          title={pays ? tr('Discard for CP') : tr('Discard')}
           onPress={() => discardDueCard(engine, { side, name, pays }, onClose)}
         />
       )}

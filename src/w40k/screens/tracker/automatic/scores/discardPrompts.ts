@@ -15,6 +15,9 @@ type Engine = Pick<BattleEngine, 'discardSecondary' | 'putBackSecondary'>
 export const paysPoint = ({ activeTurn, cpLog, round }: BattleSession, side: Side): boolean =>
   activeTurn === side && !bonusUsed(cpLog, side, round)
 
+const withoutPoint = (name: string) =>
+  tr('Discard “{name}”? (No CP available; already used this round or not their turn.)', { name })
+
 interface Discard {
   side: Side
   row: SecondaryRow
@@ -44,8 +47,7 @@ export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }
   }
   const discard = (paid: boolean) => () => engine.discardSecondary(row.name, paid, side)
   const question = () => {
-    if (!pays)
-      return tr('Discard “{name}”? (No CP available; already used this round or not their turn.)', { name })
+    if (!pays) return withoutPoint(name)
     return side === 'me'
       ? tr('Discard “{name}”? You may take 1 CP for it (once per round).', { name })
       : tr('Discard “{name}”? {who} may take 1 CP for it (once per round).', {
@@ -85,13 +87,10 @@ export function discardDueCard(
     return
   }
   confirm({
-    title: tr('CP Cap Reached'),
-    message: tr(
-      'You’ve already gained your bonus CP this turn, so discarding “{name}” won’t grant a CP. Discard it anyway?',
-      { name: tg(name) },
-    ),
+    title: tr('Discard Secondary?'),
+    message: withoutPoint(tg(name)),
     buttons: [
-      { text: tr('Discard (no CP)'), onPress: () => discard(false) },
+      { text: tr('Discard'), style: 'destructive', onPress: () => discard(false) },
       { text: tr('Cancel'), style: 'cancel' },
     ],
   })

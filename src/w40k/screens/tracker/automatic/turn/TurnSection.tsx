@@ -121,7 +121,7 @@ const PastRound = ({ view: { viewed, round, showRound } }: { view: TrackerView }
   <Pressable accessibilityRole="button" hitSlop={6} onPress={() => showRound(round)} style={styles.row}>
     <Icon name="spark" size={14} color={Palette.warning} />
     <Text variant="caption" tone="warning" style={styles.past}>
-      {tr('Round {viewedRound} is complete · tap a score below to correct it', { viewedRound: viewed })}
+      {tr('Round {viewedRound} is complete · the pencil beside a score corrects it', { viewedRound: viewed })}
     </Text>
     <Text variant="label" tone="warning">
       {tr('BACK TO R{round}', { round })}
