@@ -116,6 +116,8 @@ test('no Enhancement in place of the one of the list, until the unit is picked a
   await field.click()
   await picked(page, 'None')
   await field.getByText('None').waitFor()
+  await restart(page)
+  await field.getByText('None').waitFor()
   await page.goto('/')
   await page.getByRole('button', { name: /^Threat Range/ }).click()
   await field.getByText('None').waitFor()

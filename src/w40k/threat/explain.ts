@@ -52,7 +52,7 @@ function woundLine(weapon: WeaponInput, defender: DefenderInput): string {
 function saveLine(weapon: WeaponInput, defender: DefenderInput, betterAp = 0): string {
   const armour = armourSave(weapon, defender, 0, defender.save, betterAp)
   const invuln = defender.invuln ?? 7
-  const used = invuln < armour ? ` / ${invuln}++ used` : ''
+  const used = invuln < Math.min(7, armour) ? ` / ${invuln}++ used` : ''
   return `save ${Math.min(7, armour)}+${used}${Math.min(armour, invuln) >= 7 ? ' (none)' : ''}`
 }
 
@@ -145,6 +145,7 @@ function situationLines(
 
 /** An assumption under the name of its switch, unless it names it already. */
 function underName(name: string, text: string): string {
+  if (name.endsWith(`: ${text}`)) return name
   const [head, tail] = text.split(': ', 2)
   return tail !== undefined && name.startsWith(head!) ? text : `${name}: ${text}`
 }
@@ -156,10 +157,10 @@ export function assumptionsOf(
   toggles: readonly EffectToggle[],
 ): string[] {
   const switched = toggles
-    .filter(({ active, mathable }) => active && mathable)
+    .filter(({ active, mathable, standing }) => active && mathable && !standing)
     .flatMap(({ name, assumes }) => assumes.map((text) => underName(name, text)))
   const byThemselves = [outline.attacker, outline.defender]
-    .flatMap(({ effects }) => effects.filter(({ auto, byCharge }) => auto || byCharge))
+    .flatMap(({ effects }) => effects.filter(({ auto, byCharge, fx }) => auto || byCharge || fx?.standing))
     .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
   const byHand = (who: string, keys: readonly string[]) =>
     keys.flatMap((key) => {

@@ -150,12 +150,14 @@ export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
   for (const change of imposing) {
     if (change.spec.weaponIf && reaches(change.effect, change.spec, profile)) met = imposed(met, change)
   }
+  let misses = 0
   let protects = target.profile.models.map((model) => model.fnp.psychic)
   for (const defence of target.defences) {
     const { spec, reach } = defence
-    const { strengthDelta, defSaveMod, fnpVsPsychic, weaponIf } = spec
-    if (!weaponIf && !strengthDelta && !defSaveMod && !fnpVsPsychic) continue
+    const { strengthDelta, defSaveMod, fnpVsPsychic, weaponIf, missOnUnmodBelow = 0 } = spec
+    if (!weaponIf && !strengthDelta && !defSaveMod && !fnpVsPsychic && !missOnUnmodBelow) continue
     if (!weaponIfMatches(spec, profile)) continue
+    misses = Math.max(misses, missOnUnmodBelow)
     if (weaponIf?.strengthGtToughness && input.strength <= met.toughness) continue
     if (weaponIf) met = defended(met, defence)
     if (strengthDelta && reach.whole) input.strength += strengthDelta
@@ -177,5 +179,6 @@ export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
     if (input.forcesCover) input.rerollHit = 'none'
     if (input.rerollOne) input.rerollOne = withoutRoll(input.rerollOne, 'hit')
   }
+  if (misses) input.missOnUnmodBelow = Math.max(misses, input.missOnUnmodBelow ?? 0)
   return { profile, input, defender: met }
 }

@@ -114,9 +114,11 @@ function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   )
 }
 
-/** Whether the effect's owner leads a unit that the effect asks for. */
-function leadsWanted({ ledIf }: RuleEffect, { units: [own, ...members] }: SideForce): boolean {
+/** Whether the effect reaches its owner's unit, and the owner leads one that the effect asks for. */
+function isForUnit({ ledIf, scope }: RuleEffect, { units }: SideForce): boolean {
+  if (!supportScopeAdmits(scope, units)) return false
   if (!ledIf) return true
+  const [own, ...members] = units
   const led = new Set([own.unit.name, ...cardKeywords(own.unit)].map(norm))
   const { anyKeywords } = ledIf
   return members.length > 0 && (anyKeywords?.some((keyword) => led.has(norm(keyword))) ?? true)
@@ -146,7 +148,7 @@ function unitEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
   )
   const read = parsedUnitFx(factionId, sheet, armyRuleNames(force.edition, factionId))
   return [...written, ...read]
-    .filter((fx) => leadsWanted(fx, force))
+    .filter((fx) => isForUnit(fx, force))
     .map((fx) => ({ fx, from: 'unit', owner, text: ruleText(sheet, fx.ruleName) }))
 }
 
@@ -161,7 +163,7 @@ function enhancementEffects(force: SideForce, owner: SideUnit): GatheredEffect[]
   return items.flatMap((found) =>
     found
       ? enhancementFx(force.factionId, found.item)
-          .filter((fx) => leadsWanted(fx, force))
+          .filter((fx) => isForUnit(fx, force))
           .map((fx) => ({
             fx,
             from: 'unit' as const,

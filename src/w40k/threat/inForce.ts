@@ -6,6 +6,7 @@ import { abilityFacts } from './effects/lookups'
 import { armyRuleNames } from './gather'
 import { ruleAdmits } from './matchers'
 import {
+  isOn,
   type Offered,
   type Offers,
   offersOf,
@@ -59,7 +60,8 @@ function sideInForce(
 ): SideInForce {
   const active = new Set(side.activeStratagems)
   const on = offers.effects.filter(
-    ({ auto, byCharge, name }) => auto || (byCharge ? charged : active.has(name)),
+    ({ auto, byCharge, name, fx }) =>
+      auto || (byCharge ? charged : isOn({ name, standing: fx?.standing }, active)),
   )
   const custom = customSpecs(side.customFx, role).map(
     ({ spec, source }): Offered => ({ name: source, from: 'custom', specs: [spec] }),

@@ -40,6 +40,8 @@ export interface EffectToggle {
   exclusiveKey?: string
   /** How many of its exclusive group may be on; one when absent. */
   exclusiveMax?: number
+  /** On by itself: its name among the active ones switches it off. */
+  standing?: true
   /** Switching it on would change nothing now. */
   noEffect?: true
 }
@@ -182,8 +184,9 @@ function stratagemOffers(
 ): { toggle: EffectToggle; offered?: Offered }[] {
   const { view, phase, role, others } = asked
   const { fx, stratagem } = strat
+  const ofUnit = (specs: readonly EffectSpec[]) => withUnitTests(specs, asked.held)
   const met = (specs: readonly EffectSpec[]) =>
-    withUnitTests(specs, asked.held).filter(({ targetIf }) =>
+    ofUnit(specs).filter(({ targetIf }) =>
       defenderIfMatches({ defenderIf: targetIf }, others.units, others.force.factionId),
     )
   const toggle = stratagemToggle(strat)
@@ -204,11 +207,13 @@ function stratagemOffers(
   if (!helps || (role === 'attack' && !fx.phases.includes(phase))) return []
   const elected = helps.elected ? [helps.elected] : []
   if (fx.options) {
-    return fx.options.flatMap(({ label, specs }) => {
-      const name = `${stratagem.name}: ${label}`
+    // A condition may ask for other units: then it is no option of these.
+    const options = distinctBy(fx.options, ({ specs }) => JSON.stringify(ofUnit(ofRole(specs))))
+    return options.flatMap(({ label, specs }) => {
+      const name = label ? `${stratagem.name}: ${label}` : stratagem.name
       const own = ofRole(specs)
       const kept = met(own)
-      if (!own.length) return []
+      if (!ofUnit(own).length) return []
       const exclusiveKey = `strat:${stratagem.name}`
       const assumes = [...elected, ...kept.flatMap((spec) => spec.assumes)]
       const mathable = own.some(specMovesNumbers)
@@ -263,6 +268,7 @@ function effectToggle(gathered: GatheredEffect, { view, phase, role }: Asked): E
     assumes: assumesOf(specs),
     ...(from === 'unit' ? { ability: true } : from === 'support' ? { support: true } : { rule: true }),
     ...(exclusiveKey && { exclusiveKey }),
+    ...(fx.standing && { standing: true }),
   }
 }
 
@@ -298,7 +304,7 @@ function makeOffers(asked: Asked): Offers {
   for (const effect of gathered) {
     const { fx, from } = effect
     if (!applies(effect, asked)) continue
-    const byCharge = role === 'attack' && from !== 'detachment' && !fx.auto && followsCharge(fx)
+    const byCharge = role === 'attack' && !fx.auto && followsCharge(fx)
     const specs = withUnitTests(
       fx.specs.filter((spec) => spec.side === role),
       held,
@@ -337,12 +343,18 @@ export function offersOf(view: SideView, phase: ThreatPhase, role: Role, others:
 
 // ---- What is on ----
 
+/** `tapped` are the names that the player has switched from how they stand by themselves. */
+export const isOn = (
+  { name, standing = false }: { name: string; standing?: boolean },
+  tapped: ReadonlySet<string>,
+): boolean => tapped.has(name) !== standing
+
 /** The toggles as they stand with these names on. */
 export function togglesWith({ toggles, picks, ruleOf }: Offers, active: readonly string[]): EffectToggle[] {
   const on = new Set(active)
   const shown: EffectToggle[] = toggles.map((toggle) => ({
     ...toggle,
-    active: toggle.mathable && on.has(toggle.name),
+    active: toggle.mathable && isOn(toggle, on),
   }))
   for (const { toggle, at, rule, extra } of [...picks].reverse()) {
     const ofRule = shown.filter(

@@ -204,6 +204,8 @@ export interface EffectSpec {
   /** The weapons of `weaponIf` may fire while their unit is engaged. */
   firesWhileEngaged?: true
 
+  /** Attacks on the unit miss on an unmodified hit roll of this or less. */
+  missOnUnmodBelow?: number
   defHitMod?: number
   defWoundMod?: number
   /** Against the weapons that `weaponIf` names, or all. */
@@ -258,6 +260,8 @@ export interface RuleEffect {
   forText?: string
   /** Always on where it applies; no switch. */
   auto?: boolean
+  /** On until the player switches it off. */
+  standing?: boolean
   phases?: readonly ThreatPhase[]
   /** Of the effects that share it, one is on at a time. */
   exclusiveKey?: string
@@ -279,7 +283,7 @@ export interface RuleEffect {
   onCharge?: boolean
   /** Further rules that this stands for. */
   covers?: readonly string[]
-  /** Of another unit's support: whom it reaches, and the situation that it takes as given. */
+  /** Of an aura or another unit's support: whom it reaches, and the situation that it takes as given. */
   scope?: SupportScope
   note?: string
   /** Of detachment rules: the defence reaches the models of those units alone that `appliesTo` admits. */
@@ -288,12 +292,13 @@ export interface RuleEffect {
   memberIf?: KeywordTest
   /** Of army rules: for units alone whose datasheet names the rule. */
   onCards?: boolean
-  /** Of detachment rules: free to combine for units for which this doctrine always stands. */
+  /** Free to combine for units for which this doctrine always stands. */
   doctrine?: string
   specs: readonly EffectSpec[]
 }
 
 export interface StratagemOption {
+  /** Empty for what the stratagem gives anyhow, beside what it gives under a condition. */
   label: string
   specs: readonly EffectSpec[]
 }

@@ -50,8 +50,11 @@ function reachOf(
   { units }: SideForce,
 ): Reach {
   const led = units.length > 1
-  if (fx?.memberScoped) {
-    const slots = models.map(({ owner }) => scopeApplies(fx.appliesTo, owner.unit))
+  const members = spec.memberAnyKeywords
+  if (fx?.memberScoped || members) {
+    const slots = models.map(({ owner }) =>
+      scopeApplies(members ? { keywords: [...members] } : fx?.appliesTo, owner.unit),
+    )
     return slots.every(Boolean) ? { whole: true } : { slots, whole: false }
   }
   const owner = gathered?.owner

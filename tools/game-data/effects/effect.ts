@@ -118,6 +118,8 @@ export function asChoice(effect: FoundEffect, title: string, exclusive = true): 
   const [, name = title, when] = /^(.+?), ((?:at|when|in|if) .+|.+ Doctrine)$/.exec(title) ?? []
   const [phase] = /\b(?:Shooting|Fight)(?= phase)|\bfight$/i.exec(when ?? '') ?? []
   if (phase) effect.phases = [/^fight$/i.test(phase) ? 'fight' : 'shooting']
+  const doctrine = /^(Assault|Devastator|Tactical) Doctrine$/.exec(when ?? name)?.[1]
+  if (doctrine) effect.doctrine = doctrine.toLowerCase()
   if (when?.endsWith('Doctrine')) {
     effect.specs = effect.specs.map((spec) => ({
       ...spec,

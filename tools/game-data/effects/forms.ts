@@ -220,7 +220,10 @@ export const FORMS: Form[] = [
     `with a Strength (?:above|higher than|greater than) (?:its|their|the unit's|this unit's|your unit's|this model's|that unit's) (?:own )?Toughness|(?:if |where )(?:the|that) attack's Strength(?: characteristic)? is (?:higher|greater) than (?:its|the unit's|the model's|this unit's|your unit's|this model's|that unit's) Toughness(?: characteristic)?|(?:whose|if their) Strength is (?:higher than|greater than|above) (?:its|their) Toughness`,
     () => condition({ weaponIf: { strengthGtToughness: true } }),
   ],
-  [`against units that cannot (?:FLY|Fly)`, () => condition({ defenderIf: { noneKeywords: ['Fly'] } })],
+  [
+    `(?:against units that|if the target) cannot (?:FLY|Fly)`,
+    () => condition({ defenderIf: { noneKeywords: ['Fly'] } }),
+  ],
   [
     `against (?:its |the )?(ranged|melee) attacks(?: of that unit)?(?=[,.;]|$)`,
     ([, kind]) => condition({ kind: kind as 'ranged' }),
@@ -258,12 +261,16 @@ export const FORMS: Form[] = [
       }),
   ],
   [
-    `if (?:it targets|they target|the target is|its target is|their target is) (?:an? )?(${KEYWORDS})(?: (?:unit|model))?(?=[,.;]|$)`,
+    `if (?:it targets|they target|(?:the|its|their|such a) target is) (?:an? )?(${KEYWORDS})(?: (?:unit|model))?(?=[,.;]|$)`,
     ([, list]) => condition(targets(list!, false)),
   ],
   [
-    `if (?:the target is|its target is) (?:not|no|neither) (?:an? )?(${KEYWORDS})(?: nor (?:an? )?(${KEYWORDS}))?(?: unit)?(?=[,.;]|$)`,
+    `if (?:the|its|their) target is (?:not|no|neither) (?:an? )?(${KEYWORDS})(?: nor (?:an? )?(${KEYWORDS}))?(?: unit)?(?=[,.;]|$)`,
     ([, a, b]) => condition(targets(b ? `${a} or ${b}` : a!, true)),
+  ],
+  [
+    `if the target has neither the (${KEYWORDS}) nor the (${KEYWORDS}) keyword`,
+    ([, a, b]) => condition(targets(`${a} or ${b}`, true)),
   ],
   [
     `(?:against|on|that target|which target) (?:it(?!s)|them|that (?:enemy )?(?:unit|target|model)|those units|the enemy unit picked|the (?:target|enemy unit|picked unit))(?![\\w'])`,

@@ -14,6 +14,8 @@ export interface Who {
   excluded?: string[]
   /** Of models: those with one of these keywords alone. */
   members?: string[]
+  /** Of friendly units: not the unit itself. */
+  others?: true
   /** Only those of their models that have the keywords. */
   modelsOnly?: boolean
   /** "That unit", be it of a model. */

@@ -8,13 +8,22 @@ function brief({
   specs,
   auto,
   onCharge,
+  standing,
   exclusiveKey,
   choice,
   defenderIf,
   ledIf,
   scope,
 }: FoundEffect): string {
-  const mode = auto ? 'always' : onCharge ? 'charge' : exclusiveKey ? `choice ${choice}` : 'switch'
+  const mode = auto
+    ? 'always'
+    : onCharge
+      ? 'charge'
+      : standing
+        ? 'standing'
+        : exclusiveKey
+          ? `choice ${choice}`
+          : 'switch'
   const tests = { ...(defenderIf && { defenderIf }), ...(ledIf && { ledIf }), ...(scope && { scope }) }
   const changes = specs.map(({ side, assumes, ...numbers }) => `${side} ${JSON.stringify(numbers)}`)
   return [mode, ...(Object.keys(tests).length ? [JSON.stringify(tests)] : []), ...changes]
@@ -53,6 +62,26 @@ test.each<[text: string, effects: string[]]>([
     'While this model leads an EMBER GUARD unit, attacks made by that unit have +1 AP.',
     ['always {ledIf:{anyKeywords:[EMBER GUARD]}} attack {improveAp:1}'],
   ],
+  [
+    'Re-roll Hit rolls of 1 for attacks made by this unit; if the target has neither the IMPERIUM nor the CHAOS keyword, re-roll the Hit roll instead.',
+    [
+      'always attack {rerollHit:ones}',
+      'always {defenderIf:{noneKeywords:[IMPERIUM,CHAOS]}} attack {rerollHit:failed}',
+    ],
+  ],
+  [
+    'Ranged attacks made by this model have +1 to Hit rolls if the target cannot Fly.',
+    ['always {defenderIf:{noneKeywords:[Fly]}} attack {scopeKind:ranged,hitMod:1}'],
+  ],
+  [
+    'While a friendly ORKS unit is within 6" of this model, melee attacks made by that unit have +1 A.',
+    ['standing {scope:{phrases:[ORKS]}} attack {scopeKind:melee,attacksDelta:1}'],
+  ],
+  [
+    'Attacks made by friendly ORKS units within 6" of this model have +1 AP if the target is Battle-shocked.',
+    ['switch {scope:{phrases:[ORKS]}} attack {improveAp:1}'],
+  ],
+  ['Attacks made by other friendly ORKS units within 6" of this model have +1 AP.', []],
   ['This unit has the Feel No Pain 5+ ability against psychic attacks.', ['always defense {fnpVsPsychic:5}']],
   [
     'Against mortal wounds, this unit has the Feel No Pain 4+ ability.',
@@ -142,6 +171,20 @@ describe('stratagems', () => {
       'Attacks made by your unit have [LETHAL HITS] against MONSTER and VEHICLE units.',
     )!.specs
     expect(spec!.addKeywords).toEqual(['LETHAL HITS: MONSTER/VEHICLE'])
+  })
+
+  test('what has a condition of its own is an option beside the rest', () => {
+    const { options = [] } = effectOf(
+      'Attacks made by your unit have +1 S. If you spend 1YP, they have +1 AP as well.',
+    )!
+    expect(options.map(({ label, specs }) => [label, specs.map((spec) => spec.improveAp ?? 0)])).toEqual([
+      ['', [0]],
+      ['you spend 1YP', [0, 1]],
+    ])
+    const charging = effectOf(
+      'Melee attacks made by your unit have +1 S. If your unit made a Charge move this turn, they have [LANCE] as well.',
+    )!
+    expect(charging.options!.map(({ specs }) => specs.length)).toEqual([1, 2])
   })
 
   test('keywords that it grants, and picks', () => {

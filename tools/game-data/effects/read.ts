@@ -332,6 +332,22 @@ const scopeOf = ({ phrases = [], excluded = [] }: Who): SupportScope => ({
   ...(excluded.length && { excludeKeywords: excluded }),
 })
 
+const AROUND = /^(?:a friendly .* is )?(?:wholly )?within \d+" of (?:this|the (?:equipped|bearer))/
+
+/** An aura as it reaches the unit of whoever has it, which always stands within it. */
+function ownAura(effect: FoundEffect, { near = '', others, ...who }: Who): FoundEffect | undefined {
+  const specs = effect.specs.map((spec) => ({
+    ...spec,
+    assumes: spec.assumes.filter((text) => !AROUND.test(text)),
+  }))
+  const isAura =
+    AROUND.test(near) || specs.some(({ assumes }, at) => assumes.length < effect.specs[at]!.assumes.length)
+  if (!isAura || others) return undefined
+  const { auto: _, ...more } = effect
+  const isFree = !more.exclusiveKey && !more.onCharge && specs.every(({ assumes }) => !assumes.length)
+  return { ...more, specs, scope: scopeOf(who), ...(isFree && { standing: true }) }
+}
+
 function sorted({ found, kind }: Context): Pick<Reading, 'effects' | 'support'> {
   const effects: FoundEffect[] = []
   const support: FoundEffect[] = []
@@ -344,7 +360,8 @@ function sorted({ found, kind }: Context): Pick<Reading, 'effects' | 'support'> 
           : effect,
       )
     else {
-      if (!friends) effects.push(effect)
+      const own = friends ? ownAura(effect, friends) : effect
+      if (own) effects.push(own)
       if (friends || who === 'everyone') {
         const { auto: _, ...lent } = effect
         support.push({

@@ -73,6 +73,8 @@ export const ruleEffects = ({ effects }: Reading, known: Vocabulary): StoredEffe
 
 const listed = (keywords: readonly string[]) => keywords.join(' or ')
 
+const CHARGED = 'your unit made a Charge move this turn'
+
 /** A stratagem's effect knows no target: what asks for one becomes part of the keyword, or a test of the change. */
 function forTarget(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect
@@ -80,7 +82,7 @@ function forTarget(effect: FoundEffect): EffectSpec[] {
   const led = ledIf ? [`it leads a ${listed(ledIf.anyKeywords ?? [])} unit`.replace('  ', ' ')] : []
   return effect.specs.map((spec) => {
     const { addKeywords, side, assumes, scopeKind, weaponIf, unitIf, ...numbers } = spec
-    const charged = effect.onCharge ? ['your unit made a Charge move this turn'] : []
+    const charged = effect.onCharge ? [CHARGED] : []
     const given = [...assumes, ...led, ...charged]
     const single = anyKeywords && noneKeywords ? undefined : (anyKeywords ?? noneKeywords)
     const plain = addKeywords?.every((keyword) => !/:|\(|^ANTI/i.test(keyword))
@@ -94,6 +96,15 @@ function forTarget(effect: FoundEffect): EffectSpec[] {
 
 type Counted = Omit<StratagemEffect, 'phases'>
 
+/** What an effect gives beside what its stratagem gives anyhow: a player tells whether its condition is met. */
+function underConditions(effects: readonly FoundEffect[]): FoundEffect[] {
+  const given = ({ specs, onCharge }: FoundEffect) => JSON.stringify([specs[0]?.assumes, onCharge])
+  const plain = effects.find(({ auto }) => auto) ?? effects[0]
+  return plain ? effects.filter((effect) => given(effect) !== given(plain)) : []
+}
+
+const labelOf = ({ choice, onCharge }: FoundEffect) => choice ?? (onCharge ? CHARGED : '')
+
 export function stratagemEffect({ effects, unread }: Reading, text: string): Counted | undefined {
   const more = { ...grantsIn(text), ...extraPicksIn(text) }
   if (unread.length)
@@ -101,9 +112,11 @@ export function stratagemEffect({ effects, unread }: Reading, text: string): Cou
   if (!effects.length) {
     return Object.keys(more).length ? { specs: [], coverage: 'full', unparsed: [], ...more } : undefined
   }
-  const choices = effects.filter(({ exclusiveKey }) => exclusiveKey)
-  const base = effects.filter(({ exclusiveKey }) => !exclusiveKey).flatMap(forTarget)
-  const names = [...new Set(choices.map(({ choice = '' }) => choice))]
+  const chosen = effects.filter(({ exclusiveKey }) => exclusiveKey)
+  const conditional = chosen.length ? [] : underConditions(effects)
+  const choices = [...chosen, ...conditional]
+  const base = effects.filter((effect) => !choices.includes(effect)).flatMap(forTarget)
+  const names = [...new Set([...(conditional.length ? [''] : []), ...choices.map(labelOf)])]
   const helped = effects.find(({ reaches }) => reaches?.phrases)?.reaches?.phrases
   return {
     specs: names.length ? [] : base,
@@ -112,7 +125,7 @@ export function stratagemEffect({ effects, unread }: Reading, text: string): Cou
     ...(names.length && {
       options: names.map((label) => ({
         label,
-        specs: [...base, ...choices.filter(({ choice }) => choice === label).flatMap(forTarget)],
+        specs: [...base, ...choices.filter((effect) => labelOf(effect) === label).flatMap(forTarget)],
       })),
     }),
     ...(helped && { beneficiary: { keywords: [...helped], text: `for friendly ${listed(helped)} units` } }),

@@ -57,6 +57,7 @@ function friendsIn(text: string): Who {
     !/^(?:the |all )?models? (?:in|of)/.test(text)
   return {
     who: 'friends',
+    ...(/\bother (?!than)/.test(text) && { others: true as const }),
     ...(modelsOnly && { modelsOnly }),
     ...(keywords && { phrases: keywordsIn(keywords) }),
     ...(excluded.length && { excluded }),

@@ -1,3 +1,4 @@
+import { useNavigation } from 'expo-router'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { rememberThreatState, type SideSetup, type ThreatState, threatMemory } from '@/prefs/threatMemory'
 import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
@@ -55,6 +56,8 @@ function keep(state: ThreatState): void {
   rememberThreatState(state)
 }
 
+const APPLIED: ThreatParams = { ar: undefined, auid: undefined, af: undefined, au: undefined, df: undefined }
+
 export type ChangeState = (edit: (now: ThreatState) => ThreatState) => void
 
 /** The state of the screen, remembered at each change. Looking alone stores nothing. */
@@ -69,14 +72,18 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeState]
     setState(next)
   }, [])
 
+  const navigation = useNavigation<{ setParams(params: ThreatParams): void }>()
   const asked = JSON.stringify(params)
   const openedWith = useRef(asked)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text says all of the parameters
   useEffect(() => {
-    if (!attackerOf(params)) return
-    if (openedWith.current === asked) return keep(latest.current)
+    const isApplied = openedWith.current === asked
     openedWith.current = asked
-    change(() => opened(params))
-  }, [asked, change])
+    if (!attackerOf(params) && !params.df) return
+    if (isApplied) keep(latest.current)
+    else change(() => opened(params))
+    // A reload goes on from where the player is. The list of a battle's opponent is only there while it is named.
+    if (!params.dr) navigation.setParams(APPLIED)
+  }, [asked, change, navigation])
   return [state, change]
 }

@@ -143,6 +143,92 @@ test('a character gives its unit what it has while leading, and nothing alone', 
   expect(told()).not.toContain('Senior Officer')
 })
 
+test('a bearer stands in its own aura, until it is switched off', () => {
+  const fought = (...activeStrats: string[]) =>
+    run(side('space-marines', 'Roboute Guilliman', { activeStrats }), boyz, 'fight')
+  const [aura] = fought().attackerToggles.filter(({ name }) => name.startsWith('Primarch of the XIII'))
+  expect(aura).toMatchObject({ active: true })
+  expect(fought().math[0]!.input.rerollWound).toBe('ones')
+  expect(fought().trail[0]).toContain('| save 7+ (none) |')
+  expect(fought(aura!.name).math[0]!.input.rerollWound ?? 'none').toBe('none')
+  // It is for infantry.
+  const dreadnought = run(side('grey-knights', 'Grey Knights Dreadnought'), boyz).attackerToggles
+  expect(names(dreadnought).join()).not.toContain('Wisdom of the Ancients')
+})
+
+test('what a stratagem gives under a condition is a choice of its own', () => {
+  const ap = (...activeStrats: string[]) => {
+    const more = { detachmentNames: ['Awakened Dynasty'], activeStrats }
+    const { strength, ap: value } = run(side('necrons', 'Lychguard', more), boyz, 'fight').math[0]!.input
+    return [strength, value]
+  }
+  const [strength, value] = ap() as [number, number]
+  expect(ap('Protocol of the Hungry Void')).toEqual([strength + 1, value])
+  expect(ap('Protocol of the Hungry Void: a NECRONS CHARACTER leads your unit')).toEqual([
+    strength + 1,
+    value - 1,
+  ])
+  // The condition asks for units of another kind.
+  const pirates = (unit: string) =>
+    names(
+      run(side('aeldari', unit, { detachmentNames: ['Corsair Coterie'] }), boyz, 'fight').attackerToggles,
+    ).filter((name) => name.startsWith("Pirates' Due"))
+  expect([pirates('Dire Avengers').length, pirates('Corsair Voidscarred').length]).toEqual([1, 2])
+})
+
+test('a detachment rule follows the charge', () => {
+  const berzerkers = side('world-eaters', 'Khorne Berzerkers', { detachmentNames: ['Berzerker Warband'] })
+  const attacks = (charged: boolean) => run(berzerkers, boyz, 'fight', { charged }).math[0]!.input.strength
+  expect(attacks(true) - attacks(false)).toBe(2)
+})
+
+test('tactics of two doctrines go together where both always stand', () => {
+  const activeStrats = ["Master of Wolves: Hunter's Eye", 'Master of Wolves: Ferocious Strike']
+  const active = (unit: string) =>
+    run(side('space-wolves', unit, { detachmentNames: ['Saga of the Great Wolf'], activeStrats }), boyz)
+      .attackerToggles.filter((toggle) => toggle.active)
+      .map(({ name }) => name)
+  expect(active('Logan Grimnar')).toEqual(activeStrats)
+  expect(active('Intercessor Squad')).toEqual(activeStrats.slice(1))
+})
+
+test('one re-roll of each kind takes the place of one of any', () => {
+  const rerolls = (...activeStrats: string[]) =>
+    run(
+      side('space-marines', 'Redemptor Dreadnought', { detachmentNames: ["Medusa's Wrath"], activeStrats }),
+      boyz,
+    ).math[0]!.input.rerollOne!.map(({ rolls }) => rolls.length)
+  expect(rerolls()).toEqual([3])
+  expect(rerolls('Armoured Wrath: it is within 6" of Caanok Var or Iron Father Feirros')).toEqual([1, 1, 1])
+})
+
+test('a stratagem for some models of a unit protects no others', () => {
+  const unit = (uid: string, name: string) => entry(uid, { unitId: idOf('adepta-sororitas', name), name })
+  const units = [
+    unit('squad', 'Battle Sisters Squad'),
+    { ...unit('leader', 'Ministorum Priest'), attachedToUid: 'squad' },
+  ]
+  const roster = list(units, { factionId: 'adepta-sororitas', detachmentNames: ['Penitent Host'] })
+  const activeStrats = ['Purity of Suffering']
+  const setup = {
+    ...blankSide(),
+    source: 'roster' as const,
+    rosterId: roster.id,
+    unitUid: 'squad',
+    activeStrats,
+  }
+  const [weapon] = run(boyz, resolveSide(setup, [roster], '11e')!.side, 'fight').math
+  expect(weapon!.defender.perModel!.map(({ fnp }) => fnp ?? 7)).toEqual([...Array(10).fill(7), 4])
+})
+
+test('attacks on a unit miss up to a number, whatever their skill', () => {
+  const more = { detachmentNames: ['Kult of Speed'], activeStrats: ['Speediest Freeks'] }
+  const misses = (phase: ThreatPhase) =>
+    run(side('space-marines', 'Intercessor Squad'), side('orks', 'Warbikers', more), phase).math[0]!.input
+      .missOnUnmodBelow
+  expect([misses('shooting'), misses('fight')]).toEqual([3, undefined])
+})
+
 test('support reaches units by their keywords, whoever of the family has them', () => {
   const unit = (faction: string, name: string) => ({
     factionId: faction,
