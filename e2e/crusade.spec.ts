@@ -180,6 +180,20 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
   expect(errors).toEqual([])
 })
 
+test('a mustered army goes to battle with the honours that its units have gained since', async () => {
+  const { page, seed, open, errors } = await product.device(PHONE)
+  const army = list([{ ...warboss, crusade: crusadeCard() }], {
+    id: 'army',
+    crusadeArmyOf: 'waaagh',
+    locked: true,
+  })
+  await seed(holding([army, force]))
+  await open('/battle/start')
+  await button(page, 'SHOW ALL').click()
+  await page.getByText('Your army has 1 Crusade point').waitFor()
+  expect(errors).toEqual([])
+})
+
 test('a tablet shows the same', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
   await seed({ ...holding([force]), [BATTLES]: JSON.stringify([battle]) })

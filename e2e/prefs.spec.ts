@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { collectionOf, owned } from '../src/collection/testing'
 import { list } from '../src/w40k/lists/testing'
 import { createAccount, enterName, newEmail, press, signIn, signUp, userId } from './accounts'
 import { type Device, SAVED_LISTS, SETTLED, startProduct } from './harness'
@@ -46,12 +47,15 @@ test('questions that are due at once come one at a time, and none is lost', asyn
 
   const names = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
   const [held, ...others] = names.map((name) => named(name))
-  const own = `quorvel.rosters.v1:${await userId(product, email)}`
+  const user = await userId(product, email)
+  const shelf = (models: number) => JSON.stringify(collectionOf(owned('boyz', models)))
   await seed({
     'quorvel.gameSystem.v1': '',
     'quorvel.prefs.lookChosen': '',
     [SAVED_LISTS]: JSON.stringify([held, ...others]),
-    [own]: JSON.stringify([held]),
+    [`quorvel.rosters.v1:${user}`]: JSON.stringify([held]),
+    'quorvel.collection.v1:anon': shelf(15),
+    [`quorvel.collection.v1:${user}`]: shelf(10),
   })
   await open()
 
@@ -69,6 +73,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
       async () => {
         const offer = page.getByRole('dialog')
         await offer.getByText('and 2 more').waitFor()
+        await offer.getByText('5 models').waitFor()
         const shown = names.map((name) => offer.getByText(name, { exact: true }).count())
         expect(await Promise.all(shown)).toEqual([1, 1, 1, 1, 0, 0])
         await press(page, 'Add Them To My Account')

@@ -7,7 +7,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { shown } from './eventDevices'
-import { button, holding, PHONE, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, SAVED_LISTS, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
 import { linkedPhone, MISSION } from './linkedBattle'
 import { deviceOf, game, keep, type Player, player } from './players'
 
@@ -146,6 +146,10 @@ test('what wins is seen at a glance, and the lists of finished games are read, k
   await page.waitForTimeout(300)
   await shot('stats/copied')
   await press(page, 'OK')
+  const uid = async () => JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS] ?? '[]')[0]?.units[0].uid
+  await expect.poll(uid).toBeTruthy()
+  // The next copy's units have others, and pictures of their own.
+  expect(await uid()).not.toBe('arc-0')
   await scrollUntil(button(page, 'Load more'))
   await press(page, 'Load more')
   await expect.poll(() => button(page, 'Load more').count()).toBe(0)

@@ -50,3 +50,6 @@ export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
 
 /** Gives the function through which screens change the collection. */
 export const useEditCollection = (): ((edit: CollectionEdit) => void) => useOpened().edit
+
+/** Gives the function that answers whether the account takes over what was entered signed out. */
+export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useOpened().answerOffer

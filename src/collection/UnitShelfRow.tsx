@@ -36,7 +36,8 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
   const { unit, shelf, edition, accent, box, boxHint, hint, elsewhere, tag } = props
   useThemeRepaint()
   const [counted] = usePref(countBy)
-  const target: CollectionTarget = { factionId: shelf, unitId: unit.id, name: unit.name, edition }
+  const { id: unitId, formerIds } = unit
+  const target: CollectionTarget = { factionId: shelf, unitId, name: unit.name, edition, formerIds }
   const entry = useCollection(({ collection }) => entryFor(collection, target))
   const isOwned = Boolean(entry?.models)
   const name = tg(unit.name)

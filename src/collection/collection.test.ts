@@ -151,7 +151,9 @@ test('two versions: each entry is that of the newer one', () => {
     owned('a', 3, { edition: 'hh3' }),
   )
   const merged = mergeCollections(mine, theirs)
-  expect(merged.entries.map(({ models }) => models)).toEqual([1, 9, 1, 3])
+  expect(merged.entries.map(({ models }) => models)).toEqual([9, 9, 1, 3])
+  // Of one time, too, both devices keep the same one.
+  expect(mergeCollections(theirs, mine).entries[0]).toMatchObject({ models: 9 })
   expect(merged.updatedAt).toBe(LATER)
   expect(mergeCollections(merged, theirs)).toBe(merged)
 })

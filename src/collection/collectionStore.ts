@@ -8,15 +8,18 @@ import { newLateKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
-import { liveEntries } from './queries'
+import { modelsHeld } from './queries'
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
 import { collectionText, isOld, mergeCollections, parseCollection, readCollection } from './savedCollection'
+import { splitDeclined, withAnon } from './signedOut'
 
 const NAME = 'quorvel.collection'
 /** Each time that another device has been faster takes one. */
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
+/** Holds the time up to which the account has left with the signed-out user what was entered there. */
+const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 
 export interface CollectionData {
   /** Whose collection it is; the former user's until that of the present one has been read. */
@@ -25,6 +28,8 @@ export interface CollectionData {
   loaded: boolean
   /** The device's store refuses to give the collection. */
   unread: boolean
+  /** How many models the account could take over that were entered signed out. */
+  offer: number
 }
 
 /** A user's row in the cloud. */
@@ -74,6 +79,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     collection: EMPTY_COLLECTION,
     loaded: false,
     unread: false,
+    offer: 0,
   }))
   const queue = createTextQueue(storage)
   const current = async (collection: Collection) => (isOld(collection) ? upgrade(collection) : collection)
@@ -124,10 +130,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   type Changes = [key: string, text: string | null][]
 
   /** What the device keeps for a user, and what has to be stored anew. */
-  async function open(identity: string): Promise<{ collection: Collection; changes: Changes }> {
+  async function open(
+    identity: string,
+  ): Promise<{ collection: Collection; changes: Changes; offer: number }> {
     const stored = await storage.keys(`${NAME}.late.v1.`)
     const late = [...new Set(lateKey ? [...stored, lateKey] : stored)]
-    const keys = [keyOf(identity), keyOf(ANON), ...late]
+    const keys = [keyOf(identity), keyOf(ANON), declinedKeyOf(identity), ...late]
     const texts = await queue.read(keys)
     const textAt = new Map(keys.map((key, at) => [key, texts[at] || null]))
 
@@ -151,15 +159,42 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     }
 
     const { collection, changes } = await collectionOf(identity)
-    if (identity === ANON || textAt.get(keyOf(identity))) return { collection, changes }
+    if (identity === ANON) return { collection, changes, offer: 0 }
     const anon = await collectionOf(ANON)
     changes.push(...anon.changes)
+    const { all, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
+    const offer = modelsHeld(all) - modelsHeld(collection)
     // Wishes alone stay where they are.
-    if (!liveEntries(anon.collection).length) return { collection, changes }
-    const both = mergeCollections(anon.collection, collection)
+    if (!offer || modelsHeld(collection)) return { collection, changes, offer }
+    changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
+    return { collection: all, changes, offer: 0 }
+  }
+
+  /** An account's collection with what was entered signed out, and the text of what stays there. */
+  function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
+    const { open, left } = splitDeclined(anon, declined)
     return {
-      collection: both,
-      changes: [...changes, [keyOf(ANON), null], [keyOf(identity), collectionText(both)]],
+      all: withAnon(collection, open, stampAfter(collection.updatedAt)),
+      rest: left.entries.length ? collectionText(left) : null,
+    }
+  }
+
+  /** Takes what was entered signed out into the account, or leaves it where it is. */
+  async function answerOffer(yes: boolean): Promise<void> {
+    const { identity } = data.getState()
+    data.setState({ offer: 0 })
+    if (!identity || identity === ANON) return
+    try {
+      const [text = null, declined] = await queue.read([keyOf(ANON), declinedKeyOf(identity)])
+      const anon = await current(parseCollection(text).collection)
+      if (data.getState().identity !== identity) return
+      if (!yes) return queue.put(declinedKeyOf(identity), anon.updatedAt)
+      // Both are stored together: at no time are the models in neither place.
+      const { all, rest } = joinedWith(data.getState().collection, anon, declined)
+      change(all)
+      queue.put(keyOf(ANON), rest)
+    } catch (error) {
+      console.warn('Failed to answer the offer of the collection made signed out', error)
     }
   }
 
@@ -168,19 +203,19 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const before = data.getState()
     const isSame = before.identity === identity
     try {
-      const { collection, changes } = await open(identity)
+      const { collection, changes, offer } = await open(identity)
       if (own !== loads) return
       // An edit made meanwhile may not have been read.
       if (data.getState().collection !== before.collection) return load(identity)
       lateKey = null
       for (const [key, text] of changes) queue.put(key, text)
-      data.setState({ identity, collection, loaded: true, unread: false })
+      data.setState({ identity, collection, loaded: true, unread: false, offer })
     } catch (error) {
       console.warn('Failed to load the collection', error)
       if (own !== loads || (isSame && before.loaded)) return
       if (!isSame) {
         lateKey = newLateKey(NAME, identity)
-        data.setState({ identity, collection: EMPTY_COLLECTION })
+        data.setState({ identity, collection: EMPTY_COLLECTION, offer: 0 })
       }
       data.setState({ loaded: true, unread: true })
     }
@@ -254,6 +289,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   return {
     data,
+    answerOffer,
     edit(next: CollectionEdit): void {
       const { collection } = data.getState()
       change(next(collection, stampAfter(collection.updatedAt)))

@@ -64,7 +64,7 @@ const recounted = (
 ): CollectionEntry =>
   withFields<CollectionEntry>({
     factionId: target.factionId,
-    unitId: target.unitId,
+    unitId: before?.unitId ?? target.unitId,
     name: target.name || before?.name || target.unitId,
     edition: editionOf(target) === HH3 ? HH3 : undefined,
     ...counts,

@@ -8,6 +8,7 @@ export interface ShelfUnit extends Countable {
   /** In points, at its smallest. */
   cheapest?: number
   isLegends?: boolean
+  formerIds?: readonly string[]
 }
 
 /** What the collection's pages ask of the game whose models they show. */

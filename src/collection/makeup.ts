@@ -1,6 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
 import { type Countable, type UnitSize, wholeCount } from './counting'
-import { hobbyOf, ownEntries } from './queries'
+import { hobbyOf, ownEntries, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, Makeup } from './records'
 
 /** Units that are sold as a fixed mix of named models. */
@@ -93,7 +93,7 @@ function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
 /** Over all 40k shelves. */
 export function ownedMakeup(
   collection: Collection,
-  unitId: string,
+  unitId: UnitIds,
   unit: Countable,
   { paintedOnly = false } = {},
 ): Makeup {

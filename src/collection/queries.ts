@@ -26,6 +26,9 @@ export const wishEntries = ({ entries }: Collection, edition?: CollectionEdition
 const modelsOf = (entries: readonly CollectionEntry[]): number =>
   entries.reduce((sum, { models }) => sum + models, 0)
 
+/** Of all games. */
+export const modelsHeld = (collection: Collection): number => modelsOf(liveEntries(collection))
+
 const summaries = remember((collection: Collection) => {
   const summaryOf = (edition: CollectionEdition) => {
     const live = liveEntries(collection, edition)
@@ -53,11 +56,16 @@ interface Preview {
 export const ownershipUnitId = ({ id, codexPreview, replacesId }: Preview): string =>
   (codexPreview && replacesId) || id
 
+/** And under which ids it was counted before. */
+export const ownershipUnitIds = (datasheet: Preview & { legacyIds?: readonly string[] }): UnitIds =>
+  datasheet.legacyIds ? [ownershipUnitId(datasheet), ...datasheet.legacyIds] : ownershipUnitId(datasheet)
+
 export const shelvesOwnRow = (datasheet: Preview): boolean => ownershipUnitId(datasheet) === datasheet.id
 
-const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
+/** The id of a datasheet, or all that it has had. */
+export type UnitIds = string | readonly string[]
 
-const NOTHING: readonly CollectionEntry[] = []
+const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
 
 /** The entries with models by the datasheets that these are, and by those that they can be fielded as. */
 const byUnit = remember((collection: Collection) => {
@@ -69,31 +77,33 @@ const byUnit = remember((collection: Collection) => {
   }
 })
 
+const ofUnit = <T>(index: ReadonlyMap<string, T[]>, ids: UnitIds, edition: CollectionEdition): readonly T[] =>
+  [ids].flat().flatMap((id) => index.get(unitKey(id, edition)) ?? [])
+
 /** The unit's own models, over all shelves. */
 export const ownEntries = (
   collection: Collection,
-  unitId: string,
+  unitId: UnitIds,
   edition: CollectionEdition = '11e',
-): readonly CollectionEntry[] => byUnit(collection).own.get(unitKey(unitId, edition)) ?? NOTHING
+): readonly CollectionEntry[] => ofUnit(byUnit(collection).own, unitId, edition)
 
 /** Models of other datasheets that can be fielded as the unit. */
 export const alsoAsSources = (
   collection: Collection,
-  unitId: string,
+  unitId: UnitIds,
   edition: CollectionEdition = '11e',
-): readonly CollectionEntry[] =>
-  byUnit(collection)
-    .also.get(unitKey(unitId, edition))
-    ?.map(({ entry }) => entry) ?? NOTHING
+): readonly CollectionEntry[] => [
+  ...new Set(ofUnit(byUnit(collection).also, unitId, edition).map(({ entry }) => entry)),
+]
 
-export const ownedModels = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+export const ownedModels = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   modelsOf(ownEntries(collection, unitId, edition))
 
-export const ownedPainted = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+export const ownedPainted = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   ownEntries(collection, unitId, edition).reduce((sum, entry) => sum + (hobbyOf(entry)?.painted ?? 0), 0)
 
 /** All that the player can field as the unit. */
-export const ownedAs = (collection: Collection, unitId: string, edition?: CollectionEdition): number =>
+export const ownedAs = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   ownedModels(collection, unitId, edition) + modelsOf(alsoAsSources(collection, unitId, edition))
 
 // ---- Progress ----

@@ -61,6 +61,8 @@ export interface CollectionTarget {
   unitId: string
   name?: string
   edition?: CollectionEdition
+  /** Ids that the datasheet had before, under which its models may still stand. */
+  formerIds?: readonly string[]
 }
 
 export const EMPTY_COLLECTION: Collection = { entries: [], updatedAt: '', v: COLLECTION_V }
@@ -82,8 +84,13 @@ const indexOf = remember(
   ({ entries }: Collection) => new Map(entries.map((entry) => [entryKey(entry), entry])),
 )
 
-export const entryFor = (collection: Collection, target: CollectionTarget): CollectionEntry | undefined =>
-  indexOf(collection).get(entryKey(target))
+export function entryFor(collection: Collection, target: CollectionTarget): CollectionEntry | undefined {
+  const entries = indexOf(collection)
+  const entry = entries.get(entryKey(target))
+  if (entry?.models || !target.formerIds) return entry
+  const former = target.formerIds.map((unitId) => entries.get(entryKey({ ...target, unitId })))
+  return former.find((other) => other?.models) ?? entry
+}
 
 // ---- Names of shelves ----
 

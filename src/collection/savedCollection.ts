@@ -1,6 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
-import { savedText } from '@/sync/savedItems'
+import { savedText, textOf } from '@/sync/savedItems'
+import { sameTime } from '@/sync/seen'
 import { instant } from '@/sync/times'
 import { type Countable, fixedCopySize, wholeCount } from './counting'
 import { clampHobby, cleanAlsoAs, cleanLabel, cleanMakeup } from './edits'
@@ -43,7 +44,13 @@ function readEntry(value: unknown): CollectionEntry | undefined {
   })
 }
 
-/** Each entry wins or goes as a whole: the newer one stays, and of two of one time that of `mine`. */
+/** Of one time, the greater text is the newer version, so that all devices keep the same one. */
+const isNewer = (entry: CollectionEntry, known: CollectionEntry): boolean =>
+  sameTime(entry.updatedAt, known.updatedAt)
+    ? textOf(entry) > textOf(known)
+    : instant(entry.updatedAt) > instant(known.updatedAt)
+
+/** Each entry wins or goes as a whole: the newer one stays. */
 export function mergeCollections(mine: Collection, theirs: Collection | null): Collection {
   const merged = new Map(mine.entries.map((entry) => [entryKey(entry), entry]))
   let latest = mine.updatedAt
@@ -51,7 +58,7 @@ export function mergeCollections(mine: Collection, theirs: Collection | null): C
   for (const entry of theirs?.entries ?? []) {
     const key = entryKey(entry)
     const known = merged.get(key)
-    if (known && !(instant(entry.updatedAt) > instant(known.updatedAt))) continue
+    if (known && !isNewer(entry, known)) continue
     merged.set(key, entry)
     news = true
     if (instant(entry.updatedAt) > instant(latest)) latest = entry.updatedAt

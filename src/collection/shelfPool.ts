@@ -1,5 +1,5 @@
 import { clampHobby } from './edits'
-import { alsoAsSources, type HobbyTally, ownEntries } from './queries'
+import { alsoAsSources, type HobbyTally, ownEntries, type UnitIds } from './queries'
 import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
 
 /** What is left of an entry. */
@@ -71,13 +71,13 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = '
 
   return {
     /** Takes so many models, the unit's own first, and answers how many there were. */
-    draw(unitId: string, needed: number, tally?: HobbyTally): number {
+    draw(unitId: UnitIds, needed: number, tally?: HobbyTally): number {
       const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
     /** As `draw`, for so many of each model. Another model of the unit doesn't stand in for a missing one. */
     drawMakeup(
-      unitId: string,
+      unitId: UnitIds,
       needs: Makeup,
       makeupOf: (entry: CollectionEntry) => Makeup,
       tally?: HobbyTally,

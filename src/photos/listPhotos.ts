@@ -1,4 +1,4 @@
-import { copyPhotoKey } from '@/basics/photoKeys'
+import { copyPhotoKey, sheetKeyOf } from '@/basics/photoKeys'
 
 /** Lists of any game, as far as the pictures of their units need them. */
 
@@ -17,14 +17,26 @@ export interface PhotoList {
 /** What happened to the lists, as far as pictures follow it. */
 export type ListEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
-  | { type: 'duplicated'; from: PhotoList; to: PhotoList }
+  | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }
   | { type: 'unit-removed'; roster: PhotoList; unit: PhotoUnit }
+  | { type: 'unit-rebuilt'; roster: PhotoList; from: PhotoUnit; to: PhotoUnit }
 
 const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
 
 /** The key of the picture of this very copy. */
 export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
+
+/** All keys under which the units of these lists can have pictures. An army mustered from a force has its copies. */
+export const keysIn = (lists: readonly PhotoList[]): Set<string> =>
+  new Set(
+    lists.flatMap((list) =>
+      list.units.flatMap((unit) => {
+        const key = copyKeyFor(list, unit)
+        return [key, sheetKeyOf(key)]
+      }),
+    ),
+  )
 
 /** How many units of the list have the same datasheet, this one included. */
 export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit | null | undefined): number {

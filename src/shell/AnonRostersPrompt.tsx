@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { useAnswerModelsOffer, useCollection } from '@/collection/CollectionProvider'
 import { tr, trn } from '@/i18n/tr'
 import type { AnonOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -17,7 +18,9 @@ export function AnonRostersPrompt() {
   const adopted = useRosters((state) => state.anonRostersAdopted)
   const games = useBattles((state) => state.offer?.count ?? 0)
   const tournaments = useTournamentRuns((state) => state.offer?.count ?? 0)
-  if (lists || games || tournaments) return <Offer lists={lists} games={games} tournaments={tournaments} />
+  const models = useCollection((state) => state.offer)
+  if (lists || games || tournaments || models)
+    return <Offer lists={lists} games={games} tournaments={tournaments} models={models} />
   return <Notice count={adopted} />
 }
 
@@ -25,26 +28,36 @@ interface OfferProps {
   lists: AnonOffer | null
   games: number
   tournaments: number
+  models: number
 }
 
 /** One answer for all of it. */
-function Offer({ lists, games, tournaments }: OfferProps) {
+function Offer({ lists, games, tournaments, models }: OfferProps) {
   const adoptLists = useRosters((state) => state.adoptAnonRosters)
   const declineLists = useRosters((state) => state.declineAnonRosters)
   const answerGames = useBattles((state) => state.answerOffer)
+  const answerModels = useAnswerModelsOffer()
   const answer = (yes: boolean) => {
     if (lists) (yes ? adoptLists : declineLists)()
     if (games) void answerGames(yes)
     if (tournaments) void tournamentRuns.answerOffer(yes)
+    if (models) void answerModels(yes)
   }
   const count = lists?.count ?? 0
   const names = lists?.names ?? []
   const more = count - names.length
+  const played = games + tournaments > 0
   return (
     <PromptCard visible onRequestClose={() => answer(false)}>
       <SheetHeader
         eyebrow={tr('BEFORE YOU SIGNED IN')}
-        title={lists ? trn(count, 'Keep Your Army List?', 'Keep Your Army Lists?') : tr('Keep Your Games?')}
+        title={
+          lists
+            ? trn(count, 'Keep Your Army List?', 'Keep Your Army Lists?')
+            : played
+              ? tr('Keep Your Games?')
+              : tr('Keep Your Models?')
+        }
         caption={
           lists
             ? trn(
@@ -52,9 +65,13 @@ function Offer({ lists, games, tournaments }: OfferProps) {
                 'You built an army before signing in, and this account already has lists on this device. Add it too?',
                 'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
               )
-            : tr(
-                'You played before signing in, and this account already has games on this device. Add these too?',
-              )
+            : played
+              ? tr(
+                  'You played before signing in, and this account already has games on this device. Add these too?',
+                )
+              : tr(
+                  'You entered models before signing in, and this account already has a collection on this device. Add these too?',
+                )
         }
       />
       <View style={styles.names}>
@@ -66,10 +83,11 @@ function Offer({ lists, games, tournaments }: OfferProps) {
         {more > 0 ? <Text tone="muted">{tr('and {v} more', { v: more })}</Text> : null}
         {games > 0 ? <Text>{trn(games, '{n} logged game', '{n} logged games')}</Text> : null}
         {tournaments > 0 ? <Text>{trn(tournaments, '{n} tournament', '{n} tournaments')}</Text> : null}
+        {models > 0 ? <Text>{trn(models, '{n} model', '{n} models')}</Text> : null}
       </View>
       <AccentButton
         fullWidth
-        title={trn(count + games + tournaments, 'Add It To My Account', 'Add Them To My Account')}
+        title={trn(count + games + tournaments + models, 'Add It To My Account', 'Add Them To My Account')}
         onPress={() => answer(true)}
       />
       <LinkButton quiet align="center" label={tr('Leave them signed out')} onPress={() => answer(false)} />

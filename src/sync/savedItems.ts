@@ -47,7 +47,7 @@ export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Pr
   return taken.length ? `${first}.${taken.length + 1}` : first
 }
 
-const textOf = remember((item: object) => JSON.stringify(item))
+export const textOf = remember((item: object) => JSON.stringify(item))
 
 /** The items as one text. An item is written out once, however often its neighbours change. */
 export const savedText = (items: readonly object[]): string => `[${items.map(textOf).join()}]`

@@ -17,9 +17,10 @@ export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], up
   )
 
   for (const row of rows) {
-    const { unitId, name, edition, models, built, painted, want, alsoAs } = row
-    const target = { factionId: shelfOf(row), unitId, name, edition }
-    const key = entryKey(target)
+    const { unitId, name, edition, formerIds, models, built, painted, want, alsoAs } = row
+    const target = { factionId: shelfOf(row), unitId, name, edition, formerIds }
+    const keys = [unitId, ...(formerIds ?? [])].map((id) => entryKey({ ...target, unitId: id }))
+    const key = keys.find((other) => entries.get(other)?.models) ?? keys[0]!
     const before = entries.get(key)
     // Changed by itself: a sheet may have more rows than could each copy the whole collection.
     const alone: Collection = { entries: before ? [before] : [], updatedAt }

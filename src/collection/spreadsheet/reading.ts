@@ -32,6 +32,7 @@ export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'u
   painted?: number
   want?: number
   alsoAs?: string[]
+  formerIds?: CollectionTarget['formerIds']
   shelf?: string
 }
 
@@ -115,6 +116,7 @@ export function readCollectionCsv(
       factionId,
       unitId,
       name: target.name ?? unitId,
+      formerIds: target.formerIds,
       edition: edition === HH3 ? HH3 : undefined,
       models,
       built: numberIn(cell('built')),

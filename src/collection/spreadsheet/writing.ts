@@ -4,11 +4,11 @@ import {
   type CollectionEdition,
   type CollectionEntry,
   editionOf,
+  isExtraShelf,
   isShelfName,
   shelfFaction,
   shelfNames,
 } from '../records'
-import { byShelf } from '../shelves'
 import { csvText } from './cells'
 
 const HEADER = ['faction', 'unit', 'owned', 'built', 'painted', 'wishlist', 'edition', 'also', 'shelf']
@@ -34,7 +34,9 @@ export function collectionToCsv(collection: Collection, names: SheetNames): stri
       (a, b) =>
         a.edition.localeCompare(b.edition) ||
         a.faction.localeCompare(b.faction) ||
-        byShelf(a.entry.factionId, b.entry.factionId) ||
+        Number(isExtraShelf(a.entry.factionId)) - Number(isExtraShelf(b.entry.factionId)) ||
+        a.shelf.localeCompare(b.shelf) ||
+        a.entry.factionId.localeCompare(b.entry.factionId) ||
         a.entry.name.localeCompare(b.entry.name),
     )
 

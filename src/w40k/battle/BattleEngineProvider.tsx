@@ -6,7 +6,7 @@ import { holdAwake, releaseAwake } from '@/platform/keepAwake'
 import { confirm } from '@/ui/confirm'
 import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { battles } from './BattlesProvider'
+import { battles, useBattles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
@@ -29,6 +29,13 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     const notify = (title: string, message: string) => confirm({ title, message })
     engine.surround({ getRoster, priorities, notify })
   }, [getRoster, lists, priorities, version])
+
+  const settleCrusadeCards = useRosters((state) => state.settleCrusadeCards)
+  const inBattle = useBattles(({ loaded, session }) => (loaded ? (session?.rosterId ?? null) : undefined))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any list may be a force that has changed
+  useEffect(() => {
+    if (inBattle !== undefined) settleCrusadeCards(inBattle)
+  }, [inBattle, settleCrusadeCards, lists])
 
   const isOpen = useStore(engine.data, ({ session }) => session !== null)
   useEffect(() => {

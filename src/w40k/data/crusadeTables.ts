@@ -475,34 +475,41 @@ export interface CrusadePick extends CrusadeRule {
 export const AGENDAS: readonly CrusadePick[] = [
   {
     name: trk('Battlefield Survivors'),
-    text: trk('The app asks for your choice at the start of the battle. Your book tells how it earns XP.'),
+    text: trk(
+      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells how it earns XP.',
+    ),
   },
   {
     name: trk('Critical Objectives'),
-    text: trk('The app reminds you at the start of the battle. Your book tells how it earns XP.'),
+    text: trk(
+      'With automatic tracking, the app reminds you at the start of the battle. Your book tells how it earns XP.',
+    ),
   },
   {
     name: trk('Cleanse Infestation'),
     text: trk(
-      'The app asks for the units at the start of your Shooting phase and reminds you at the end of your turn. Your book tells how it earns XP.',
+      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you at the end of your turn. Your book tells how it earns XP.',
     ),
   },
   {
     name: trk('Forward Observers'),
     text: trk(
-      'The app asks for the units at the start of your Shooting phase and reminds you at the end of your opponent’s turn. Your book tells how it earns XP.',
+      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you at the end of your opponent’s turn. Your book tells how it earns XP.',
     ),
   },
   {
     name: trk('Recover Mission Archives'),
     text: trk(
-      'The app asks for the units at the start of your Shooting phase and reminds you as your turn ends. Your book tells how it earns XP.',
+      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you as your turn ends. Your book tells how it earns XP.',
     ),
   },
 ]
 
 export const CRUSADE_BLESSINGS: readonly CrusadePick[] = [
-  { name: trk('High Strategy'), text: trk('You gain 2CP in the first battle round. The app adds them.') },
+  {
+    name: trk('High Strategy'),
+    text: trk('You gain 2CP in the first battle round. With automatic tracking, the app adds them.'),
+  },
   {
     name: trk("What Doesn't Kill You..."),
     text: trk(
@@ -519,26 +526,32 @@ export const CRUSADE_BLESSINGS: readonly CrusadePick[] = [
   },
   {
     name: trk('Outmanoeuvre'),
-    text: trk('The app asks for your choice at the start of the battle. Your book tells what it does.'),
+    text: trk(
+      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells what it does.',
+    ),
   },
   {
     name: trk('Hellfire Shells'),
-    text: trk('The app asks for your choice at the start of the battle. Your book tells what they do.'),
+    text: trk(
+      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells what they do.',
+    ),
   },
   {
     name: trk('Critical Strike'),
     text: trk(
-      'Once per battle: the app offers it at the start of your Charge phase. Your book tells what it does.',
+      'Once per battle: with automatic tracking, the app offers it at the start of your Charge phase. Your book tells what it does.',
     ),
   },
   {
     name: trk('Dedication to the Cause'),
-    text: trk('The app lists it in your Command phase. Your book tells what it does.'),
+    text: trk(
+      'With automatic tracking, the app lists it in your Command phase. Your book tells what it does.',
+    ),
   },
   {
     name: trk('Prepared Positions'),
     text: trk(
-      'The app lists it in your opponent’s Shooting phase of the first battle round. Your book tells what it does.',
+      'With automatic tracking, the app lists it in your opponent’s Shooting phase of the first battle round. Your book tells what it does.',
     ),
   },
 ]

@@ -10,7 +10,7 @@ import { createListStore } from './listStore'
 import { listOperations } from './operations'
 import type { Roster } from './records'
 import { LISTS } from './savedLists'
-import { crusadeForce, entry, list } from './testing'
+import { crusadeCard, crusadeForce, entry, list } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -198,6 +198,23 @@ describe('changes', () => {
     ])
   })
 
+  test('a mustered army has the cards that its units have in the force, but not in the middle of a battle', async () => {
+    const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
+    const army = (id: string) => list([unit(1), entry('gone')], { id, locked: true, crusadeArmyOf: 'f' })
+    await startWith(list([unit(1)], { id: 'f', crusade: crusadeForce() }), army('a'), army('b'))
+    app.updateCrusade('f', (force) => ({ ...force, units: [unit(7)] }))
+    const before = app.getRoster('a')!
+    const seen = () => ['a', 'b'].map((id) => app.getRoster(id)!.units.map(({ crusade }) => crusade?.xp))
+    app.settleCrusadeCards('b')
+    expect(seen()).toEqual([
+      [7, undefined],
+      [1, undefined],
+    ])
+    app.settleCrusadeCards(null)
+    expect(seen()[1]).toEqual([7, undefined])
+    expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
+  })
+
   test('a Crusade change cannot be undone by the edits around it', async () => {
     await startWith(named('a'))
     app.renameRoster('a', 'x')
@@ -252,12 +269,15 @@ describe('changes', () => {
       }),
       onRosterEvent((event) => events.push(event)),
     )
+    app.updateUnit('a', 'u', { nickname: 'Reds' })
+    app.updateUnit('a', 'u', { unitId: 'rebuilt' })
     app.removeUnit('a', 'u')
     app.setRosterLocked('a', true)
     app.removeUnit('a', 'u')
     app.setRosterLocked('a', false)
     app.deleteRoster('a')
     expect(events).toMatchObject([
+      { type: 'unit-rebuilt', roster: { id: 'a' }, from: { uid: 'u' }, to: { uid: 'u', unitId: 'rebuilt' } },
       { type: 'unit-removed', roster: { units: [{ uid: 'u' }] }, unit: { uid: 'u' } },
       { type: 'deleted', roster: { id: 'a', units: [] } },
     ])

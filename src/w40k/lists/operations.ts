@@ -8,6 +8,7 @@ import { stampEdit } from '@/lists/stamps'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
+import { isCrusadeForce, withCardsOf } from './crusade/records'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
 import { PATROL, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
@@ -44,6 +45,14 @@ export function listOperations(store: ListStore) {
     changeUnit((roster, uid, fields: Required<Pick<tx.UnitFields, Field>>) =>
       tx.updateUnitTx(roster, uid, fields),
     )
+
+  const unitOf = (id: string, uid: string) => get(id)?.units.find((unit) => unit.uid === uid)
+
+  /** Stores what follows from the lists. Every device finds it by itself: it is neither an edit to undo nor one to send. */
+  function settle(before: Roster, after: Roster): void {
+    undo.repoint(before.id, before, after)
+    replace(before.id, () => after)
+  }
 
   function addList(roster: Roster): void {
     const { items, extras: active } = data.getState()
@@ -132,16 +141,17 @@ export function listOperations(store: ListStore) {
         items: applySubmissions(items, registrations, { time: new Date().toISOString(), events }),
       })
     },
-    /**
-     * Stores the disposition that follows from the detachments. Every device finds it by itself, so it is neither
-     * an edit to undo nor a version to send.
-     */
+    /** Stores the disposition that follows from the detachments. */
     settleDisposition(id: string, settled: DispositionChange) {
       const before = get(id)
-      if (!before || isLocked(before)) return
-      const after = withFields(before, settled)
-      undo.repoint(id, before, after)
-      replace(id, () => after)
+      if (before && !isLocked(before)) settle(before, withFields(before, settled))
+    },
+    /** Gives mustered armies the Crusade cards of their forces, but for the army that is in battle. */
+    settleCrusadeCards(inBattle: string | null) {
+      for (const army of data.getState().items) {
+        const force = army.crusadeArmyOf && army.id !== inBattle ? get(army.crusadeArmyOf) : undefined
+        if (isCrusadeForce(force) && !isCrusadeForce(army)) settle(army, withCardsOf(force, army))
+      }
     },
 
     renameRoster: setField('name'),
@@ -172,7 +182,7 @@ export function listOperations(store: ListStore) {
       edit(id, (roster) => tx.addUnitTx(roster, fields, genId())),
     removeUnit(id: string, uid: string) {
       const roster = get(id)
-      const unit = roster?.units.find((entry) => entry.uid === uid)
+      const unit = unitOf(id, uid)
       const done = edit(id, (list) => tx.removeUnitTx(list, uid))
       if (done && roster && unit) emitRosterEvent({ type: 'unit-removed', roster, unit })
       return done
@@ -181,7 +191,14 @@ export function listOperations(store: ListStore) {
       edit(id, (roster) => tx.duplicateUnitTx(roster, uid, genId())),
     arrangeUnit: (id: string, uid: string, place: number) =>
       edit(id, (roster, time) => moveUnitTx(roster, { uid, place }, time)),
-    updateUnit: changeUnit(tx.updateUnitTx),
+    updateUnit(id: string, uid: string, fields: Partial<tx.UnitFields>) {
+      const from = unitOf(id, uid)
+      const done = edit(id, (roster) => tx.updateUnitTx(roster, uid, fields))
+      const [roster, to] = [get(id), unitOf(id, uid)]
+      if (roster && from && to && to.unitId !== from.unitId)
+        emitRosterEvent({ type: 'unit-rebuilt', roster, from, to })
+      return done
+    },
     setUnitAttachment: changeUnit(tx.setUnitAttachmentTx),
     setWarlord: changeUnit(tx.setWarlordTx),
     setCharacterUpgrade: changeUnit(tx.setCharacterUpgradeTx),

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
+import { onRosterEvent, type RosterEvent } from './events'
 import { unitAsAdded } from './loadout/asItComes'
 import { rosterPoints } from './loadout/points'
 import { validateRoster } from './rules/validate'
-import { readRoster } from './savedLists'
+import { LISTS, readRoster } from './savedLists'
 import { entry, list } from './testing'
 
 const [datasheet] = getFactionData('11e', 'orks')!.units.filter(({ composition }) => composition)
@@ -31,4 +32,15 @@ test('damaged texts of a list and its units are left out', () => {
   })!
   expect(() => validateRoster(roster)).not.toThrow()
   expect(roster).toEqual(list([unit, unit]))
+})
+
+test('a version that is set apart has the same uids in every window, and tells whose pictures it takes along', () => {
+  const events: RosterEvent[] = []
+  const stop = onRosterEvent((event) => events.push(event))
+  const from = list([entry('u')])
+  const [one, other] = [LISTS.setApart!(from, 'apart'), LISTS.setApart!(from, 'apart')]
+  stop()
+  expect(one.units).toEqual(other.units)
+  expect(one.units[0]?.uid).not.toBe('u')
+  expect(events[0]).toEqual({ type: 'set-apart', from, to: one })
 })

@@ -1,11 +1,11 @@
 import { withFields } from '@/basics/fields'
-import { genId } from '@/basics/ids'
 import { asRecord, asTexts, type Fields } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { stampAside } from '@/lists/stamps'
 import type { ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { soundForce } from './crusade/readers'
+import { emitRosterEvent } from './events'
 import { defaultDp } from './loadout/points'
 import type { Roster } from './records'
 import { soundUnit } from './soundUnit'
@@ -65,8 +65,14 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside,
-  setApart: (roster, id) =>
-    duplicateRosterTx(roster, { id, name: tr('{name} (from another device)', { name: roster.name }) }, genId),
+  setApart(roster, id) {
+    let made = 0
+    const name = tr('{name} (from another device)', { name: roster.name })
+    // The same uids wherever it is made: pictures hang on them.
+    const to = duplicateRosterTx(roster, { id, name }, () => `${id}-${made++}`)
+    emitRosterEvent({ type: 'set-apart', from: roster, to })
+    return to
+  },
   keys: (identity) => ({
     items: `quorvel.rosters.v1:${identity}`,
     extras: {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { CrusadeLogEntry } from '@/w40k/lists/crusade/records'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { table } from '../engine/testing'
@@ -61,13 +62,28 @@ test('two squads of one name that die one after the other both end destroyed', (
 test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {
   const games = [
     logged({ id: 'before', date: '2026-02-28' }),
-    logged({ id: 'new', date: '2026-03-02' }),
+    logged({ id: 'evening', date: '2026-03-02', createdAt: '2026-03-02T20:00:00.000Z' }),
+    logged({ id: 'noon', date: '2026-03-02', createdAt: '2026-03-02T12:00:00.000Z' }),
     logged({ id: 'old', date: '2026-03-01' }),
-    logged({ id: 'settled', crusade: { forceId: 'f', settledAt: '' } }),
+    logged({ id: 'settled before', crusade: { forceId: 'f', settledAt: '2026-03-01T01:00:00.000Z' } }),
     logged({ id: 'gone', rosterId: 'gone' }),
   ]
-  expect(unsettledCrusadeGames(games, force, find).map(({ id }) => id)).toEqual(['old', 'new'])
+  expect(unsettledCrusadeGames(games, force, find).map(({ id }) => id)).toEqual(['old', 'noon', 'evening'])
   expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
+})
+
+test('a battle whose outcome went with an older copy of its force can be settled again', () => {
+  const game = logged({
+    date: '2026-03-02',
+    crusade: { forceId: 'f', settledAt: '2026-03-02T20:00:00.000Z' },
+  })
+  const settledIn = (log: CrusadeLogEntry[]) => {
+    const now = { ...force, crusade: { ...force.crusade, log } }
+    const lists = (id: string) => (id === 'f' ? now : find(id))
+    return [crusadeGameOf(game, lists)?.settled, unsettledCrusadeGames([game], now, lists).length]
+  }
+  expect(settledIn([])).toEqual([false, 1])
+  expect(settledIn([{ id: 'e', at: '', kind: 'battle', battleId: game.id }])).toEqual([true, 0])
 })
 
 test('blessings go to the side that is behind, and one lets a third agenda stay', () => {

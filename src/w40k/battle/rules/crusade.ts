@@ -127,6 +127,10 @@ function enemiesDestroyed(record: BattleRecord): number {
   }, 0)
 }
 
+/** The force's log tells, except of what was settled into an earlier Crusade of the list. */
+const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
+  hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
+
 export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame | undefined {
   const army = record.rosterId === undefined ? undefined : find(record.rosterId)
   const force = crusadeForceOf(army, find)
@@ -141,9 +145,11 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       destroyed: isMarkedDead(marks, { name, uid, list: army.id }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
-    settled: record.crusade !== undefined || hasSettled(force.crusade, record.id),
+    settled: isSettled(record, force),
   }
 }
+
+const timeOf = ({ date, createdAt }: BattleRecord): string => date + createdAt
 
 /** The battles of a force that are still to be settled, oldest first. Those from before its Crusade began stay out. */
 export function unsettledCrusadeGames(
@@ -154,12 +160,11 @@ export function unsettledCrusadeGames(
   const since = dayOfTime(force.crusade.startedAt)
   return records
     .filter(
-      ({ id, date, crusade, rosterId }) =>
-        !crusade &&
-        rosterId !== undefined &&
-        date >= since &&
-        crusadeForceOf(find(rosterId), find)?.id === force.id &&
-        !hasSettled(force.crusade, id),
+      (record) =>
+        record.rosterId !== undefined &&
+        record.date >= since &&
+        crusadeForceOf(find(record.rosterId), find)?.id === force.id &&
+        !isSettled(record, force),
     )
-    .sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
+    .sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : timeOf(a) > timeOf(b) ? 1 : 0))
 }

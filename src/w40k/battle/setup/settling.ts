@@ -28,16 +28,23 @@ export function withListThatExists(
 export function withCrusade(
   choices: SetupChoices,
   crusade: CrusadeSetup | undefined,
+  battle: Setup['battle'],
   before?: SetupChoices,
 ): SetupChoices {
   const { crusadeGame: game, opponentArmy } = choices
   const theirPoints = theirCrusadePoints(opponentArmy)
   if (game?.forceId !== crusade?.force.id)
     return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, theirPoints) }
+  if (!game) return choices
   // What the player has set since the army came stays.
   const isNew = opponentArmy !== before?.opponentArmy && theirPoints !== undefined
-  if (!game || !isNew || theirPoints === game.theirPoints) return choices
-  return { ...choices, crusadeGame: { ...game, theirPoints, blessings: [] } }
+  // Honours can be claimed while a battle is set up; what is played stays as it began.
+  const now = {
+    points: crusade && !battle ? crusade.points : game.points,
+    theirPoints: isNew ? theirPoints : game.theirPoints,
+  }
+  if (now.points === game.points && now.theirPoints === game.theirPoints) return choices
+  return { ...choices, crusadeGame: { ...game, ...now, blessings: [] } }
 }
 
 /** Takes back what no longer fits the rest; the same record when all does. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { crusadeForce, list } from '@/w40k/lists/testing'
+import type { Roster } from '@/w40k/lists/records'
+import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
 import { createSetupStore, type Surroundings } from './setupStore'
@@ -44,9 +45,10 @@ test('a running battle is shown and followed', () => {
   expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
 })
 
-test('a Crusade army has a record; the Crusade points of an army that arrives take the blessings back', () => {
+test('a Crusade army has a record; other Crusade points of either army take the blessings back', () => {
   const force = { ...lists[0]!, crusade: crusadeForce() }
-  const store = createSetupStore(around({ lists: { active: force, getRoster: () => force } }))
+  const withForce = (active: Roster) => around({ lists: { active, getRoster: () => active } })
+  const store = createSetupStore(withForce(force))
   const record = () => store.data.getState().choices.crusadeGame
   expect(record()).toMatchObject({ forceId: 'a', agendas: [] })
   store.change({ opponentArmy: { ...army('orks', []), crusade: { points: 12 } } })
@@ -55,5 +57,8 @@ test('a Crusade army has a record; the Crusade points of an army that arrives ta
   expect(record()).toMatchObject({ theirPoints: 9, blessings: ['High Strategy'] })
   store.change({ opponentArmy: { ...army('orks', []), crusade: { points: 20 } } })
   expect(record()).toMatchObject({ theirPoints: 20, blessings: [] })
+  store.change({ crusadeGame: { ...record()!, blessings: ['High Strategy'] } })
+  store.surround(withForce({ ...force, units: [entry('u', { crusade: crusadeCard({ honours: [{}] }) })] }))
+  expect(record()).toMatchObject({ points: 1, theirPoints: 20, blessings: [] })
   expect(getSetupDraft()).not.toHaveProperty('crusadeGame')
 })

@@ -25,7 +25,7 @@ export function createSetupStore(first: Surroundings) {
     const chosen = lists ? withListThatExists(choices, lists, given.battle) : choices
     const list = chosen.army && lists?.getRoster(chosen.army.id)
     const crusade = lists && crusadeSetupFor(list, lists.getRoster)
-    const settled = lists ? withCrusade(chosen, crusade, before) : chosen
+    const settled = lists ? withCrusade(chosen, crusade, given.battle, before) : chosen
     const setup: Setup = { ...given, room, list, crusade, choices: settled }
     return { ...setup, choices: settledChoices(setup) }
   }

@@ -1,4 +1,5 @@
 import { randomText } from '@/basics/ids'
+import { rememberPair } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
 import type { RelicTierId, RequisitionId } from '@/w40k/data/crusadeTables'
 import type { Roster, RosterUnit } from '../records'
@@ -154,6 +155,16 @@ export function withCards(roster: Roster, time: string): Roster {
     units: roster.units.map((unit) => (unit.crusade ? unit : { ...unit, crusade: newCard(time) })),
   }
 }
+
+/** A mustered army with the cards that its units have in the force now; the very same where none has changed. */
+export const withCardsOf = rememberPair((force: CrusadeList, army: Roster): Roster => {
+  const cards = new Map(force.units.map(({ uid, crusade }) => [uid, crusade]))
+  const units = army.units.map((unit) => {
+    const card = cards.get(unit.uid)
+    return !card || JSON.stringify(card) === JSON.stringify(unit.crusade) ? unit : { ...unit, crusade: card }
+  })
+  return units.every((unit, place) => unit === army.units[place]) ? army : { ...army, units }
+})
 
 export const unitLabel = ({ nickname, name }: Pick<RosterUnit, 'nickname' | 'name'>): string =>
   nickname || name

@@ -65,13 +65,18 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
   return priced(datasheet, { ...unit, comp: unitLoadout(composition, size, saved.comp) })
 }
 
-const keyAt = ({ edition, factionId }: AddedAt, unitId: string, allied: boolean): string =>
-  loadoutKey({ edition, factionId, unitId, allied })
+/** Under which key the player's default stands: the datasheet may have had another id when it was saved. */
+function keyAt({ edition, factionId }: AddedAt, { id, legacyIds = [] }: SheetIds, allied: boolean): string {
+  const keys = [id, ...legacyIds].map((unitId) => loadoutKey({ edition, factionId, unitId, allied }))
+  return keys.find(savedLoadout) ?? keys[0]!
+}
+
+type SheetIds = Pick<Datasheet, 'id' | 'legacyIds'>
 
 /** The size and loadout with which the datasheet joins a list. */
 export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt): AsItComes {
   if (!datasheet) return { index: 0, points: 0, size: 0, wargear: 0, total: 0 }
-  const saved = at && savedLoadout(keyAt(at, datasheet.id, allied))
+  const saved = at && savedLoadout(keyAt(at, datasheet, allied))
   const fitted = saved && fromSaved(datasheet, allied, saved)
   if (fitted) return { ...fitted, saved: 'used' }
   const { index, points } = defaultTier(datasheet, allied)
@@ -109,7 +114,7 @@ export function defaultLoadoutFor(
   const at = addedAt(roster, unit.alliedFactionId)
   const datasheet = unitData(roster, unit)
   // New copies come under the datasheet's own id, also where this unit still bears an earlier one.
-  const key = keyAt(at, datasheet?.id ?? unit.unitId, allied)
+  const key = keyAt(at, datasheet ?? { id: unit.unitId }, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }
   const usual = asItComes(datasheet, allied, at)
   if (usual.saved !== 'used') return { key, state: 'stale' }

@@ -126,6 +126,7 @@ test('new copies come with the saved default while it fits', () => {
     wargearPoints: 10,
   })
   expect(asItComes(walkers, true, addedAt(list(), 'ally')).saved).toBeUndefined()
+  expect(asItComes({ ...walkers, id: 'renamed', legacyIds: ['walkers'] }, false, at).saved).toBe('used')
   const state = (more: Partial<RosterUnit>) => defaultLoadoutFor(list(), entry('a', more)).state
   expect([
     state({ tierIndex: 0, comp: pair }),

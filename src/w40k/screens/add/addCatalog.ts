@@ -1,4 +1,4 @@
-import { ownedAs, ownershipUnitId } from '@/collection/queries'
+import { ownedAs, ownershipUnitIds } from '@/collection/queries'
 import type { Collection } from '@/collection/records'
 import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
@@ -90,7 +90,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   const close = new Map<string, number>()
   const shown: UnitTest = (unit) => {
     if (!inCodexView(unit, codexView)) return false
-    if (shelf && !ownedAs(shelf, ownershipUnitId(unit))) return false
+    if (shelf && !ownedAs(shelf, ownershipUnitIds(unit))) return false
     const match = query ? unitMatch(unit, query) : null
     if (match) {
       hints.set(unit.id, matchHint(match))

@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { useCollection } from '@/collection/CollectionProvider'
 import { fixedCopySize, unitSizesOf } from '@/collection/counting'
-import { alsoAsSources, ownEntries } from '@/collection/queries'
+import { alsoAsSources, ownEntries, ownershipUnitIds, type UnitIds } from '@/collection/queries'
 import {
   type Collection,
   type CollectionEntry,
@@ -174,7 +174,9 @@ const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }
       box={box}
       boxHint={tr('+ adds a box of {box}', { box })}
       hint={hint}
-      elsewhere={useCollection(({ collection }) => elsewhere(collection, shelf, unit.id, game.factionName))}
+      elsewhere={useCollection(({ collection }) =>
+        elsewhere(collection, shelf, ownershipUnitIds(unit), game.factionName),
+      )}
       tag={unit.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
     />
   )
@@ -184,7 +186,7 @@ const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }
 function elsewhere(
   collection: Collection,
   shelf: string,
-  unitId: string,
+  unitId: UnitIds,
   factionName: (id: string) => string,
 ): string {
   const listed = (entries: readonly CollectionEntry[], nameOf: (entry: CollectionEntry) => string) =>

@@ -29,6 +29,7 @@ const orks = stageFaction('orks', {
     {
       ...sheet('Big Gunz', ['Vehicle'], { role: 'Vehicle', ...sold(1) }),
       id: 'gunz',
+      legacyIds: ['shootaz'],
       legacyNames: ['Big Shootaz'],
     },
     {
@@ -55,6 +56,19 @@ test('two squads of 20 and 30 models: one is owned, the other needs 10', () => {
   const complete = applyCsvRows(collection, rows, AT)
   expect(complete.entries.map((row) => row.models)).toEqual([25, 15])
   expect(listShortfall(roster, complete).rows).toEqual([])
+})
+
+test('models that were entered before their datasheet was renamed count for it, once', () => {
+  const collection = collectionOf(owned('shootaz', 1))
+  const roster = list([squad('a', 'gunz'), squad('b', 'gunz')])
+  expect([...rosterCoverage(roster, collection).byUnit.values()].map(ownershipLabel)).toEqual([
+    'Owned',
+    'Not owned',
+  ])
+  const { rows } = listShortfall(roster, collection)
+  const again = read('faction,unit,owned\nOrks,Big Gunz,2').rows
+  for (const taken of [rows, again])
+    expect(applyCsvRows(collection, taken, AT).entries).toMatchObject([{ unitId: 'shootaz', models: 2 }])
 })
 
 test('a squad of named models lacks whom nobody can stand in for', () => {
@@ -138,16 +152,20 @@ test('the collection goes out and in again, with its shelves', () => {
     name('orks', 'Main'),
     owned('boyz', 5, { name: 'Boyz', factionId: 'orks~x' }),
     name('orks~x', 'Glass, "big" one'),
+    owned('boyz', 1, { name: 'Boyz', factionId: 'orks~a' }),
+    name('orks~a', 'Wardrobe'),
   )
   const sheetText = collectionToCsv(before, {
     faction: () => 'Orks',
     unit: (_, unitId) => orks.units.find(({ id }) => id === unitId)?.name,
   })
+  expect(sheetText.match(/Main|Glass|Wardrobe/g)).toEqual(['Main', 'Glass', 'Wardrobe'])
   const after = applyCsvRows(collectionOf(), read(sheetText).rows, AT)
   const shelves = (collection: typeof before) =>
     collection.entries
       .map(({ factionId, ...row }) => JSON.stringify({ ...row, extra: factionId.includes('~') }))
       .sort()
-  expect(after.entries.map(({ name }) => name).sort()).toEqual(['Boyz', 'Boyz', 'Glass, "big" one', 'Main'])
+  const names = ['Boyz', 'Boyz', 'Boyz', 'Glass, "big" one', 'Main', 'Wardrobe']
+  expect(after.entries.map((entry) => entry.name).sort()).toEqual(names)
   expect(shelves(after).map((row) => JSON.parse(row))).toEqual(shelves(before).map((row) => JSON.parse(row)))
 })

@@ -24,7 +24,7 @@ const datasheetsByName = remember(({ units }: Faction) => {
       units.filter((unit) => !shelvesOwnRow(unit)),
       singularHorde,
     ),
-    nameOf: new Map(units.map(({ id, name }) => [id, name])),
+    byId: new Map(units.map((unit) => [unit.id, unit])),
   }
 })
 
@@ -34,11 +34,13 @@ export const csvNames = (edition: EditionId): CsvNames => ({
     const faction = findCsvFaction(getEditionFactions(edition), factionText)
     const name = bareName(unitText)
     if (!faction || !name) return undefined
-    const { exact, former, loose, previews, nameOf } = datasheetsByName(faction)
+    const { exact, former, loose, previews, byId } = datasheetsByName(faction)
     const unitId = exact.has(name)
       ? exact.get(name)
       : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)))
-    return unitId === undefined ? undefined : { factionId: faction.id, unitId, name: nameOf.get(unitId) }
+    if (unitId === undefined) return undefined
+    const { name: nameNow, legacyIds: formerIds } = byId.get(unitId) ?? {}
+    return { factionId: faction.id, unitId, name: nameNow, formerIds }
   },
   knowsFaction: (text) => findCsvFaction(getEditionFactions(edition), text) !== undefined,
 })

@@ -1,6 +1,6 @@
 import { fixedCopySize } from '@/collection/counting'
 import { type FieldedSize, fieldByMakeup, ownedMakeup, soldByMakeup } from '@/collection/makeup'
-import { ownedModels, ownedPainted, ownershipUnitId } from '@/collection/queries'
+import { ownedModels, ownedPainted, ownershipUnitIds } from '@/collection/queries'
 import type { Collection } from '@/collection/records'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
@@ -43,13 +43,13 @@ function fieldBySize(unit: Datasheet, owned: number, most: number): FieldedSize[
 }
 
 function picksOf(unit: Datasheet, collection: Collection, { most, paintedOnly }: Options): FieldedSize[] {
-  const unitId = ownershipUnitId(unit)
-  const owned = (paintedOnly ? ownedPainted : ownedModels)(collection, unitId)
+  const unitIds = ownershipUnitIds(unit)
+  const owned = (paintedOnly ? ownedPainted : ownedModels)(collection, unitIds)
   if (!owned || !pricingFor(unit).length) return []
   const copies = Math.max(0, most(unit))
   if (fixedCopySize(unit)) return [{ tierIndex: 0, copies: Math.min(owned, copies) }]
   if (!soldByMakeup(unit)) return fieldBySize(unit, owned, copies)
-  return fieldByMakeup(unit, ownedMakeup(collection, unitId, unit, { paintedOnly }), copies).picks
+  return fieldByMakeup(unit, ownedMakeup(collection, unitIds, unit, { paintedOnly }), copies).picks
 }
 
 /** What a faction can field of the models in a collection. */

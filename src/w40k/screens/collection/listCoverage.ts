@@ -1,12 +1,12 @@
 import { fixedCopySize } from '@/collection/counting'
 import { type ArmyCoverage, armyCoverage, type UnitToCover } from '@/collection/coverage'
 import { entryMakeup, tierNeeds } from '@/collection/makeup'
-import { ownershipUnitId } from '@/collection/queries'
+import { ownershipUnitId, ownershipUnitIds } from '@/collection/queries'
 import { type Collection, entryFor, shelfFaction } from '@/collection/records'
 import { type ShelfPool, shelfPool } from '@/collection/shelfPool'
 import type { CsvRow } from '@/collection/spreadsheet/reading'
 import { codexBaseName } from '@/w40k/data/codex'
-import { pricingFor } from '@/w40k/data/registry'
+import { getUnit, pricingFor, rosterEdition } from '@/w40k/data/registry'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -29,6 +29,7 @@ export function unitModelsFielded(roster: Roster, unit: RosterUnit): number {
 function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToCover {
   const datasheet = unitData(roster, unit)
   const unitId = datasheet ? ownershipUnitId(datasheet) : unit.unitId
+  const unitIds = datasheet ? ownershipUnitIds(datasheet) : unitId
   const isCopy = fixedCopySize(datasheet) !== undefined
   const needed = isCopy ? 1 : unitModelsFielded(roster, unit)
   const needs = datasheet && !isCopy ? tierNeeds(datasheet, tierOf(roster, unit)) : {}
@@ -42,9 +43,9 @@ function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToC
     needed,
     points: () => unitPointsInRoster(roster, unit),
     draw: (tally) => {
-      if (!datasheet || !named) return pool.draw(unitId, needed, tally)
-      const covered = pool.drawMakeup(unitId, needs, (entry) => entryMakeup(datasheet, entry), tally)
-      return covered + pool.draw(unitId, Math.max(0, needed - named), tally)
+      if (!datasheet || !named) return pool.draw(unitIds, needed, tally)
+      const covered = pool.drawMakeup(unitIds, needs, (entry) => entryMakeup(datasheet, entry), tally)
+      return covered + pool.draw(unitIds, Math.max(0, needed - named), tally)
     },
   }
 }
@@ -72,8 +73,9 @@ export function listShortfall(roster: Roster, collection: Collection, target?: s
   const missing = rosterCoverage(roster, collection).shopping
   const rows = missing.map(({ factionId: faction, unitId, name, models }) => {
     const factionId = target !== undefined && shelfFaction(target) === faction ? target : faction
-    const held = entryFor(collection, { factionId, unitId })?.models ?? 0
-    return { factionId, unitId, name, models: held + models }
+    const formerIds = getUnit(rosterEdition(roster), faction, unitId)?.legacyIds
+    const row = { factionId, unitId, name, formerIds }
+    return { ...row, models: (entryFor(collection, row)?.models ?? 0) + models }
   })
   return { rows, models: missing.reduce((total, { models }) => total + models, 0) }
 }

@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { type ArmyCoverage, OWNERSHIP_TONES, ownershipLabel } from '@/collection/coverage'
 import { HobbyBar, hobbyText } from '@/collection/Hobby'
-import { liveEntries, ownedAs, ownershipUnitId } from '@/collection/queries'
+import { liveEntries, ownedAs, ownershipUnitIds } from '@/collection/queries'
 import { countedModels } from '@/collection/ShelfCount'
 import { shoppingListText } from '@/collection/shoppingList'
 import { WishChip } from '@/collection/WishChip'
@@ -70,7 +70,7 @@ export function Ownership({ id, uid }: { id: string; uid: string }) {
 
 /** In the catalog: how many models the player has that count for a datasheet. */
 export function OwnedCount({ unit }: { unit: Datasheet }) {
-  const owned = useCollection(({ collection }) => ownedAs(collection, ownershipUnitId(unit)))
+  const owned = useCollection(({ collection }) => ownedAs(collection, ownershipUnitIds(unit)))
   if (!owned) return null
   return (
     <Text variant="caption" tone="success">

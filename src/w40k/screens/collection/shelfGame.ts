@@ -8,9 +8,9 @@ import { findUnit, getFactionData, pricingFor } from '@/w40k/data/registry'
 
 export const shelfUnit = remember((datasheet: Datasheet): ShelfUnit => {
   const prices = pricingFor(datasheet).map(({ points }) => points)
-  const { id, name, role, pricing, composition, points, legends } = datasheet
+  const { id, name, role, pricing, composition, points, legends, legacyIds: formerIds } = datasheet
   const cheapest = prices.length ? Math.min(...prices) : points
-  return { id, name, role, pricing, composition, cheapest, isLegends: legends }
+  return { id, name, role, pricing, composition, cheapest, isLegends: legends, formerIds }
 })
 
 const unitsOf = remember((faction: Faction) =>

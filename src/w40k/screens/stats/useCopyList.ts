@@ -1,4 +1,4 @@
-import { newId } from '@/basics/ids'
+import { genId, newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
 import { takesTheSeat } from '@/lists/newListsActive'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -6,6 +6,7 @@ import { confirm } from '@/ui/confirm'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { duplicateRosterTx } from '@/w40k/lists/transactions'
 
 interface Copy {
   /** Begins the new list's id. */
@@ -25,10 +26,10 @@ export function useCopyList() {
   const { setFaction } = useFactionTheme()
   return (list: Roster, { prefix, name, lacks }: Copy) => {
     const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
-    const now = new Date().toISOString()
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
-    importRoster({ ...list, id: newId(prefix), name, dpLimit, createdAt: now, updatedAt: now })
+    // The uids of such lists count its units, and would make the copies of two lists share their pictures.
+    importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)
     const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
     confirm({ title: tr('Copied To Your Lists'), message: [where, ...lacks].join('\n\n') })
