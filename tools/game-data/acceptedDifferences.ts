@@ -55,7 +55,6 @@ const ACCEPTED: Accepted[] = [
   },
   ...[
     'Keywords',
-    'Only The Best',
     'Servants of the Whispering God',
     "The Star Children's Blessings",
     'Travelling Players',

@@ -12,8 +12,8 @@ import { type BuffedWeapon, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import { againstKeywords, analyzeKeywords, applyKeywords, type KeywordSituation } from './keywords'
-import type { TestedWeapon } from './matchers'
-import type { ThreatPhase, WeaponInput } from './records'
+import { type TestedWeapon, weaponIfMatches } from './matchers'
+import type { EffectSpec, ThreatPhase, WeaponInput } from './records'
 import type { SideUnit } from './sides'
 
 /** The weapons of an attacking unit: how many of each, and which of them may fire. */
@@ -163,8 +163,8 @@ export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic
 
 /** What effects say about who may fire. */
 export interface FiringRules {
-  /** What all weapons of the phase gain. */
-  granted: readonly (typeof FIRING_KEYWORDS)[number][]
+  /** Those that give weapons of the phase such a keyword, or take keywords away. */
+  specs: readonly EffectSpec[]
   /** Parts of the names of weapons that fire while their unit is engaged. */
   whileEngaged: readonly string[]
 }
@@ -230,6 +230,13 @@ interface Target {
   models: number
 }
 
+/** The very same list where nothing is lost. */
+function withoutLost(keywords: readonly string[], changes: readonly EffectSpec[]): readonly string[] {
+  const lost = changes.flatMap(({ loseKeywords = [] }) => loseKeywords.map(lowerKey))
+  if (!lost.length) return keywords
+  return keywords.filter((keyword) => !lost.some((each) => `${lowerKey(keyword)} `.startsWith(`${each} `)))
+}
+
 /** The weapons of one unit for a phase. `label` tells those of an attached unit apart. */
 export function attackerProfiles(
   own: SideUnit,
@@ -247,13 +254,22 @@ export function attackerProfiles(
   const profiles = rows.map((row): AttackProfile => {
     const { display, printed, numbers } = row
     const { weapon } = display
-    const found = againstKeywords(analyzeKeywords(weapon.keywords), target.keywords)
+    const tested = {
+      input: { name: weapon.name, damage: numbers?.damage ?? [] },
+      psychic: Boolean(analyzeKeywords(printed.keywords).psychic),
+      printedKeywords: printed.keywords,
+    }
+    const changes = rules.specs.filter((spec) => weaponIfMatches(spec, tested))
+    const gained = changes.map(({ addKeywords }) => analyzeKeywords(addKeywords))
+    const keywords = withoutLost(weapon.keywords, changes)
+    const found = againstKeywords(analyzeKeywords(keywords), target.keywords)
     const name = `${weapon.name}${suffix}`
     const baseName = `${displayWeaponBase(weapon.name)}${isExtra(printed) ? ' [extra attacks]' : ''}${suffix}`
+    const holds = (flag: (typeof FIRING_KEYWORDS)[number]) => [found, ...gained].some((each) => each[flag])
     const has = {
-      assault: found.assault || rules.granted.includes('assault'),
-      closeQuarters: found.closeQuarters || rules.granted.includes('closeQuarters'),
-      indirect: found.indirect || rules.granted.includes('indirect'),
+      assault: holds('assault'),
+      closeQuarters: holds('closeQuarters'),
+      indirect: holds('indirect'),
       blast: found.blast,
     }
     const byName = rules.whileEngaged.some((part) => lowerKey(weapon.name).includes(part))
@@ -275,7 +291,7 @@ export function attackerProfiles(
       ...((found.hunterVs || found.hunterNotVs) && { hunter: true }),
       tags: found.tags,
       notModelled: numbers ? found.notModelled : [...found.notModelled, NOT_COMPUTABLE],
-      psychic: found.psychic || rules.granted.includes('psychic'),
+      psychic: holds('psychic'),
       printedKeywords: printed.keywords,
       display,
       ...(blocked && { blocked }),

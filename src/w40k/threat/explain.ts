@@ -92,6 +92,8 @@ export function mathLine({ input, defender }: Strike): string {
     rerollLine(input),
     critWoundOn < 6 ? `crit wounds on ${critWoundOn}+` : '',
     critHitOn < 6 ? `crit hits on ${critHitOn}+` : '',
+    input.allHitsCrit ? 'every hit is critical' : '',
+    input.allWoundsCrit ? 'every wound is critical' : '',
     fnp < 7 ? `FNP ${fnp}+${mortalsOnly ? ' vs mortal wounds' : ''}` : '',
     defender.fnpVsMortals && defender.fnpVsMortals < against
       ? `FNP ${defender.fnpVsMortals}+ vs mortal wounds`

@@ -35,13 +35,16 @@ const keywordsOf = memoByRecord(({ units }: SideView): readonly string[] => [
   ...new Set(units.flatMap(cardKeywords)),
 ])
 
+const changesFiring = ({ addKeywords, loseKeywords }: EffectSpec): boolean => {
+  const gained = analyzeKeywords(addKeywords)
+  return Boolean(loseKeywords) || FIRING_KEYWORDS.some((flag) => gained[flag])
+}
+
 /** What the effects of a side say about who may fire, for each of its units. */
 export function firingRules({ effects, view }: SideInForce, kind: WeaponKind): FiringRules[] {
   const specs = effects.flatMap((effect) =>
     effect.specs
-      .filter(
-        (spec) => spec.firesWhileEngaged || (spec.addKeywords && !spec.weaponIf && fitsKind(spec, kind)),
-      )
+      .filter((spec) => spec.firesWhileEngaged || (changesFiring(spec) && fitsKind(spec, kind)))
       .map((spec) => ({ effect, spec })),
   )
   const whileEngaged = specs.flatMap(({ spec }) =>
@@ -50,10 +53,9 @@ export function firingRules({ effects, view }: SideInForce, kind: WeaponKind): F
   return view.force.units.map((own) => {
     const reaching = specs.filter(
       ({ effect: { fx, gathered }, spec }) =>
-        !spec.weaponIf && !(fx?.ownerScoped && gathered?.owner && gathered.owner !== own),
+        changesFiring(spec) && !(fx?.ownerScoped && gathered?.owner && gathered.owner !== own),
     )
-    const gained = reaching.map(({ spec }) => analyzeKeywords(spec.addKeywords))
-    return { granted: FIRING_KEYWORDS.filter((flag) => gained.some((found) => found[flag])), whileEngaged }
+    return { specs: reaching.map(({ spec }) => spec), whileEngaged }
   })
 }
 

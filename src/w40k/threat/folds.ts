@@ -56,6 +56,8 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
   if (spec.damageDelta) after.damage = shift(after.damage, spec.damageDelta)
   if (spec.critHitOn) after.critHitOn = Math.min(after.critHitOn ?? 6, spec.critHitOn)
   if (spec.critWoundOn) after.critWoundOn = Math.min(after.critWoundOn ?? 6, spec.critWoundOn)
+  if (spec.allHitsCrit) after.allHitsCrit = true
+  if (spec.allWoundsCrit) after.allWoundsCrit = true
   if (spec.rerollHit) after.rerollHit = bestReroll(after.rerollHit, spec.rerollHit)
   if (spec.rerollWound) after.rerollWound = bestReroll(after.rerollWound, spec.rerollWound)
   if (spec.rerollOne?.length) {
@@ -105,7 +107,7 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
   let after = { ...defender }
   for (const spec of specs) {
     if (spec.side !== 'defense') continue
-    const { fnp, invuln, damageCap, saveImprove, saveImproveFloor } = spec
+    const { fnp, invuln, damageCap, saveImprove, saveImproveFloor, saveConst } = spec
     after.hitMod = (after.hitMod ?? 0) + (spec.defHitMod ?? 0)
     after.woundMod = (after.woundMod ?? 0) + (spec.defWoundMod ?? 0)
     if (fnp !== undefined) {
@@ -118,6 +120,10 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
         ...model,
         invuln: Math.min(model.invuln ?? 7, invuln),
       }))
+    }
+    if (saveConst !== undefined) {
+      after.save = Math.min(after.save, saveConst)
+      after.perModel = after.perModel?.map((model) => ({ ...model, save: Math.min(model.save, saveConst) }))
     }
     after.toughness += spec.toughnessDelta ?? 0
     after.damageMinus = (after.damageMinus ?? 0) + (spec.damageReduce ?? 0)

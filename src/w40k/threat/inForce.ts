@@ -123,22 +123,25 @@ const PAID: [
 /** The effects without what the figures of the list already hold of the same rule. */
 export function withoutBrought(
   specs: readonly EffectSpec[],
-  { fx }: Offered,
+  { fx, standing = [] }: Offered,
   brought: ReadonlyMap<string, Brought>,
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
+  // The list pays once, for what always holds.
+  const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   return specs.map((spec) => {
     const left = { ...spec }
     for (const [field, key, sign] of PAID) {
       const value = spec[field] as number | undefined
       const paid = (paidFor[key] ?? 0) * sign
-      if (value === undefined || !paid) continue
+      if (value === undefined || !paid || isPaid(field)) continue
       if (value > paid) Object.assign(left, { [field]: value - paid })
       else delete left[field]
     }
     // The list shows a bonus to Hit rolls as a better skill: it goes back to where its limit of 1 holds.
-    if (spec.hitMod && paidFor.skill && !spec.skillImprove) left.skillImprove = paidFor.skill
+    if (spec.hitMod && paidFor.skill && !spec.skillImprove && !isPaid('hitMod'))
+      left.skillImprove = paidFor.skill
     return left
   })
 }

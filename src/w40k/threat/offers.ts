@@ -1,4 +1,4 @@
-import { distinctBy } from '@/basics/grouping'
+import { distinctBy, groupBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
 import { shareCodexGame } from '@/w40k/data/codex'
 import type { Datasheet, WeaponKind } from '@/w40k/data/records'
@@ -57,6 +57,8 @@ export interface Offered {
   byCharge?: boolean
   fx?: RuleEffect
   gathered?: GatheredEffect
+  /** What the same rule gives always, on top of which this comes. */
+  standing?: readonly EffectSpec[]
 }
 
 /** The units of a side with the keywords that its stratagems grant. */
@@ -301,6 +303,7 @@ function makeOffers(asked: Asked): Offers {
   }
 
   const gathered = gatheredEffects(view.force)
+  const always = groupBy(gathered, ({ fx }) => (fx.auto ? fx.ruleName : undefined))
   for (const effect of gathered) {
     const { fx, from } = effect
     if (!applies(effect, asked)) continue
@@ -309,7 +312,8 @@ function makeOffers(asked: Asked): Offers {
       fx.specs.filter((spec) => spec.side === role),
       held,
     )
-    effects.push({ name: fx.label, from, specs, auto: fx.auto, byCharge, fx, gathered: effect })
+    const standing = fx.auto ? undefined : always.get(fx.ruleName)?.flatMap((each) => each.fx.specs)
+    effects.push({ name: fx.label, from, specs, auto: fx.auto, byCharge, fx, gathered: effect, standing })
     const toggle = byCharge || used.has(fx.label) ? undefined : effectToggle(effect, asked)
     if (!toggle) continue
     used.add(toggle.name)

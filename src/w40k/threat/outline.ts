@@ -21,14 +21,14 @@ export interface Outline extends Meeting {
   profiles: readonly ReadyProfile[]
 }
 
-const sameTexts = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((text, at) => text === b[at])
+const sameItems = <T>(a: readonly T[], b: readonly T[]) =>
+  a.length === b.length && a.every((item, at) => item === b[at])
 
 const sameRules = (a: readonly FiringRules[], b: readonly FiringRules[]) =>
   a.length === b.length &&
   a.every(
-    ({ granted, whileEngaged }, at) =>
-      sameTexts(granted, b[at]!.granted) && sameTexts(whileEngaged, b[at]!.whileEngaged),
+    ({ specs, whileEngaged }, at) =>
+      sameItems(specs, b[at]!.specs) && sameItems(whileEngaged, b[at]!.whileEngaged),
   )
 
 const sameSituation = (a: AttackSituation, b: AttackSituation) =>

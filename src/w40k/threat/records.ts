@@ -42,6 +42,9 @@ export interface WeaponInput {
   critHitOn?: number
   /** 6 when absent. */
   critWoundOn?: number
+  /** Every success of that roll is critical. */
+  allHitsCrit?: true
+  allWoundsCrit?: true
   rerollHit?: RerollMode
   rerollWound?: RerollMode
   /** An unmodified hit roll of this or less misses, whatever else holds. */
@@ -184,6 +187,9 @@ export interface EffectSpec {
   apOnCritWound?: number
   critHitOn?: number
   critWoundOn?: number
+  /** Every success of that roll is critical. */
+  allHitsCrit?: true
+  allWoundsCrit?: true
   rerollHit?: RerollMode
   rerollWound?: RerollMode
   /** Rolls below the average are rolled again. */
@@ -199,6 +205,8 @@ export interface EffectSpec {
   countTimes?: number
   /** As the rules write them: "LETHAL HITS", "sustained hits 1", "PSYCHIC". */
   addKeywords?: readonly string[]
+  /** Without the number behind them: "BLAST". */
+  loseKeywords?: readonly string[]
   targetToughnessDelta?: number
   targetSaveMod?: number
   /** The weapons of `weaponIf` may fire while their unit is engaged. */
@@ -223,6 +231,8 @@ export interface EffectSpec {
   saveImprove?: number
   /** `saveImprove` makes no save better than this. */
   saveImproveFloor?: number
+  /** The Save characteristic, for models whose own isn't better. */
+  saveConst?: number
 }
 
 export interface KeywordTest {

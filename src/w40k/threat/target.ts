@@ -41,7 +41,8 @@ export interface Target {
   input: DefenderInput
 }
 
-const isSave = ({ invuln, fnp }: EffectSpec) => invuln !== undefined || fnp !== undefined
+const isSave = ({ invuln, fnp, saveConst }: EffectSpec) =>
+  invuln !== undefined || fnp !== undefined || saveConst !== undefined
 
 function reachOf(
   { fx, gathered }: Offered,
@@ -81,12 +82,16 @@ function reachOf(
 /** Lays a defence over the target, on the models that it reaches. */
 export function defended(target: DefenderInput, { spec, reach: { slots, whole } }: Defence): DefenderInput {
   if (!slots) return applyDefenseEffects(target, [spec])
-  const { invuln, fnp, fnpMortalsOnly, ...others } = spec
+  const { invuln, fnp, fnpMortalsOnly, saveConst, ...others } = spec
   const after = whole ? applyDefenseEffects(target, [others]) : target
   if (!isSave(spec)) return after
   const perModel = after.perModel?.map((model, slot) => {
     if (!slots[slot]) return model
-    const saved = invuln === undefined ? model : { ...model, invuln: Math.min(model.invuln ?? 7, invuln) }
+    const saved = {
+      ...model,
+      ...(invuln !== undefined && { invuln: Math.min(model.invuln ?? 7, invuln) }),
+      ...(saveConst !== undefined && { save: Math.min(model.save, saveConst) }),
+    }
     return fnp === undefined ? saved : addFnp(saved, fnp, fnpMortalsOnly)
   })
   return { ...after, perModel }

@@ -100,7 +100,7 @@ export function nameOf(changes: readonly Changes[]): string {
   const titled = (words: string) =>
     words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
   return changes
-    .flatMap(({ keywords = [], hit, wound, plus, set, rerollHit, rerollWound }) => [
+    .flatMap(({ keywords = [], hit, wound, plus, set, rerollHit, rerollWound, invuln, fnp }) => [
       ...keywords.map(titled),
       ...(hit ? [`${signed(hit)} to Hit rolls`] : []),
       ...(wound ? [`${signed(wound)} to Wound rolls`] : []),
@@ -108,6 +108,8 @@ export function nameOf(changes: readonly Changes[]): string {
       ...entriesOf(set).map(([key, value]) => `${key.toUpperCase()} ${value}`),
       ...(rerollHit ? ['re-roll Hit rolls'] : []),
       ...(rerollWound ? ['re-roll Wound rolls'] : []),
+      ...(invuln ? [`${invuln}+ invulnerable save`] : []),
+      ...(fnp ? [`Feel No Pain ${fnp}+`] : []),
     ])
     .join(', ')
 }

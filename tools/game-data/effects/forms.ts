@@ -137,6 +137,10 @@ export const FORMS: Form[] = [
     },
   ],
   [
+    `(?:score|scores) Critical (Hits|Wounds) on each successful (?:Hit|Wound) roll`,
+    ([, what]) => change(what === 'Hits' ? { allHitsCrit: true } : { allWoundsCrit: true }),
+  ],
+  [
     `re-roll(?:s|ed)? (${ITEMS})(?![\\w'])`,
     ([, list]) => (/\b(?:Hit|Wound|Damage)\b/.test(list!) ? change(rerolls(list!)) : nothing),
   ],
@@ -167,6 +171,7 @@ export const FORMS: Form[] = [
   [`(?:the )?Benefit of Cover(?: against ranged attacks)?`, () => change({ cover: true })],
   [`(?:halve|halves|halved) (?:the )?Damage(?: characteristic)?`, () => change({ halved: true })],
   [`to (\\d)\\+ at best`, ([, value]) => change({ lowestSave: Number(value) })],
+  [`loses? \\[([^\\]]+)\\]`, ([, keyword]) => change({ lost: [keyword!] })],
   [`\\[([^\\]]+)\\]`, ([, keyword]) => change({ keywords: [keyword!] })],
   [`(?:can )?re-rolls? (?:the )?(?:dice|number|result) (?:for|of) [^,.;]*`, () => nothing],
   [`(?:is|are|becomes?) (?:suppressed|pinned|hidden|readied)`, () => nothing],
@@ -189,8 +194,11 @@ export const FORMS: Form[] = [
     () => nothing,
   ],
   [
-    `each successful (Hit|Wound) roll(?: of (?:its|those) (${KIND} )?attacks| for (?:its|those) attacks)? is a Critical (?:Hit|Wound)`,
-    ([, roll]) => change(roll === 'Hit' ? { critHitOn: 2 } : { critWoundOn: 2 }),
+    `each successful (Hit|Wound) roll(?: (?:of|for) (?:its|those) (?:(ranged|melee) )?attacks)? is a Critical (?:Hit|Wound)`,
+    ([, roll, kind]) => [
+      ...(kind ? [condition({ kind: kind as 'ranged' })] : []),
+      change(roll === 'Hit' ? { allHitsCrit: true } : { allWoundsCrit: true }),
+    ],
   ],
   [`(\\d) is subtracted from (${ROLLS})`, ([, value, list]) => change(rolls(list!, -Number(value)))],
   [`(?:have|has|gains?) (\\d+) [Aa]ttacks(?![\\w'])`, ([, value]) => change({ set: { a: Number(value) } })],

@@ -40,7 +40,11 @@ export interface Changes {
   rerollOne?: RollKind[][]
   critHitOn?: number
   critWoundOn?: number
+  /** Every success of that roll is critical. */
+  allHitsCrit?: true
+  allWoundsCrit?: true
   keywords?: string[]
+  lost?: string[]
   /** Of ignored modifiers. */
   ignores?: ('skill' | 'hit' | 'wound')[]
   fnp?: number

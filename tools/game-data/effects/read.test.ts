@@ -82,6 +82,10 @@ test.each<[text: string, effects: string[]]>([
     ['switch {scope:{phrases:[ORKS]}} attack {improveAp:1}'],
   ],
   ['Attacks made by other friendly ORKS units within 6" of this model have +1 AP.', []],
+  [
+    'This unit re-rolls Wound rolls of 1, or any Wound roll while it is within range of an objective marker.',
+    ['always attack {rerollWound:ones}', 'switch attack {rerollWound:failed}'],
+  ],
   ['This unit has the Feel No Pain 5+ ability against psychic attacks.', ['always defense {fnpVsPsychic:5}']],
   [
     'Against mortal wounds, this unit has the Feel No Pain 4+ ability.',
@@ -125,6 +129,7 @@ describe('a text is read whole or not at all', () => {
     'Melee attacks made by this unit have +1 S. They have +1 A for every 5 models in it.',
     'Melee attacks made by this unit have +1 S, and wobble on unmodified Hit rolls of 2+.',
     'Attacks made by this unit have +1 to Hit rolls. The same goes for friendly units near it.',
+    'Re-roll Wound rolls for ranged attacks made by this unit against INFANTRY units, and for its melee attacks against VEHICLE units.',
   ])('%s', (text) => {
     const { effects, support, unread } = readText(text, 'ability')
     expect([effects, support]).toEqual([[], []])

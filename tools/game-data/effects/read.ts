@@ -144,18 +144,14 @@ function takesBack(sentence: string, found: Found[]): boolean {
   }
   const who = /^(.+?),? (?:it |they )?(?:has|have) both(?: if (.+))?\.$/.exec(sentence)
   const choices = found.filter(({ effect }) => effect.exclusiveKey)
-  const [first] = choices
-  if (!who || choices.length !== 2 || !first) return false
+  if (!who || choices.length !== 2) return false
   const assume = who[2] ?? who[1]!
-  const specs = choices.flatMap(({ effect }) => effect.specs)
-  found.push({
-    who: first.who,
-    effect: {
-      ...first.effect,
-      choice: choices.map(({ effect }) => effect.choice).join(' and '),
-      specs: specs.map((spec) => ({ ...spec, assumes: [...spec.assumes, assume] })),
-    },
-  })
+  const choice = choices.map(({ effect }) => effect.choice).join(' and ')
+  // Each keeps the targets that it is for.
+  for (const each of choices) {
+    const specs = each.effect.specs.map((spec) => ({ ...spec, assumes: [...spec.assumes, assume] }))
+    found.push({ ...each, effect: { ...each.effect, choice, specs } })
+  }
   return true
 }
 
@@ -285,7 +281,12 @@ function readSentence(sentence: string, context: Context): string | undefined {
         ({ role: 'attacks', who: { who: 'named' } } as const)
       const picked = terms.find(({ assume }) => assume === PICKED)
       if (picked && !going.includes(picked)) going = [...going, picked]
-      if (!part.changes.length) continue
+      if (!part.changes.length) {
+        // "…, and for its Y against Z" says whose attacks, and not what changes.
+        const asks = part.conditions.some((condition) => Object.keys(condition).length)
+        if (at && part.subjects.length && asks) return `what? << ${sentence}`
+        continue
+      }
       // A condition at the end holds for all that "and" joins to it.
       for (
         let next = at + 1;

@@ -16,7 +16,15 @@ const ATTACK_CONSTS: Partial<Record<Characteristic, string>> = {
   d: 'damageConst',
   skill: 'skillConst',
 }
-const AS_THEY_ARE = ['rerollHit', 'rerollWound', 'rerollOne', 'critHitOn', 'critWoundOn'] as const
+const AS_THEY_ARE = [
+  'rerollHit',
+  'rerollWound',
+  'rerollOne',
+  'critHitOn',
+  'critWoundOn',
+  'allHitsCrit',
+  'allWoundsCrit',
+] as const
 
 export type Spec = Record<string, unknown>
 
@@ -24,7 +32,7 @@ export const entriesOf = (stats: Changes['plus'] = {}) => Object.entries(stats) 
 
 /** Null where attacks can't be changed that way. */
 function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
-  const { plus, set, keywords, ignores, hit, wound, rerollDamage, ...more } = changes
+  const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
   const spec: Spec = {}
   if (hit) spec.hitMod = hit
   if (wound) spec.woundMod = wound
@@ -39,6 +47,7 @@ function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
     spec[field] = value
   }
   if (keywords) spec.addKeywords = keywords
+  if (lost) spec.loseKeywords = lost
   if (ignores?.includes('skill')) spec.ignoreDebuffs = true
   else if (ignores?.includes('hit')) spec.ignoreHitRollDebuffsOnly = true
   if (ignores?.includes('wound')) spec.ignoreWoundDebuffs = true
@@ -97,8 +106,7 @@ function ofBody(changes: Changes): Spec | null {
   }
   for (const [key, value] of entriesOf(set)) {
     if (key !== 'sv') return null
-    // Whatever the save was before, it ends there.
-    Object.assign(spec, { saveImprove: 6, saveImproveFloor: value })
+    spec.saveConst = value
   }
   if (lowestSave) spec.saveImproveFloor = lowestSave
   return spec

@@ -84,7 +84,8 @@ export const subject = (
 const ROLL =
   '(?:Hit|Wound|Damage|Advance|Charge|Battle-shock|Leadership|invulnerable saving|saving|hazard|Hazardous|Desperate Escape|psychic|Surge|Dark Pact)'
 const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that unit's|this unit's) )*${ROLL}(?: (?:rolls?|tests?|throws?))?(?: of \\d)?`
-export const ITEMS = `${ITEM}(?:(?:, or|, and|,| or| and) (?:re-rolls? )?${ITEM})*`
+/** "Wound rolls of 1, or any Wound roll while …" is two changes. */
+export const ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
 
 /** "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
 export function rerolls(text: string): Changes {

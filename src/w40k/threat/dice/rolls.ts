@@ -15,6 +15,8 @@ export interface Roll {
   threshold: number
   modifier: number
   critical: number
+  /** Every success is critical. */
+  allCritical?: boolean
   reroll: RerollMode
   missBelow: number
 }
@@ -60,6 +62,7 @@ export function hitRoll(weapon: WeaponInput, defender: DefenderInput): Roll | nu
     threshold,
     modifier: rollNets(weapon, defender).hit,
     critical: weapon.critHitOn ?? 6,
+    allCritical: weapon.allHitsCrit,
     reroll: weapon.rerollHit ?? 'none',
     missBelow: weapon.missOnUnmodBelow ?? 0,
   }
@@ -69,17 +72,20 @@ export const woundRoll = (weapon: WeaponInput, defender: DefenderInput): Roll =>
   threshold: woundThreshold(weapon.strength, defender.toughness),
   modifier: rollNets(weapon, defender).wound,
   critical: weapon.critWoundOn ?? 6,
+  allCritical: weapon.allWoundsCrit,
   reroll: weapon.rerollWound ?? 'none',
   missBelow: 0,
 })
 
-type Needs = Pick<Roll, 'threshold' | 'modifier' | 'critical' | 'missBelow'>
+type Needs = Pick<Roll, 'threshold' | 'modifier' | 'critical' | 'allCritical' | 'missBelow'>
 
-function resultOf(face: number, { threshold, modifier, critical, missBelow }: Needs): keyof RollOutcome {
+function resultOf(face: number, needs: Needs): keyof RollOutcome {
+  const { threshold, modifier, critical, allCritical, missBelow } = needs
   if (face <= missBelow) return 'fail'
   if (face >= critical) return 'crit'
   const passes = face === 6 || (face > 1 && face + clampMod(modifier) >= threshold)
-  return passes ? 'normal' : 'fail'
+  if (!passes) return 'fail'
+  return allCritical ? 'crit' : 'normal'
 }
 
 /** The lowest face that succeeds, or null. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import { getFactionData } from '@/w40k/data/registry'
+import type { RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import type { ThreatPhase } from '../records'
 import { runThreat } from '../run'
@@ -26,6 +27,200 @@ const names = (toggles: readonly { name: string; mathable: boolean }[]) =>
 
 const termagants = side('tyranids', 'Termagants')
 const boyz = side('orks', 'Boyz')
+
+/** A unit with its leader. */
+function led(
+  faction: string,
+  [squad, leader]: [string, string],
+  setup: Partial<SideSetup>,
+  more: Partial<RosterUnit> = {},
+) {
+  const units = [
+    entry('squad', { unitId: idOf(faction, squad), name: squad }),
+    entry('leader', { unitId: idOf(faction, leader), name: leader, attachedToUid: 'squad', ...more }),
+  ]
+  const roster = list(units, { factionId: faction, detachmentNames: setup.detachmentNames ?? [] })
+  const from = { ...blankSide(), source: 'roster' as const, rosterId: roster.id, unitUid: 'squad' }
+  return resolveSide({ ...from, ...setup }, [roster], '11e')!.side
+}
+
+const marines = side('space-marines', 'Intercessor Squad')
+const rhino = side('space-marines', 'Rhino')
+
+/** The average is told as attacks, hits, wounds, failed saves and damage. */
+test.each<[string, string, number, ...Parameters<typeof run>]>([
+  [
+    'wounds that are all critical still need their roll',
+    'Gaping maw',
+    1 * (5 / 6) * (1 / 3) * 4,
+    side('tyranids', 'The Red Terror'),
+    side('space-marines', 'Heavy Intercessor Squad'),
+    'fight',
+  ],
+  [
+    'a Save of 3+ is that, whatever it was',
+    'Gauss flayer',
+    10 * (1 / 3 / 2 + 1 / 6) * (1 / 3),
+    side('necrons', 'Necron Warriors'),
+    side('chaos-daemons', 'Bloodletters', {
+      detachmentNames: ['Blood Legion'],
+      activeStrats: ['Sheathed in Brass'],
+    }),
+  ],
+  [
+    "the bearer's Damage is not its squad's",
+    'Chainsword',
+    5 * 4 * (2 / 3) * (1 / 2) * (1 / 2),
+    led(
+      'blood-angels',
+      ['Assault Intercessors with Jump Packs', 'Captain with Jump Pack'],
+      { detachmentNames: ['Encarmine Speartip'], activeStrats: ['Shadow of Abomination (Enhancement)'] },
+      { enhancementName: 'Shadow of Abomination', enhancementDetachment: 'Encarmine Speartip' },
+    ),
+    marines,
+    'fight',
+  ],
+  [
+    'a second weapon has its own targets',
+    'Skatros transuranic arquebus',
+    1 * (2 / 3) * (3 / 4) * (2 / 3) * 2,
+    side('adeptus-mechanicus', 'Sydonian Skatros', {
+      comp: { counts: {}, weapons: { 'Sydonian Skatros': { 'Skatros transuranic arquebus': 1 } } },
+    }),
+    rhino,
+  ],
+  [
+    'a re-roll of 1s stands where a wider one has a condition',
+    'Adrasite spear',
+    3 * 2 * (5 / 6) * (7 / 9) * (2 / 3) * 3,
+    side('adeptus-custodes', 'Custodian Guard Sodality with Adrasite Spears'),
+    marines,
+  ],
+  [
+    'Assault without being riled up',
+    'Shoota',
+    9 * 2 * (1 / 6 / 3 + 1 / 6) * (1 / 3),
+    side('orks', 'Boyz', { detachmentNames: ['Shoota Boyz'] }),
+    marines,
+    'shooting',
+    { advanced: true },
+  ],
+  [
+    'an invulnerable save or Feel No Pain, not both',
+    '➤ The Wailing Doom - strike',
+    6 * (5 / 6) * (2 / 3) * 5.5 * (5 / 6),
+    side('aeldari', 'Avatar of Khaine'),
+    side('chaos-knights', 'War Dog Brigand', {
+      detachmentNames: ['Infernal Lance'],
+      activeStrats: ['5+ invulnerable save', 'Feel No Pain 6+'].map(
+        (choice) => `Malefic Surge: Unnatural Fortitude, ${choice}`,
+      ),
+    }),
+    'fight',
+  ],
+  [
+    'Repentia re-roll hits and wounds',
+    'Penitent eviscerator',
+    4 * 2 * (3 / 4 + 1 / 4) * (8 / 9) * (2 / 3) * 2,
+    side('adepta-sororitas', 'Repentia Squad'),
+    marines,
+    'fight',
+  ],
+  [
+    "a Datasmith's protocol serves the robots",
+    'Incendine combustor',
+    2 * (3.5 + 2) * (2 / 3) * (1 / 2),
+    led('adeptus-mechanicus', ['Kastelan Robots', 'Cybernetica Datasmith'], {
+      activeStrats: ['Battle Protocols: Protector Protocol'],
+    }),
+    marines,
+  ],
+  [
+    'a Ritual counts by its better result alone',
+    'Inferno boltgun',
+    4 * 2 * (2 / 3) * (7 / 36) * (5 / 6),
+    side('thousand-sons', 'Rubric Marines', {
+      activeStrats: ['Twist Of Fate', 'Twist Of Fate With 12+'].map((name) => `Cabal of Sorcerers: ${name}`),
+    }),
+    side('space-marines', 'Land Raider'),
+  ],
+  [
+    'a unit has one size',
+    'Power Vomit (Weirdboy)',
+    3 * (1 / 2) * (5 / 6) * 2,
+    led('orks', ['Boyz', 'Weirdboy'], {
+      detachmentNames: ['Wurrband'],
+      activeStrats: ['5 to 9', '10 to 14'].map((size) => `Powers of da Waaagh!: ${size} models`),
+    }),
+    side('space-marines', 'Land Speeder'),
+  ],
+  ...(
+    [
+      ['Sustained Hits against infantry', 2 * (5 / 6 + 1 / 6) * (1 / 2) * (1 / 2), marines],
+      ['Lethal Hits against a vehicle', 2 * (2 / 3 / 3 + 1 / 6) * (1 / 2), rhino],
+    ] as const
+  ).map(([name, average, target]): [string, string, number, Side, Side] => [
+    `of both choices together, ${name}`,
+    'Storm bolter',
+    average,
+    side('space-marines', 'Caanok Var', {
+      activeStrats: ['Cold and Calculating: Lethal Hits and Sustained Hits 1'],
+    }),
+    target,
+  ]),
+  [
+    'Bridgehead Strike re-rolls no hits',
+    'Lasgun',
+    9 * (1 / 2) * (1 / 3) * (1 / 3),
+    side('astra-militarum', 'Cadian Shock Troops', { detachmentNames: ['Bridgehead Strike'] }),
+    marines,
+  ],
+  [
+    'a weapon without Blast has no extra attacks, and fires while engaged',
+    '➤ Plasma decimator - standard',
+    (3.5 + 3 + 1) * (1 / 2) * (2 / 3) * 2,
+    side('imperial-knights', 'Knight Castellan', {
+      detachmentNames: ['Dominus Foebreakers'],
+      activeStrats: ['Foebreaker Firestorm'],
+    }),
+    boyz,
+    'shooting',
+    { engaged: true },
+  ],
+  [
+    'flamers become Close-quarters weapons',
+    'Pyreblaster',
+    5 * (3 + 1) * (1 / 2) * (5 / 6),
+    side('space-marines', 'Infernus Squad', {
+      detachmentNames: ["Forgefather's Seekers"],
+      activeStrats: ['Forged in Fire'],
+    }),
+    boyz,
+    'shooting',
+    { engaged: true },
+  ],
+  [
+    'Hellfire Rounds leave Devastating Wounds weapons as they are',
+    'Hellfire Extremis',
+    3 * (1 / 6),
+    side('deathwatch', 'Watch Captain Artemis', {
+      detachmentNames: ['Black Spear Task Force'],
+      activeStrats: ['Hellfire Rounds'],
+    }),
+    side('tyranids', 'Carnifexes'),
+  ],
+  [
+    "a ka'tah for shooting does nothing in a fight",
+    'Guardian spear',
+    2 * 6 * (2 / 3) * (2 / 3) * (2 / 3) * 2,
+    side('adeptus-custodes', 'Allarus Custodians', { activeStrats: ["Martial Ka'tah: Salvus"] }),
+    side('space-marines', 'Intercessor Squad', { customFx: ['dhit-1'] }),
+    'fight',
+  ],
+])('%s: %s', (_, weapon, average, ...attack) => {
+  const shown = run(...attack).result?.perWeapon.find(({ name }) => name === weapon)
+  expect(shown?.expRawDamage).toBeCloseTo(average, 9)
+})
 
 test('a re-roll that grows: the ones always, the rest as a switch', () => {
   const target = side('space-marines', 'Intercessor Squad')
