@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
@@ -182,6 +183,26 @@ test('both have tapped Auto Sync: one types the other’s code, and sees the tab
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
+test('in a running battle Auto Sync brings the opponent’s army, which is applied to it', async () => {
+  writeFileSync(film, NO_ROOM)
+  const session = battle({ rosterId: 'green', rosterName: 'Da Green Wave', myFactionId: 'orks' })
+  const ana = await product.device(PHONE)
+  await ana.seed(holding([LISTS.green], session))
+  await ana.open('/battle/start')
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+  const bo = await atSetup('tomb')
+  await typeCode(bo, code)
+  await synced(ana.page)
+  await press(ana.page, 'Done')
+  await ana.page.getByText(/^• Your opponent's army becomes Tomb Guard/).waitFor()
+  expect(await ana.page.getByLabel('Opponent Name').inputValue()).toBe('Tomb Guard')
+  await look(ana, 'running-battle')
+  await press(ana.page, 'Apply to This Battle')
+  await ana.page.getByText('Tomb Guard').first().waitFor()
+  expect([ana.errors, bo.errors]).toEqual([[], []])
+})
+
 test('a phone set to another game is put right, and what its army lacks is set before it confirms', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
@@ -329,5 +350,13 @@ test('three phones in doubles: two track, and the third watches and plays its st
     .click()
   await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
   await look(ash, 'watch-again')
+
+  await later(ana.page)
+  await press(ana.page, 'ABANDON')
+  await press(ana.page, 'Abandon')
+  await ash.page.getByText('The battle has ended.').waitFor()
+  await press(ash.page, 'Back to Setup')
+  await press(ash.page, 'Next · Armies')
+  await ash.page.getByRole('button', { name: 'Auto Sync' }).waitFor()
   expect(phones.flatMap(({ errors }) => errors)).toEqual([])
 })

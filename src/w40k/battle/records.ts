@@ -218,6 +218,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   opponentPartnerName?: string
   teamWarlord?: Partial<BySide<UnitRef>>
   myRoomTeam?: 'host' | 'away'
+  /** The phone whose proposal a linked battle began with. */
+  proposer?: string
 
   /** Present while the phones are linked; `linkRoomCode` keeps it afterwards. */
   roomCode?: string

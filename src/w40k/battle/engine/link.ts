@@ -29,6 +29,7 @@ export interface SetupWire {
     kotcTable?: 'colosseum' | 'other'
     twist?: string | null
     terrainLayout?: LayoutLetter
+    defender?: Side
   }
   firstTurn?: Side
 }

@@ -286,7 +286,7 @@ test('an answer to a question that was taken back moves nothing', async () => {
 })
 
 const otherBegins = {
-  patch: { pointsLimit: 1000, terrainLayout: 'C' },
+  patch: { pointsLimit: 1000, terrainLayout: 'C', defender: 'me' },
   list: lists.ana,
   firstTurn: 'opponent',
 } as const
@@ -297,12 +297,22 @@ test('the other side begins after all, once both players want it', async () => {
   await wait()
   expect([ana.now.canAdvance, bo.now.incomingRequest?.lines]).toEqual([
     false,
-    ['The game size becomes 1000 pts.', 'The terrain layout becomes variant C.', 'You take the first turn.'],
+    [
+      'The game size becomes 1000 pts.',
+      'The terrain layout becomes variant C.',
+      'The defender is recorded as them.',
+      'You take the first turn.',
+    ],
   ])
   bo.now.answerRequest(true)
   await wait()
   expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
-  expect(bo.session).toMatchObject({ pointsLimit: 1000, terrainLayout: 'C', firstTurn: 'me' })
+  expect(bo.session).toMatchObject({
+    pointsLimit: 1000,
+    terrainLayout: 'C',
+    defender: 'opponent',
+    firstTurn: 'me',
+  })
   expect(bo.session.secondaries).toHaveLength(2)
   expectAgreement(ana, bo)
 })

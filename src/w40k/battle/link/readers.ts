@@ -230,6 +230,7 @@ function readSetupWire(value: unknown): SetupWire | undefined {
         kotcTable: asTable(shared.kotcTable),
         twist: orCleared(shared.twist, textOf),
         terrainLayout: asLayout(shared.terrainLayout),
+        defender: statedSide(shared.defender),
       }),
     firstTurn: statedSide(setup.firstTurn),
   })

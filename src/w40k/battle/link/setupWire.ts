@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { flip } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { Battle } from '../engine/battle'
@@ -38,6 +39,7 @@ export function setupToWire({ session }: Battle, change: SetupChange): SetupWire
     kotcTable: 'kotcTable' in patch ? kotcTableOf(patch.kotcTable) : undefined,
     twist: 'twist' in patch ? (patch.twist ?? null) : undefined,
     terrainLayout: patch.terrainLayout,
+    defender: patch.defender,
   })
   const wire = withFields<SetupWire>({
     mine: Object.keys(mine).length ? mine : undefined,
@@ -71,6 +73,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
           : undefined,
       pointsLimit: shared.pointsLimit,
       terrainLayout: shared.terrainLayout,
+      defender: shared.defender && flip(shared.defender),
     }),
     ...orCleared('opponentDisposition', mine.disposition),
     ...orCleared('opponentPrimaryMission', mine.primaryMission),

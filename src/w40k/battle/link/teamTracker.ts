@@ -5,8 +5,12 @@ import type { LiveState } from './messages'
 
 /** Two phones of one pair have begun to track it in the same moment. One is enough. */
 
-/** Tells the battle of one phone from that of a teammate's, and which was begun first. */
-export const beginningOf = ({ startedAt, rosterId }: BattleSession): string => `${startedAt} ${rosterId}`
+/**
+ * Tells the battle of one phone from that of a teammate's, and which of the two goes on. Where several proposals were
+ * confirmed at once, both pairs go on with the same one, whatever their clocks say.
+ */
+export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
+  [proposer, startedAt, rosterId].join(' ')
 
 const isFreshHere = (session: BattleSession): boolean =>
   turnOrderEditable(session) && playerTotal(session.me) === 0
@@ -15,7 +19,7 @@ const isFreshThere = ({ round, phase, activeTurn, firstTurn, me }: LiveState): b
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
 /**
- * Which phone goes on, as both of them find: whoever has played on already, or else began first. Both where both have
+ * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both where both have
  * played on, since nothing that was scored is thrown away.
  */
 export function whoTracks(

@@ -34,10 +34,14 @@ export interface Beginning {
 
 /** A teammate's phone may be about to say that it tracks. */
 const LATE_OFFER_MS = 6000
+/** A proposal that comes so soon after this phone's own may have been made without knowing of that. */
+const CROSSING_MS = 5000
 
 export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<Beginning>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
+  /** When it went out; 0 once it is answered. */
+  let sentAt = 0
   let hasBegun = false
   let lateTimer: ReturnType<typeof setTimeout> | undefined
   let offeredFor: string | undefined
@@ -55,9 +59,10 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   function beginAsProposed(disposition?: string): void {
     const terms = proposal
     if (hasBegun || !terms || isRunning()) return
-    setup.change(({ choices, list }) =>
-      withTheirDisposition({ choices: withTerms(choices, terms), list }, disposition),
-    )
+    setup.change(({ choices, list }) => ({
+      ...withTheirDisposition({ choices: withTerms(choices, terms), list }, disposition),
+      proposer: room.clientId,
+    }))
     begin()
   }
 
@@ -90,7 +95,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       hasBegun = false
       // Where the others play already, their battle is offered once more.
       offeredFor = undefined
-      data.setState({ askedAt: Date.now(), declined: false })
+      sentAt = Date.now()
+      data.setState({ askedAt: sentAt, declined: false })
       room.sendBeginRequest(proposal)
     },
     /** The proposal isn't taken back: a later answer still counts. */
@@ -101,6 +107,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     },
     receiveAnswer(approved: boolean, disposition?: string): void {
       if (!proposal) return
+      sentAt = 0
       stopWaiting()
       if (approved) beginAsProposed(disposition)
       else data.setState({ declined: true })
@@ -109,8 +116,10 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     receiveProposal(incoming: IncomingProposal): void {
       const { trackedIn, askedAt } = data.getState()
       if (trackedIn || isRunning()) return
-      // Where both have proposed, one proposal stands: both confirmed at once would be two different games.
-      if (proposal && askedAt !== undefined && room.clientId < incoming.from) room.sendBeginRequest(proposal)
+      // Where both have proposed, one proposal stands, though its player waits no longer: both confirmed at once would
+      // be two different games.
+      const stands = askedAt !== undefined || Date.now() - sentAt < CROSSING_MS
+      if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },
     /** While the proposal is here, its sender is told so. Returns the function that ends it. */
@@ -125,7 +134,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     accept(): void {
       const { incoming } = data.getState()
       if (!incoming) return
-      setup.change((now: Setup) => withProposalOf(now, incoming))
+      const proposer = incoming.late ? undefined : incoming.from
+      setup.change((now: Setup) => ({ ...withProposalOf(now, incoming), proposer }))
       room.answerBegin(incoming.from, true, myDisposition(setup.data.getState()))
       show(undefined)
       stopWaiting()

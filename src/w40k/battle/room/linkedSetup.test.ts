@@ -6,8 +6,9 @@ import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
 import type { Roster } from '@/w40k/lists/records'
 import { armyFromShared, buildForce } from '../rules/forces'
-import { getSetupDraft, loadSetupDraft } from '../store/setupDraft'
-import { army, myList } from '../testing'
+import { correctionOf } from '../setup/correction'
+import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
+import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { needToConfirm, SEEN_FRESH_MS } from './proposals'
@@ -190,9 +191,10 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
 })
 
 test.each([
-  ['in one moment', 0],
-  ['one after the other', 20],
-])('where both propose %s, one of them confirms: never two games at once', async (_, apart) => {
+  ['in one moment', 0, false],
+  ['one after the other', 20, false],
+  ['in one moment, and take it back at once', 0, true],
+])('where both propose %s, one of them confirms: never two games at once', async (_, apart, isTakenBack) => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
   bo.choose({ defender: 'opponent', firstTurn: 'opponent' })
@@ -201,6 +203,7 @@ test.each([
     linked.beginnings.propose()
     if (apart) await wait(apart)
   }
+  if (isTakenBack) for (const { linked } of phones) linked.beginnings.stopWaiting()
   await wait()
   expect(phones.filter(({ beginning }) => beginning.incoming)).toHaveLength(1)
   for (const { linked } of phones) linked.beginnings.accept()
@@ -215,6 +218,9 @@ test('a twist that was chosen before the game became a Combat Patrol is not prop
   await wait()
   expect(bo.beginning.incoming).toMatchObject({ gameType: 'combat-patrol' })
   expect(bo.beginning.incoming?.twist).toBeUndefined()
+  expect(proposalWarnings(bo.setup, bo.beginning.incoming!).map(({ text }) => text)).toContain(
+    'This device is not set to Combat Patrol: confirming plays it.',
+  )
 })
 
 test('a refusal is shown, and changes nothing', async () => {
@@ -352,6 +358,34 @@ test('a link that is read from the device only after the setup has opened', asyn
   ])
 })
 
+test('in a running battle a room brings the opponent’s army, and links nothing', async () => {
+  const channels = createChannels()
+  const own = list('Ana')
+  const ana = await sit(channels, 'Ana', own)
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  ana.phone.store.startSession(battle({ rosterId: own.id, opponentName: 'Bo' }))
+  ana.setList(own)
+  bo.linked.room.join(ana.linked.room.create())
+  await wait()
+  expect(correctionOf(ana.setup)?.lines.join()).toContain("Your opponent's army becomes Bo’s list")
+  expect(ana.choices.linkedCode).toBeUndefined()
+})
+
+test('once its link has ended, a battle’s opponent can be corrected by hand', async () => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.accept()
+  await wait(200)
+  ana.setList(list('Ana'))
+  expect(ana.choices.linkedCode).toBeTruthy()
+  bo.phone.now.goSolo()
+  await wait()
+  ana.setList(list('Ana'))
+  expect(ana.choices.linkedCode).toBeUndefined()
+})
+
 test('a room that was opened meanwhile is kept, and not left for the stored one', async () => {
   const bo = await sit(createChannels(), 'Bo', undefined)
   bo.choose({ linkedCode: 'ABCDEF' })
@@ -487,6 +521,30 @@ test.each([
   },
 )
 
+test('each opponent confirms another player’s proposal, and clocks disagree: both pairs play the same game', async () => {
+  const { channels, ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.linked.room.join(code, 'away')
+  bea.linked.room.join(code, 'away')
+  await wait(3000)
+  ana.choose({ ...ready, firstTurn: 'me', pointsLimit: 1000 })
+  ash.choose({ ...ready, firstTurn: 'me', pointsLimit: 3000 })
+  for (const phone of [ana, bea]) phone.setClock('2026-03-01T11:00:00.000Z')
+  // Nobody hears yet that a teammate has begun.
+  channels.weather = () => [channels.sent.at(-1)?.event === 'began' ? 500 : 1]
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.accept()
+  ash.linked.beginnings.propose()
+  await wait()
+  bea.linked.beginnings.accept()
+  await wait()
+  expect([ana, ash, bo, bea].map(({ begun }) => begun)).toEqual([1, 1, 1, 1])
+  await wait(5000)
+  const games = [ana, ash, bo, bea].flatMap(({ session }) => session?.pointsLimit ?? [])
+  expect([games.length, new Set(games).size]).toEqual([2, 1])
+})
+
 test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')
@@ -513,8 +571,10 @@ test('a player without a teammate makes three of four, and the teammate of who b
   expect([ash.beginning.trackedIn, ash.beginning.incoming, ash.session]).toEqual([code, undefined, null])
 })
 
-test('a teammate follows the battle live, and plays a stratagem once', async () => {
-  const { channels, ana, ash, bo, code } = await four()
+/** Ana tracks for Ash and herself; Bo is alone. */
+async function threePlay() {
+  const table = await four()
+  const { ana, ash, bo, code } = table
   ash.linked.room.join(code, 'host')
   bo.choose({ soloTeam: true })
   bo.linked.room.join(code, 'away')
@@ -523,6 +583,33 @@ test('a teammate follows the battle live, and plays a stratagem once', async () 
   ana.linked.beginnings.propose()
   await wait()
   bo.linked.beginnings.accept()
+  return table
+}
+
+test.each([
+  ['in the setup', false],
+  ['on the page of the battle', true],
+])('once a battle is over, a phone that watched it %s keeps nothing of it', async (_, onPage) => {
+  const { channels, ash, code } = await threePlay()
+  await wait(5000)
+  expect(ash.beginning.trackedIn).toBe(code)
+  if (onPage) {
+    const page = createLiveWatch(ash.phone.client, { onState() {}, onEnd: () => endWatched(code) })
+    ends.push(() => page.follow(undefined))
+    page.follow(code)
+    ash.linked.setInFront(false)
+  }
+  await wait(20_000)
+  channels.shout('end', { _from: 'tracker' })
+  await wait(200)
+  expect([ash.beginning.trackedIn, ash.room.phase]).toEqual([undefined, 'idle'])
+  const { army, opponentName, linkedCode, doubles, opponentArmy, myPartnerArmy } = ash.choices
+  expect([army?.id, opponentName]).toEqual(['Ash', ''])
+  expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
+})
+
+test('a teammate follows the battle live, and plays a stratagem once', async () => {
+  const { channels, ana, ash, bo, code } = await threePlay()
   await wait(1000)
 
   let watched: Watched = { ended: false }

@@ -13,7 +13,13 @@ import { canTick, preBattleMoves } from '../setup/moves'
 import { playedGameType, type Setup } from '../setup/setup'
 import type { SetupStore } from '../setup/setupStore'
 import { myShareAccent } from '../sideAccents'
-import { clearDraftLink, getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '../store/setupDraft'
+import {
+  clearDraftLink,
+  getSetupDraft,
+  onSetupDraftLoaded,
+  onWatchedEnd,
+  type SetupDraft,
+} from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
 import { teamRoomCaps } from './doublesSeats'
@@ -72,6 +78,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   let hasRestored = false
   let opposing: (OpposingSlot | undefined)[] = []
   let announcedFirst = ''
+  let isInFront = true
 
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
@@ -87,22 +94,28 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const watch = createLiveWatch(client, {
     onState(state, tracker) {
       const { choices } = now()
-      if (choices.linkedCode) beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
+      if (choices.linkedCode && !trackedIn())
+        beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
     },
+    onEnd: () => letGo(trackedIn()),
   })
+
+  function trackedIn(): string | undefined {
+    return beginnings.data.getState().trackedIn
+  }
 
   // ---- From the room into the setup ----
 
   function takeOpponent(army: SharedArmy): void {
     const { choices, battle } = now()
     const isKnown = choices.opponentFactionId && isSame(choices.opponentArmy, army)
-    if (!battle && !isKnown) setup.change(withArmyFromRoom(choices, army))
+    if (!battle?.roomCode && !isKnown) setup.change(withArmyFromRoom(choices, army))
   }
 
   function takeSeats(): void {
     const { choices, battle } = now()
     const { seats, myTeam } = room.data.getState()
-    if (!choices.doubles || battle || !seats.length) return
+    if (!choices.doubles || battle?.roomCode || !seats.length) return
     const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
     const slot = (army: SharedArmy | undefined) => army && { army }
     const theirSeats = seats.filter(({ team }) => team !== myTeam)
@@ -126,8 +139,10 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   function keepLink(): void {
     const { phase, code, myTeam } = room.data.getState()
-    if (phase === 'idle') return
-    const { linkedCode, myRoomTeam } = now().choices
+    const { choices, battle } = now()
+    // A running battle takes armies from a room, but is not linked by it.
+    if (phase === 'idle' || battle) return
+    const { linkedCode, myRoomTeam } = choices
     const link = { linkedCode: phase === 'connected' ? code : linkedCode, myRoomTeam: myTeam }
     if (!isSame(link, { linkedCode, myRoomTeam })) setup.change(link)
   }
@@ -171,7 +186,10 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const { choices, battle } = now()
     const { code } = room.data.getState()
     if (code) beginnings.forgetTrackerOutside(code)
-    watch.follow(battle || beginnings.data.getState().trackedIn ? undefined : choices.linkedCode)
+    // The page from which a teammate's battle is watched takes its channel.
+    const tracked = trackedIn()
+    const followed = tracked ? (isInFront ? tracked : undefined) : choices.linkedCode
+    watch.follow(battle ? undefined : followed)
   }
 
   /** Each step looks at what there is, and changes only what differs. */
@@ -204,6 +222,20 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     rejoin()
   }
 
+  function leaveRoom(): void {
+    room.reset()
+    rejoining.setState({ code: undefined })
+    opposing = []
+    beginnings.forget()
+  }
+
+  /** The battle that a teammate has tracked is over. */
+  function letGo(code: string | undefined): void {
+    if (!code || code !== trackedIn()) return
+    leaveRoom()
+    setup.startAnew()
+  }
+
   return {
     room,
     beginnings,
@@ -211,12 +243,14 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     rejoin,
     /** Leaves the room for good: one phone then keeps both sides' scores. */
     unlink(): void {
-      room.reset()
-      rejoining.setState({ code: undefined })
-      opposing = []
-      beginnings.forget()
+      leaveRoom()
       clearDraftLink()
       setup.change({ linkedCode: undefined })
+    },
+    /** Another page lies over the setup, or no longer does. */
+    setInFront(next: boolean): void {
+      isInFront = next
+      if (trackedIn()) followTracker()
     },
     /** Returns the function that ends it. */
     start(): () => void {
@@ -236,6 +270,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
         }),
         beginnings.data.subscribe(followTracker),
         onSetupDraftLoaded(restoreLink),
+        onWatchedEnd(letGo),
       ]
       settle()
       restoreLink()

@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
-import { KOTC } from '@/w40k/lists/formats/kotc'
 import { playedGameType, playedTwist, type Setup } from '../setup/setup'
+import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
 import { withProposalOf } from './proposals'
 import { layoutDifference, twistDifference } from './table'
@@ -17,9 +17,8 @@ interface Warning {
 export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warning[] {
   const { choices } = setup
   const { pointsLimit, gameType, twist, mode, firstTurn, defender } = proposal
-  const isKotc = gameType === 'kotc'
-  const playsKotc = playedGameType(setup) === 'kotc'
-  const name = tr(KOTC.name)
+  const ownGameType = playedGameType(setup)
+  const name = gameSizeText({ size: pointsLimit, gameType: gameType ?? ownGameType })
   const other = proposal.name ?? tr('your opponent')
   const ownMode = choices.mode === 'fixed' ? tr('Fixed') : tr('Tactical')
 
@@ -40,15 +39,15 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
       }),
     },
     {
-      when: isKotc !== playsKotc,
+      when: gameType !== ownGameType,
       row: 'Game',
       tone: 'danger',
-      text: isKotc
+      text: gameType
         ? tr('This device is not set to {name}: confirming plays it.', { name })
         : tr('This device is set to {name}: confirming plays a plain game.', { name }),
     },
     {
-      when: isKotc && !twist,
+      when: gameType === 'kotc' && !twist,
       tone: 'warning',
       text: tr('A Twist is always played in King of the Colosseum.'),
     },

@@ -97,6 +97,7 @@ test('blessings go to the side that is behind, and one lets a third agenda stay'
   const secret = toggleBlessing(choice, 'Secret Orders')
   expect(toggleAgenda(secret, 'c').agendas).toEqual(['a', 'b', 'c'])
   expect(toggleBlessing(secret, 'High Strategy')).toBe(secret)
+  expect(toggleBlessing(toggleAgenda(secret, 'c'), 'Secret Orders').agendas).toEqual(['b', 'c'])
   expect([
     allowedFor({ ...agenda, needs: 'Tyranids' }, 'orks'),
     allowedFor({ ...agenda, bars: 'Tyranids' }, 'tyranids'),

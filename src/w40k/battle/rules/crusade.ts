@@ -81,9 +81,25 @@ export function toggleAgenda(choice: BattleCrusade, name: string): BattleCrusade
   return { ...choice, agendas: [...kept, name] }
 }
 
+/** The agendas picked last stay where the blessings allow fewer. */
+function withBlessings(choice: BattleCrusade, blessings: string[]): BattleCrusade {
+  const next = { ...choice, blessings }
+  return { ...next, agendas: choice.agendas.slice(-agendasAllowed(next)) }
+}
+
+/** Other points owe other blessings. */
+export const withCrusadePoints = (
+  choice: BattleCrusade,
+  points: Partial<Pick<BattleCrusade, 'points' | 'theirPoints'>>,
+): BattleCrusade => withBlessings({ ...choice, ...points }, [])
+
 export function toggleBlessing(choice: BattleCrusade, name: string): BattleCrusade {
   const { blessings, points, theirPoints } = choice
-  if (blessings.includes(name)) return { ...choice, blessings: blessings.filter((taken) => taken !== name) }
+  if (blessings.includes(name))
+    return withBlessings(
+      choice,
+      blessings.filter((taken) => taken !== name),
+    )
   if (blessings.length >= blessingsOwed(points, theirPoints)) return choice
   return { ...choice, blessings: [...blessings, name] }
 }

@@ -79,7 +79,7 @@ function doublesFields({ choices }: Setup): Partial<BattleSession> {
       teamWarlord || oppTeamWarlord
         ? withFields<Partial<BySide<{ uid: string }>>>({ me: teamWarlord, opponent: oppTeamWarlord })
         : undefined,
-    myRoomTeam: choices.linkedCode ? choices.myRoomTeam : undefined,
+    ...(choices.linkedCode && { myRoomTeam: choices.myRoomTeam, proposer: choices.proposer }),
   }
 }
 

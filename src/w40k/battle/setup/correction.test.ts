@@ -12,6 +12,7 @@ import { firstChoices, type SetupChoices } from './choices'
 import { correctionOf } from './correction'
 import { takeBattleSetup } from './followBattle'
 import { IDLE_ROOM, type Setup } from './setup'
+import { armyFromTyped } from './typedArmy'
 
 const mine = list([entry('a', { name: 'Boyz' }), entry('b', { name: 'Nobz' })], {
   id: 'mine',
@@ -19,6 +20,9 @@ const mine = list([entry('a', { name: 'Boyz' }), entry('b', { name: 'Nobz' })], 
   disposition: 'Take and Hold',
 })
 const other: Roster = { ...mine, id: 'other', name: 'Other', units: [entry('c', { name: 'Nobz' })] }
+
+const typedPartner = (disposition: string, faction = 'orks') =>
+  armyFromTyped({ playerName: 'Bo', armyName: '', faction, detachments: [], disposition }, '11e')
 
 /** The setup as it opens over the battle that it has begun. */
 function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {
@@ -52,6 +56,16 @@ test.each<[string, Partial<SetupChoices>]>([
   ['typed opponent', {}],
   ['known army', { opponentArmy: rosterToShared(other) }],
   ['doubles', { doubles: true, myPartnerArmy: rosterToShared(other), opponentArmy: rosterToShared(mine) }],
+  [
+    'doubles with partners who were typed',
+    {
+      doubles: true,
+      teamDisposition: 'Disruption',
+      myPartnerArmy: typedPartner('Disruption'),
+      opponentDisposition: 'Priority Assets',
+      opponentPartnerArmy: typedPartner('Priority Assets'),
+    },
+  ],
   ['King of the Colosseum', { gameType: 'kotc', twist: 'Ruinscape', kotcTable: 'other' }],
   [
     'Combat Patrol',
@@ -72,6 +86,19 @@ test('in round 3 a layout is corrected, and the turn order is not', () => {
   expect(at.play('changeSetup', correction)).toMatchObject({ terrainLayout: 'C', firstTurn: 'me', round: 3 })
   expect(at.session.cpLog.at(-1)).toMatchObject({ kind: 'change', delta: 0 })
   expect(correctionOf({ ...setup, battle: at.session })).toBeUndefined()
+})
+
+test('a typed partner who is corrected stays so once the setup opens again', () => {
+  const setup = running({ doubles: true, myPartnerArmy: typedPartner('Disruption') })
+  const corrected = {
+    myPartnerArmy: typedPartner('Reconnaissance', 'necrons'),
+    teamDisposition: 'Reconnaissance',
+  }
+  const correction = correctionOf(edited(setup, corrected))!
+  expect(correction.lines).toContain("Your partner's army becomes Necrons army (Necrons).")
+  const battle = table(setup.battle!, mine).play('changeSetup', correction)
+  const choices = takeBattleSetup(firstChoices(null, mine), null, battle)
+  expect(correctionOf({ ...setup, battle, choices })).toBeUndefined()
 })
 
 test('before anything is played, the other side may still go first, with cards of its own', () => {

@@ -13,6 +13,7 @@ import { asGameType } from '../rules/gameTypes'
 import { kotcTableOf } from '../rules/kotcBattle'
 import { sameArmyList } from '../rules/marks'
 import { manualDrawsFor, secondaryModeFor } from '../rules/secondaryDeck'
+import { isSame } from '../rules/sessionPatch'
 import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { playedGameType, playedTwist, realCardsSwitch, type Setup } from './setup'
@@ -145,16 +146,21 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   return part({ opponentArmy: { ...base, detachments, disposition, battleReady } }, ...lines)
 }
 
+/** Of a partner who was typed, every detail counts. */
+const replacesPartner = (session: BattleSession, army: SharedArmy, old: SharedArmy | undefined) =>
+  replaces(session, army, old) ||
+  (!session.roomCode && !army.units.length && !old?.units.length && !isSame(army, old))
+
 function partners({ setup: { choices }, session }: Both): Part | undefined {
   if (!session.doubles) return undefined
   const { myPartnerArmy: mine, opponentPartnerArmy: theirs } = choices
   const patch: SessionPatch = {}
   const lines: string[] = []
-  if (mine && replaces(session, mine, session.myPartnerArmy)) {
+  if (mine && replacesPartner(session, mine, session.myPartnerArmy)) {
     Object.assign(patch, { myPartnerArmy: mine, myPartnerName: mine.displayName ?? mine.name })
     lines.push(tr("Your partner's army becomes {name} ({factionName}).", armyText(mine)))
   }
-  if (theirs && replaces(session, theirs, session.opponentPartnerArmy)) {
+  if (theirs && replacesPartner(session, theirs, session.opponentPartnerArmy)) {
     Object.assign(patch, {
       opponentPartnerArmy: theirs,
       opponentPartnerName: theirs.displayName ?? theirs.name,

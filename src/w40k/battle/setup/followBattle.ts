@@ -45,6 +45,7 @@ function setupFromSession(battle: BattleSession) {
     twistMission: shared ? battle.primaryMission : undefined,
     terrainLayout: battle.terrainLayout ?? 'A',
     teamDisposition: battle.doubles ? battle.myDisposition : undefined,
+    linkedCode: battle.roomCode,
   } satisfies Partial<SetupChoices>
 }
 
@@ -69,8 +70,12 @@ export function takeBattleSetup(
   const next: SetupChoices = { ...choices, ...Object.fromEntries(changed) }
   // A battle that names no list leaves the chosen one.
   next.army ??= choices.army
-  for (const army of ARMIES)
-    if (now[army] !== before?.[army]) next[army] = formListAfterBattleChange(choices[army], now[army])
+  for (const army of ARMIES) {
+    if (now[army] === before?.[army]) continue
+    // An opponent who was typed is in the fields above, a partner is nowhere else.
+    const isTypedPartner = army !== 'opponentArmy' && now[army]?.units.length === 0
+    next[army] = isTypedPartner ? now[army] : formListAfterBattleChange(choices[army], now[army])
+  }
   if (now.firstTurn !== before?.firstTurn) next.firstTurn = now.firstTurn
   return next
 }

@@ -1,6 +1,6 @@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession } from '../records'
-import { type CrusadeSetup, newBattleCrusade, theirCrusadePoints } from '../rules/crusade'
+import { type CrusadeSetup, newBattleCrusade, theirCrusadePoints, withCrusadePoints } from '../rules/crusade'
 import { type SetupChoices, withList } from './choices'
 import { myDispositionChoices } from './missions'
 import { opponentDispositionChoices } from './opponent'
@@ -28,23 +28,21 @@ export function withListThatExists(
 export function withCrusade(
   choices: SetupChoices,
   crusade: CrusadeSetup | undefined,
-  battle: Setup['battle'],
+  battle: BattleSession | null,
   before?: SetupChoices,
 ): SetupChoices {
   const { crusadeGame: game, opponentArmy } = choices
-  const theirPoints = theirCrusadePoints(opponentArmy)
+  const told = theirCrusadePoints(opponentArmy)
   if (game?.forceId !== crusade?.force.id)
-    return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, theirPoints) }
-  if (!game) return choices
+    return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, told) }
+  if (!game || !crusade) return choices
   // What the player has set since the army came stays.
-  const isNew = opponentArmy !== before?.opponentArmy && theirPoints !== undefined
-  // Honours can be claimed while a battle is set up; what is played stays as it began.
-  const now = {
-    points: crusade && !battle ? crusade.points : game.points,
-    theirPoints: isNew ? theirPoints : game.theirPoints,
-  }
-  if (now.points === game.points && now.theirPoints === game.theirPoints) return choices
-  return { ...choices, crusadeGame: { ...game, ...now, blessings: [] } }
+  const isNew = opponentArmy !== before?.opponentArmy && told !== undefined
+  const theirPoints = isNew ? told : game.theirPoints
+  // Another list of the same force has points of its own.
+  const points = battle ? game.points : crusade.points
+  if (points === game.points && theirPoints === game.theirPoints) return choices
+  return { ...choices, crusadeGame: withCrusadePoints(game, { points, theirPoints }) }
 }
 
 /** Takes back what no longer fits the rest; the same record when all does. */

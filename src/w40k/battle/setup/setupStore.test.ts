@@ -62,3 +62,20 @@ test('a Crusade army has a record; other Crusade points of either army take the 
   expect(record()).toMatchObject({ points: 1, theirPoints: 20, blessings: [] })
   expect(getSetupDraft()).not.toHaveProperty('crusadeGame')
 })
+
+test('the Underdog follows from the picked list of the force, except in a running battle', () => {
+  const veterans = (id: string, scars: string[]) => [entry(id, { crusade: crusadeCard({ scars }) })]
+  const force = list(veterans('u', []), { id: 'f', crusade: crusadeForce() })
+  const army = list(veterans('v', ['Crippling Damage', 'Battle-weary']), { id: 'g', crusadeArmyOf: 'f' })
+  const musters = { active: force, getRoster: (id: string) => [force, army].find((one) => one.id === id) }
+  const store = createSetupStore(around({ lists: musters }))
+  const record = () => store.data.getState().choices.crusadeGame!
+  const chosen = { theirPoints: 20, blessings: ['Secret Orders'], agendas: ['a', 'b', 'c'] }
+  store.change({ crusadeGame: { ...record(), ...chosen } })
+  store.change({ army: { id: 'g', name: 'G', factionId: 'orks' } })
+  expect(record()).toMatchObject({ points: -2, theirPoints: 20, blessings: [], agendas: ['b', 'c'] })
+
+  const crusadeGame = { ...record(), points: 7 }
+  const running = createSetupStore(around({ lists: musters, battle: battle({ rosterId: 'g', crusadeGame }) }))
+  expect(running.data.getState().choices.crusadeGame).toEqual(crusadeGame)
+})

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { crusadeSetupFor } from '../rules/crusade'
-import { getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
+import { clearSetupDraft, getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
 import { firstChoices, type SetupChoices } from './choices'
 import { takeBattleSetup } from './followBattle'
 import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
@@ -52,6 +52,11 @@ export function createSetupStore(first: Surroundings) {
     change(next: ChoiceChange): void {
       const setup = data.getState()
       show(typeof next === 'function' ? next(setup) : { ...setup.choices, ...next })
+    },
+    /** Forgets all that was chosen. */
+    startAnew(): void {
+      clearSetupDraft()
+      show(firstChoices(null, surroundings.lists?.active ?? null))
     },
     /** To be called when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {

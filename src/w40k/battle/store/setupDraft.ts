@@ -57,6 +57,8 @@ export interface SetupDraft {
   myRoomTeam?: 'host' | 'away'
   /** Alone in a team of a doubles battle. */
   soloTeam?: true
+  /** The phone whose proposal the battle begins with. */
+  proposer?: string
 
   linkedCode?: string
   eventId?: string
@@ -81,9 +83,13 @@ let loads = 0
 let isRead = false
 const queue = createTextQueue(storage)
 const loaded = createSignal()
+const watchedEnd = createSignal<string>()
 
 /** Returns the function that ends it. */
 export const onSetupDraftLoaded = loaded.on
+
+/** Hears the room of a battle that this phone has only watched, once it is over. */
+export const onWatchedEnd = watchedEnd.on
 
 export const getSetupDraft = (): SetupDraft | null => draft
 
@@ -158,6 +164,12 @@ export function clearSetupDraft(): void {
   draft = null
   isRead = true
   save()
+}
+
+/** The next battle begins with neither its room nor its armies. */
+export function endWatched(code: string): void {
+  if (draft?.linkedCode === code) clearSetupDraft()
+  watchedEnd.emit(code)
 }
 
 export function clearDraftLink(): void {

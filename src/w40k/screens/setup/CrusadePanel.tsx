@@ -16,6 +16,7 @@ import {
   type CrusadeSetup,
   toggleAgenda,
   toggleBlessing,
+  withCrusadePoints,
 } from '@/w40k/battle/rules/crusade'
 import type { CrusadePick } from '@/w40k/data/crusadeTables'
 import { TickRow } from '../shared/TickRow'
@@ -51,7 +52,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
               small
               accessibilityLabel={label}
               value={theirPoints ?? 0}
-              onChange={(next) => onChange({ ...value, theirPoints: next, blessings: [] })}
+              onChange={(next) => onChange(withCrusadePoints(value, { theirPoints: next }))}
             />
           )}
         </View>

@@ -4,6 +4,7 @@ import { backend } from '@/backend/client'
 import type { Seat } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
 import { askFor, type Play, positionOfWatched, type Watched, withHeard } from '@/w40k/battle/room/watching'
+import { endWatched } from '@/w40k/battle/store/setupDraft'
 
 /** Follows the battle of a room from one seat, and asks its tracker to use things. */
 export function useWatchedBattle(code: string | undefined, seat: Seat, by: string | undefined) {
@@ -18,6 +19,9 @@ export function useWatchedBattle(code: string | undefined, seat: Seat, by: strin
     watch.follow(code)
     return () => watch.follow(undefined)
   }, [watch, code])
+  useEffect(() => {
+    if (watched.ended && code) endWatched(code)
+  }, [watched.ended, code])
 
   const position = useMemo(() => positionOfWatched(watched), [watched])
   const moment = position && [position.round, position.phase, position.ourTurn].join(' ')

@@ -1,8 +1,9 @@
-import { createContext, type ReactNode, use, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { backend } from '@/backend/client'
 import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
@@ -37,6 +38,12 @@ export function RoomProvider({ children }: { children: ReactNode }) {
   const [linked] = useState(() => createLinkedSetup(setup, backend, startBattle))
   const [sheet, open] = useState<RoomSheet>()
   useEffect(() => linked.start(), [linked])
+  useFocusEffect(
+    useCallback(() => {
+      linked.setInFront(true)
+      return () => linked.setInFront(false)
+    }, [linked]),
+  )
 
   const isConnected = useStore(linked.room.data, ({ phase }) => phase === 'connected')
   const isCalled = useStore(linked.beginnings.data, (now) => Boolean(now.trackedIn || now.incoming))

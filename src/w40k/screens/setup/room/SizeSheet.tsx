@@ -29,15 +29,15 @@ export const SizeSheet = ({ visible, ...sheet }: SizeSheetProps) => (
 function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
   useThemeRepaint()
   const change = useChangeSetup()
-  const { pointsLimit, isKotc } = useSetup((setup) => ({
+  const { pointsLimit, gameType } = useSetup((setup) => ({
     pointsLimit: setup.choices.pointsLimit,
-    isKotc: playedGameType(setup) === 'kotc',
+    gameType: playedGameType(setup),
   }))
-  const mine = gameSizeText({ size: pointsLimit, gameType: isKotc ? 'kotc' : undefined })
+  const mine = gameSizeText({ size: pointsLimit, gameType })
   const v = others.map(gameSizeText).join(', ') || tr('a different size')
   const [only, ...more] = others
-  const take = ({ size, gameType }: GameSize) => {
-    change({ pointsLimit: size, gameType })
+  const take = (theirs: GameSize) => {
+    change({ pointsLimit: theirs.size, gameType: theirs.gameType })
     onClose()
   }
   return (
@@ -66,7 +66,7 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
         <AccentButton
           variant="outline"
           accentColor={Palette.danger}
-          title={isKotc ? tr('Keep {name}', { name: mine }) : tr('Keep {pointsLimit} Pts', { pointsLimit })}
+          title={gameType ? tr('Keep {name}', { name: mine }) : tr('Keep {pointsLimit} Pts', { pointsLimit })}
           onPress={onKeep}
           style={styles.button}
         />

@@ -134,6 +134,8 @@ function TypedOpponent() {
   const close = () => setOpen(undefined)
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
+  // A linked phone says itself what its player brings.
+  const isLinkedBattle = useSetup(({ battle }) => battle?.roomCode !== undefined)
   const way = (sheet: Sheet, icon: IconName, title: string) => (
     <AccentButton
       fullWidth
@@ -155,14 +157,16 @@ function TypedOpponent() {
           onPress={() => openRoom({ kind: 'scan', target: 'opponentArmy' })}
           style={HALF}
         />
-        <AccentButton
-          variant="outline"
-          accentColor={accent}
-          left={<Icon name="battle" size={16} color={accent} />}
-          title={tr('Auto Sync')}
-          onPress={autoSync}
-          style={HALF}
-        />
+        {!isLinkedBattle && (
+          <AccentButton
+            variant="outline"
+            accentColor={accent}
+            left={<Icon name="battle" size={16} color={accent} />}
+            title={tr('Auto Sync')}
+            onPress={autoSync}
+            style={HALF}
+          />
+        )}
       </View>
       {way('paste', 'share', tr('Paste Their List'))}
       {way('lists', 'rosters', tr('Choose From My Lists'))}
