@@ -21,6 +21,7 @@ import { lostIds } from './ids'
 import { killTeamBreaches } from './killteam/breaches'
 import { printedTexts } from './printedTexts'
 import { checkTables, pointsWithoutRow } from './ruleTables'
+import { slips } from './slips'
 import { type Wanted, wantedTexts } from './textSources'
 
 // Whoever reads may stop early, as `head` does.
@@ -31,6 +32,7 @@ const breaches = [
   ...checkEdition(factions),
   ...checkTables(factions),
   ...pointsWithoutRow(factions),
+  ...slips(factions),
   ...checkPatrols(carriedPatrols()),
   ...choicesWithoutOptions(factions),
   ...lostIds(factions),

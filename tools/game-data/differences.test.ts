@@ -69,6 +69,11 @@ test.each<[string, Partial<Datasheet>, string[]]>([
     { abilities: [{ name: 'Mobs', description: '' }], keywords: [] },
     ['ability "Mobs" is printed "Mob (Aura)"', 'keyword "Infantry" is missing'],
   ],
+  [
+    'an ability of which only some are active',
+    { abilities: [{ name: 'Mob [Aura]', description: '', section: 'Moods' }] },
+    ['ability "Mob [Aura]" is always active as printed'],
+  ],
   ['a size', { pricing: [{ models: 5, points: 40 }] }, ['size 5 models, printed 10 to 20']],
 ])('what a datasheet tells otherwise than its card: %s', (_, more, found) => {
   expect(told(boyz(more))).toEqual(found)

@@ -90,11 +90,14 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
   const found: Record<string, string[]> = {
     statline: [...statsApart(unit.statlines, sheet.statlines), ...saveApart(unit, sheet)],
     weapon: weaponsApart(unit.weapons, sheet),
-    ability: namesApart(
-      abilities.filter(isAbility),
-      sheet.abilities.map(({ name }) => name).filter(isAbility),
-      ruleKey,
-    ),
+    ability: [
+      ...namesApart(
+        abilities.filter(isAbility),
+        sheet.abilities.map(({ name }) => name).filter(isAbility),
+        ruleKey,
+      ),
+      ...choicesApart(unit, sheet),
+    ],
     keyword: namesApart(
       keywords,
       printedKeywords.filter((keyword) => !ofModels.has(foldPlural(keyword.replace(/ \(.+ model\)$/, '')))),
@@ -104,6 +107,14 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
     wargear: wargearApart(unit, sheet),
   }
   return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })))
+}
+
+/** Abilities that only one of both has among those to choose from. */
+function choicesApart(unit: Datasheet, { abilities }: PrintedSheet): string[] {
+  const chosen = new Set(abilities.filter(({ section }) => section).map(({ name }) => ruleKey(name)))
+  return unit.abilities
+    .filter(({ name, section }) => Boolean(section) !== chosen.has(ruleKey(name)))
+    .map(({ name, section }) => `"${name}" is ${section ? 'always active' : 'one to choose'} as printed`)
 }
 
 const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const

@@ -59,7 +59,9 @@ export function textsWordedAlike(
     const places = [...(alike.get(mark) ?? [])].sort((a, b) => nearness(b) - nearness(a))
     for (const { faction, owner, name } of places) {
       const told = texts.textFor({ kind: ask.kind, faction, owner, name })
-      if (told) return told
+      // Under which heading a card prints its abilities is its own affair.
+      const { section, ...fields } = told?.fields ?? {}
+      if (told) return owner === ask.owner ? told : { ...told, fields }
     }
     return meansAlike(ask) ? texts.textFor(ask) : undefined
   }

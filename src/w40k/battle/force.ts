@@ -14,6 +14,8 @@ export interface ForceUnit {
   crusade?: UnitWindows[]
   /** Keys of the rules that its chosen wargear carries. */
   battlegear?: string[]
+  /** Of which it carries several pieces, and how many. */
+  pieces?: Readonly<Record<string, number>>
   codexGame?: 'codex' | 'current'
   warlord?: true
   enhancement?: string

@@ -25,7 +25,7 @@ test('a card is read in the signs of our own texts', () => {
 test('rules of all boxes of a card are abilities, named as on the datasheet', () => {
   const { abilities } = read({
     abilities: {
-      core: [{ name: 'Deep Strike' }],
+      core: [{ name: 'Deep Strike' }, { name: 'Damaged 4' }],
       other: [{ name: 'Phaeron', description: 'Fear.', isAura: true, isPsychic: true }],
       primarch: [{ name: 'Triarch', abilities: [{ name: 'March', description: 'Go.' }] }],
       damaged: { range: '1‑4 WOUNDS REMAINING', description: 'Hurt.' },

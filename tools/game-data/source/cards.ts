@@ -21,6 +21,8 @@ export interface PrintedFaction {
 export interface PrintedRule {
   name: string
   text: string
+  /** The heading under which the card prints abilities of which only some are active. */
+  section?: string
 }
 
 export interface PrintedSheet {
@@ -233,7 +235,11 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
       row.isBondsman && 'Bondsman',
     ].filter(Boolean)
   const rows = [
-    ...[...core, ...army].map(({ name }) => ({ name, description: '' })),
+    // "Damaged 5" only announces the box that tells it.
+    ...[...core.filter(({ name }) => !damaged || !/^Damaged \d+$/.test(name)), ...army].map(({ name }) => ({
+      name,
+      description: '',
+    })),
     ...other.map((row) => {
       const [, limit = ''] = /( \([^)]*\))?$/.exec(row.name) ?? []
       const name = marks(row).length ? `${row.name.slice(0, row.name.length - limit.length)}` : row.name
@@ -244,7 +250,7 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
     }),
     ...wargear,
     ...special,
-    ...primarch.flatMap((group) => group.abilities),
+    ...primarch.flatMap((group) => group.abilities.map((row) => ({ ...row, section: group.name }))),
     ...[...rangedWeapons, ...meleeWeapons].flatMap((weapon) => weapon.abilities),
     ...(damaged
       ? [{ name: `Damaged: ${titled(damaged.range.replace(':', ''))}`, description: damaged.description }]
@@ -254,10 +260,14 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
   return rows.map(ruleOf)
 }
 
-function ruleOf({ name, description }: { name: string; description: string }): PrintedRule {
+function ruleOf(row: { name: string; description: string; section?: string }): PrintedRule {
+  const { name, description, section } = row
   const [, title = '', limit = ''] = LIMITED.exec(name) ?? []
   const text = plainText(description)
-  return limit ? { name: nameOf(title), text: `${sentence(limit)} ${text}` } : { name: nameOf(name), text }
+  const rule = limit
+    ? { name: nameOf(title), text: `${sentence(limit)} ${text}` }
+    : { name: nameOf(name), text }
+  return section ? { ...rule, section } : rule
 }
 
 /** How often an ability can be used belongs to its text: "Ammo Runts (Once per battle, per unit)". */

@@ -6,8 +6,9 @@ import {
   abilityLimitOf,
   activationReason,
   activationRows,
+  timesFor,
   triggerUseLimit,
-  unitAbilityUse,
+  unitAbilityUses,
   unitRowSpent,
   usedActivation,
 } from '../rules/activations'
@@ -63,10 +64,15 @@ interface NamedUnit {
   name: string
 }
 
-/** The entry that spends the unit's ability now. */
-function spendingUse({ session }: Battle, side: Side, uid: string, name: string, text?: string) {
+/** The uses of the unit's ability that count now, and how many it has. */
+function usesNow(battle: Battle, side: Side, uid: string, name: string, text?: string) {
+  const { cpLog: log, round, activeTurn: turn } = battle.session
   const limit = abilityLimitOf(name, text)
-  return limit && unitAbilityUse(session.cpLog, side, uid, name, limit, session.round, session.activeTurn)
+  const unit = forcesOf(battle)[side]?.units.find((entry) => entry.uid === uid)
+  return {
+    uses: limit ? unitAbilityUses({ log, side, round, turn }, uid, name, limit) : [],
+    of: timesFor(unit, { name, text }),
+  }
 }
 
 /** Notes that the unit has used its ability, or takes that back. */
@@ -78,8 +84,11 @@ function toggleUnitAbilityUsed(
   by?: string,
 ): Change {
   if (!canMarkDestroyed(battle, side) || !abilityLimitOf(ability.name, ability.text)) return undefined
-  const use = spendingUse(battle, side, uid, ability.name, ability.text)
-  return use ? undoCp(battle, use.id) : noteUse(battle, ability.name, { side, unit: name, uid, by })
+  const { uses, of } = usesNow(battle, side, uid, ability.name, ability.text)
+  const last = uses.at(-1)
+  return last && uses.length >= of
+    ? undoCp(battle, last.id)
+    : noteUse(battle, ability.name, { side, unit: name, uid, by })
 }
 
 /** Uses the ability of a row for the one unit that can: where several live, their datasheets tell which it was. */
@@ -92,7 +101,7 @@ function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Ch
       row.unit !== undefined &&
       norm(unit.name) === norm(row.unit) &&
       carries(unit, row) &&
-      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text),
+      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text, timesFor(unit, row)),
   )
   const living = able.filter((unit) => !isMarkedDead(deadCpUnits?.[side], unit))
   const [unit, another] = living.length ? living : able
@@ -104,7 +113,16 @@ export const abilityOperations = { activateAbility, toggleUnitAbilityUsed, activ
 export const abilityViews = {
   unitAbilityUsed:
     (battle: Battle) =>
-    (side: Side, uid: string, name: string, text?: string): boolean =>
-      Boolean(spendingUse(battle, side, uid, name, text)),
+    (side: Side, uid: string, name: string, text?: string): boolean => {
+      const { uses, of } = usesNow(battle, side, uid, name, text)
+      return uses.length >= of
+    },
+  /** "1/2" for an ability that its unit can use several times. */
+  unitPiecesUsed:
+    (battle: Battle) =>
+    (side: Side, uid: string, name: string, text?: string): string => {
+      const { uses, of } = usesNow(battle, side, uid, name, text)
+      return of > 1 ? `${uses.length}/${of}` : ''
+    },
   activationRows: ({ session }: Battle) => activationRows(session),
 }

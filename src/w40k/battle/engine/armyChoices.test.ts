@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
 import { PHASE_IDS } from '@/w40k/data/phases'
-import { getEditionFactions } from '@/w40k/data/registry'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { BattlePosition, BattleSession } from '../records'
 import {
@@ -40,6 +40,15 @@ test.each<[string, string, string[], string[]]>([
   ['a chapter', 'space-wolves', [], ['Combat Doctrines']],
 ])('choices of an army: %s', (_, faction, detachments, rules) => {
   expect(rulesOf(armyChoicesFor(faction, detachments))).toEqual(rules)
+})
+
+test('a Combat Patrol chooses by the army rules of its box', () => {
+  const optionsIn = (factionId: string, box: string) => {
+    const faction = getFactionData('11e', factionId)
+    return armyChoicesFor(factionId, [box]).flatMap((choice) => choiceOptions(choice, faction, [box]))
+  }
+  expect(optionsIn('black-templars', 'Vow-Sworn of Vedrenn').map(({ name }) => name)).toHaveLength(4)
+  expect(optionsIn('orks', "'Ardmob")[0]?.text).toContain('active until your next Command phase')
 })
 
 // ---- Combat Doctrines, as the table has them ----

@@ -208,6 +208,13 @@ test('a linked phone leaves the opponent’s units to the opponent', () => {
   expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()
 })
 
+test('a Combat Patrol shows the army rule of its box', () => {
+  const textIn = (detachment: string) =>
+    row(table(listOf('orks', ['Boyz'], { detachmentNames: [detachment] })), 'Waaagh!')?.text
+  expect(textIn("'Ardmob")).toContain('active until your next Command phase')
+  expect(textIn('War Horde')).toContain('riled up')
+})
+
 // ---- Every faction ----
 
 const factions = getEditionFactions('11e')

@@ -45,8 +45,8 @@ function spendStratagem(
   const { cpLog, firstTurn } = session
   const { round, activeTurn: turn, phase } = position
   const side = payerAt(battle, reactive, position)
-  const { limit = 'phase', notRound1 = false } = rulesOf(battle, name) ?? {}
-  if (cpHeld(cpLog, side) < cost || (notRound1 && round <= 1)) return undefined
+  const { limit = 'phase', fromRound = 1 } = rulesOf(battle, name) ?? {}
+  if (cpHeld(cpLog, side) < cost || round < fromRound) return undefined
   if (isSpent(stratagemUsesAt(cpLog, side, name, position), limit)) return undefined
   if (unit && stratagemOnUnit(cpLog, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)

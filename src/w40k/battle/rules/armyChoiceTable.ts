@@ -269,14 +269,15 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     prompt: trk('At the start of the battle round, pick one kind of Artillery Support for this round.'),
   },
   {
-    ...EACH_TURN_ANOTHER,
+    ...EACH_ROUND,
     factionId: 'adepta-sororitas',
     detachment: 'Penitent Host',
+    optionOncePerBattle: true,
     rule: 'Desperate for Redemption',
     optionScope: { keywords: ['Penitent'] },
     optionFx: { 'The Path of the Penitent': { statDelta: { M: 3 } } },
     prompt: trk(
-      'You can pick one Vow, each only once in the battle. Your PENITENT units have it until your next Command phase begins.',
+      'At the start of the battle round, you can pick one Vow, each only once in the battle. Your PENITENT units have it until the round ends.',
     ),
   },
   {

@@ -3,7 +3,7 @@ import { norm, plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
+import type { ArmyRule, Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
 import { armyRulesInForce } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import { patrolInSelection } from '@/w40k/lists/formats/patrols'
@@ -44,10 +44,18 @@ export function armyChoicesFor(
   const patrol = patrolInSelection(edition, factionId, detachments)
   if (!patrol) return edition === '10e' ? choices.map(earlierForm) : choices
   return patrol.factionAbilities.flatMap(({ name, rule }) => {
-    const own = choices.filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
-    return rule === undefined ? own.map(earlierForm) : own
+    const chosen = own
+      .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
+      .map(asArmyWide)
+    return rule === undefined ? chosen.map(earlierForm) : chosen
   })
 }
+
+/** A box can have as its army rule what elsewhere is the rule of a detachment. */
+const asArmyWide = remember((choice: ArmyChoice): ArmyChoice => {
+  const { detachment, ...armyWide } = choice
+  return detachment ? armyWide : choice
+})
 
 /** In a team that plays as one army, what both players can choose is chosen once. */
 export const teamSharesRule = (
@@ -158,8 +166,8 @@ export function unitChoiceOf(faction: Faction, rule: string): ArmyChoice | undef
 
 // ---- Options ----
 
-const armyRule = ({ armyRules }: Faction, name: string | undefined) =>
-  armyRules?.find((rule) => rule.name === name)
+const armyRule = (armyRules: readonly ArmyRule[], name: string | undefined) =>
+  armyRules.find((rule) => rule.name === name)
 
 const detachmentRule = (faction: Faction, { detachment, rule }: ArmyChoice): DetachmentRule | undefined =>
   faction.detachments?.find(({ name }) => name === detachment)?.rules?.find(({ name }) => name === rule)
@@ -168,14 +176,14 @@ const readOptions = (rule: { description: string } | undefined, choice: ArmyChoi
   rule ? parseOptionList(rule.description, choice.numberedOnly) : []
 
 /** The text that lists the options. Lists that newer books print as a rule of their own may stand in the main rule. */
-function listingRule(faction: Faction, choice: ArmyChoice) {
+function listingRule(faction: Faction, rules: readonly ArmyRule[], choice: ArmyChoice) {
   const { rule, optionsFrom, detachmentSuffix = '', detachment, replacesRule } = choice
   if (detachment && !optionsFrom) return detachmentRule(faction, choice)
   const name = optionsFrom ?? rule
   return (
-    armyRule(faction, name + detachmentSuffix) ??
-    armyRule(faction, name) ??
-    armyRule(faction, detachment ? replacesRule : rule)
+    armyRule(rules, name + detachmentSuffix) ??
+    armyRule(rules, name) ??
+    armyRule(rules, detachment ? replacesRule : rule)
   )
 }
 
@@ -194,13 +202,14 @@ export function choiceOptions(
       .filter(({ section }) => section === card.section)
       .map(({ name, description }) => ({ name, text: description }))
   }
+  const rules = armyRulesInForce(faction, detachments)
   if (selfOption) {
-    const own = armyRulesInForce(faction, detachments).find(({ name }) => name === rule)
+    const own = armyRule(rules, rule)
     return own ? [{ name: selfOption, text: own.description }] : []
   }
-  const named = (optionRules ?? []).flatMap((name) => armyRule(faction, name) ?? [])
+  const named = (optionRules ?? []).flatMap((name) => armyRule(rules, name) ?? [])
   if (named.length) return named.map(({ name, description }) => ({ name, text: description }))
-  return readOptions(listingRule(faction, choice), choice)
+  return readOptions(listingRule(faction, rules, choice), choice)
 }
 
 // ---- Texts ----

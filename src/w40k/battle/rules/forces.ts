@@ -6,7 +6,12 @@ import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/regist
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { chosenWargearAbilities, grantedAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import {
+  chosenWargearAbilities,
+  grantedAbilityNames,
+  severalPieces,
+  wargearRuleKey,
+} from '@/w40k/lists/loadout/kitRules'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
@@ -51,6 +56,7 @@ function keywordsOf(roster: Roster, unit: RosterUnit, datasheet: Datasheet | und
 
 interface Kit {
   battlegear: string[]
+  pieces: Record<string, number>
   granted: ReadonlySet<string>
   models: number
 }
@@ -58,11 +64,12 @@ interface Kit {
 function kitOf(datasheet: Datasheet, unit: RosterUnit): Kit {
   const { composition, size } = shapeOf(datasheet, unit)
   const models = modelsFielded(datasheet, unit, size)
-  if (!composition) return { battlegear: [], granted: new Set(), models }
+  if (!composition) return { battlegear: [], pieces: {}, granted: new Set(), models }
   const chosen = chosenWargearAbilities({ composition, comp: unit.comp, size }, datasheet.abilities)
   const granted = grantedAbilityNames(composition, unit.comp, size)
   const names = [...chosen.map(({ name }) => name), ...granted]
-  return { battlegear: [...new Set(names.map(wargearRuleKey))], granted, models }
+  const pieces = severalPieces(composition, unit.comp, size)
+  return { battlegear: [...new Set(names.map(wargearRuleKey))], pieces, granted, models }
 }
 
 function forceUnit(
@@ -81,6 +88,7 @@ function forceUnit(
       list,
       ...(unit.crusade && { crusade: crusadeUnitWindows(unit.crusade) }),
       ...(kit?.battlegear.length && { battlegear: kit.battlegear }),
+      ...(kit && Object.keys(kit.pieces).length > 0 && { pieces: kit.pieces }),
       ...(game !== 'both' && { codexGame: game }),
       ...(unit.warlord && { warlord: true }),
       ...(unit.enhancementName && { enhancement: unit.enhancementName }),

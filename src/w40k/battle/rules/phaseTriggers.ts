@@ -117,8 +117,12 @@ const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: D
       ?.some(({ ability }) => wargearRuleKey(ability) === wargearRuleKey(name)),
   )
 
-function unitRows(faction: Faction, { name: unit, abilities, composition }: Datasheet): PhaseTrigger[] {
-  const ofArmy = new Set((faction.armyRules ?? []).map(({ name }) => triggerKey(name)))
+function unitRows(
+  faction: Faction,
+  { name: unit, abilities, composition }: Datasheet,
+  armyRules: readonly ArmyRule[],
+): PhaseTrigger[] {
+  const ofArmy = new Set(armyRules.map(({ name }) => triggerKey(name)))
   const wargear = wargearOptionAbilityNames(composition)
   return abilities
     .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction, unit, ability))
@@ -134,8 +138,12 @@ function unitRows(faction: Faction, { name: unit, abilities, composition }: Data
     )
 }
 
-/** The rows of some datasheets of a faction, such as those of a Combat Patrol. */
-export const datasheetTriggers = (faction: Faction, datasheets: readonly Datasheet[]): RowsByName =>
+/** The rows of some datasheets of a faction, such as those of a Combat Patrol with army rules of its own. */
+export const datasheetTriggers = (
+  faction: Faction,
+  datasheets: readonly Datasheet[],
+  armyRules: readonly ArmyRule[] = faction.armyRules ?? [],
+): RowsByName =>
   named(
     [
       ...datasheets.flatMap((datasheet) =>
@@ -143,7 +151,7 @@ export const datasheetTriggers = (faction: Faction, datasheets: readonly Datashe
       ),
       ...datasheets.map((datasheet) => ({ name: datasheet.name, datasheet })),
     ].map(({ name, datasheet }) => [triggerKey(name), datasheet] as const),
-    (datasheet) => unitRows(faction, datasheet),
+    (datasheet) => unitRows(faction, datasheet, armyRules),
   )
 
 function itemTriggers({ edition, id, detachments = [] }: Faction): RowsByName {

@@ -12,9 +12,9 @@ const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.nam
 
 test('the core stratagems are read as they are printed', () => {
   const readings = inTurnOrder(CORE_STRATAGEMS).map((stratagem) => {
-    const { windows, limit, notRound1 } = stratagemRules(stratagem)
+    const { windows, limit, fromRound } = stratagemRules(stratagem)
     const moments = windows.map(({ phase, turn }) => `${phase ?? 'any'} ${turn}`)
-    return [stratagem.name, moments.join(', '), limit, notRound1 && 'not in round 1']
+    return [stratagem.name, moments.join(', '), limit, fromRound === 2 && 'not in round 1']
       .filter(Boolean)
       .join(': ')
   })
@@ -63,8 +63,19 @@ test.each([
   expect(stratagemAvailability(record, { ...now, ...changes }).label).toBe(label)
 })
 
+test('a stratagem can be barred from two rounds', () => {
+  const restrictions = 'Cannot be used during the first battle round, nor during the second.'
+  const late = { ...core('Smokescreen'), restrictions }
+  expect([1, 2, 3].map((round) => stratagemAvailability(late, { ...now, round }).block)).toEqual([
+    'round',
+    'round',
+    'phase',
+  ])
+})
+
 test.each([
   ['once per battle round', 'Once per battle round.', 'round'],
+  ['a limit for each unit', 'Once per battle round for each unit.', 'phase'],
   ['a limit on the same unit', 'The same unit cannot have it more than once per battle.', 'phase'],
   ['a limit of something else', 'Use its ability (once per battle).', 'phase'],
   [

@@ -5,7 +5,12 @@ import { type PhaseWindow, phaseFromText, phaseWindowsFromText } from '@/w40k/da
 import type { UnitScope } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
-import { type CombatPatrol, patrolInSelection, patrolUnits } from '@/w40k/lists/formats/patrols'
+import {
+  type CombatPatrol,
+  patrolArmyRules,
+  patrolInSelection,
+  patrolUnits,
+} from '@/w40k/lists/formats/patrols'
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { editionRules } from '@/w40k/lists/play'
@@ -13,6 +18,7 @@ import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/cru
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../force'
 import type { CpClaim } from '../records'
+import { timesFor } from './activations'
 import {
   armyRuleTriggers,
   datasheetTriggers,
@@ -35,6 +41,8 @@ export interface UsableRule {
   needs: readonly (readonly MarkedUnit[])[]
   /** The dead can use it too. */
   evenDead?: boolean
+  /** How often its unit can use it before its limit holds. */
+  times?: number
 }
 
 // ---- Rules of army and detachment ----
@@ -46,7 +54,7 @@ const reachOf = (force: BattleForce, army: BattleArmy): readonly ForceUnit[] =>
 const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): readonly ForceUnit[] =>
   scope ? units.filter((unit) => scopeApplies(scope, unit)) : units
 
-const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): PhaseTrigger[] =>
+const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): readonly PhaseTrigger[] =>
   armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
 
 /** Rules that reckon with units after their death. */
@@ -83,7 +91,7 @@ const FOR_LED_UNIT = /^While this (?:model|unit) leads an? [^\n]*$/
 
 const boxTriggers = memoByRecord((box: CombatPatrol) => {
   const faction = getFactionData(box.edition, box.factionId)
-  return faction && datasheetTriggers(faction, patrolUnits(box))
+  return faction && datasheetTriggers(faction, patrolUnits(box), patrolArmyRules(box, faction))
 })
 
 function unitRules(army: BattleArmy): UsableRule[] {
@@ -107,6 +115,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
           ...(FOR_LED_UNIT.test(row.text) ? [army.units.filter(({ uid }) => uid === unit.leads)] : []),
         ],
         evenDead: REVIVES.test(row.text),
+        times: timesFor(unit, row),
       }))
   })
 }
@@ -209,7 +218,7 @@ const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
     getFactionData(edition, factionId)?.units.some((datasheet) => meets(datasheet, need)),
   )
 
-const AFTER_ROUND_1 = [2, 3, 4, 5]
+const ROUNDS = [1, 2, 3, 4, 5]
 
 const lines = ({ when, target, effect }: ForceStratagem): string =>
   [when && `WHEN: ${when}`, target && `TARGET: ${target}`, effect && `EFFECT: ${effect}`]
@@ -230,7 +239,7 @@ function stratagemRows(
     (units) => (units ? [units] : []),
   )
   const limit = stratagemLimit(stratagem)
-  const { notRound1 } = stratagemRules(stratagem)
+  const { fromRound } = stratagemRules(stratagem)
   const evenDead = firesOnADeath(stratagem)
   return stratagemRules(stratagem).windows.flatMap(({ phase, turn }) => {
     if (!phase) return []
@@ -244,7 +253,7 @@ function stratagemRows(
       cost,
       ...(appliesTo && { appliesTo }),
       ...(limit && { limit }),
-      ...(notRound1 && { rounds: AFTER_ROUND_1 }),
+      ...(fromRound > 1 && { rounds: ROUNDS.slice(fromRound - 1) }),
     }
     return [{ row, needs, evenDead }]
   })

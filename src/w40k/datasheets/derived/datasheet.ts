@@ -174,7 +174,7 @@ function extraRows(
     wargearInvulnRow(battlegear, own.innate, size, bearers) ??
     (composition ? bearerInvulnRow(own.innate, bearers, size) : undefined)
   if (invuln) rows.push(invuln)
-  rows.push(...leaderSaveRows(leaderSaves, [...own.innate, ...rows]))
+  rows.push(...leaderSaveRows(leaderSaves, [...rows, ...own.innate]))
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
     ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),

@@ -126,47 +126,37 @@ test('weapons gain a keyword in some rounds, and one earlier by an Enhancement',
 
 // ---- Standing doctrines ----
 
-test('a character that keeps a doctrine active shares what the doctrine gives', () => {
-  const sheet = (name: string, keywords: string[], ...abilities: [string, string][]) => ({
+test('a character that keeps doctrines active shares what they give', () => {
+  const sheet = (name: string, keywords: string[], ...texts: string[]) => ({
     name,
     keywords,
-    abilities: abilities.map(([title, description]) => ({ name: title, description })),
+    abilities: texts.map((description) => ({ name: 'Master of War', description })),
   })
   const captain = sheet(
     'Captain',
     ['Infantry'],
-    [
-      'Master of War',
-      'The Tactical Doctrine is always active for this unit. You can pick the Assault Doctrine for this unit.',
-    ],
+    'The Devastator and Tactical Doctrines are always active for this unit. You can pick the Assault Doctrine for this unit.',
   )
-  const squad = sheet(
-    'Squad',
-    ['Infantry'],
-    [
-      'Combat Doctrines',
-      'ASSAULT DOCTRINE\nMelee attacks have [LANCE].\n\nTACTICAL DOCTRINE\nRanged attacks have [LETHAL HITS] and [HEAVY].',
-    ],
-  )
-  const detachment = {
-    name: 'D',
-    rules: [
-      {
-        name: 'Drill',
-        description:
-          'TERMINATOR units aside, your units gain:\n• Swift Fire: If the Tactical Doctrine is active for this unit, it can advance.\n• Charge: If the Assault Doctrine is active for it, it can charge.',
-      },
-    ],
-  }
-  const { weapons, abilities } = familyDoctrineGrants([captain], [captain, squad], [detachment])
-  expect(weapons.map(({ kind, keyword }) => `${kind} ${keyword}`)).toEqual([
-    'ranged Lethal Hits',
-    'ranged Heavy',
-  ])
+  const rules = [
+    {
+      name: 'Combat Doctrines',
+      description:
+        "ASSAULT DOCTRINE\nMelee attacks have [LANCE].\n\nDEVASTATOR DOCTRINE\nThe unit's ranged attacks have [ASSAULT] and [HEAVY].",
+    },
+    {
+      name: 'Drill',
+      description:
+        'Your units gain:\n• Swift Fire, Tactical Doctrine: It can advance.\n• Charge, Assault Doctrine: It can charge.',
+      appliesTo: { excludeKeywords: ['Terminator'] },
+    },
+  ]
+  const { weapons, abilities } = familyDoctrineGrants([captain], [captain, sheet('Squad', [])], rules)
+  expect(weapons.map(({ kind, keyword }) => `${kind} ${keyword}`)).toEqual(['ranged Assault', 'ranged Heavy'])
   expect(abilities.map((grant) => `${grant.ability} by ${grant.source}`)).toEqual([
+    'Devastator Doctrine by Master of War',
     'Tactical Doctrine by Master of War',
     'Swift Fire by Drill',
   ])
-  const terminators = { ...squad, keywords: ['Terminator'] }
-  expect(familyDoctrineGrants([captain], [captain, terminators], [detachment]).abilities).toHaveLength(1)
+  const terminators = sheet('Terminators', ['Terminator'])
+  expect(familyDoctrineGrants([captain], [captain, terminators], rules).abilities).toHaveLength(2)
 })

@@ -86,6 +86,23 @@ export function abilityBearers(composition: Comp, saved: Saved, size: number, ab
   return bearers
 }
 
+/** The rules that the unit's wargear carries more than once, by key: "2 Drakolithe" are two pieces. */
+export function severalPieces(composition: Comp, saved: Saved, size: number): Record<string, number> {
+  const pieces = new Map<string, number>()
+  const add = (name: string, n: number) => {
+    const key = wargearRuleKey(name)
+    pieces.set(key, (pieces.get(key) ?? 0) + n)
+  }
+  for (const { model, n, picks } of fieldedModels(composition, size, saved)) {
+    for (const fixed of model.fixedAbilities ?? []) add(fixed.name, n)
+    for (const { option, n: count } of pickedOptions(model, picks)) {
+      const each = Number(/^\s*(\d+) /.exec(option.name)?.[1] ?? 1)
+      for (const name of option.grantsAbility ?? []) add(name, count * each)
+    }
+  }
+  return Object.fromEntries([...pieces].filter(([, count]) => count > 1))
+}
+
 export function equippedWargearNames(composition: Comp, saved: Saved, size: number): Set<string> {
   const names = new Set<string>()
   for (const { model, picks } of fieldedModels(composition, size, saved)) {

@@ -24,6 +24,19 @@ test.each([
   expect(keywordChangesIn(text)).toEqual(changes)
 })
 
+test('a character trades keywords while it is attached to the kind of unit that its card names', () => {
+  const text =
+    'While this model is attached to a MOUNTED unit, it has the MOUNTED keyword and loses the INFANTRY keyword.'
+  stageFaction('space-marines', {
+    units: [sheet('Rider', ['Mounted']), sheet('Squad', ['Infantry']), sheet('Hero', ['Infantry'], {}, text)],
+  })
+  const keywordsBeside = (host: string) => {
+    const list = army([{ uid: 'Hero', attachedToUid: host }, host])
+    return musteredKeywords(list, list.units[0]!).keywords
+  }
+  expect([keywordsBeside('Rider'), keywordsBeside('Squad')]).toEqual([['Mounted'], ['Infantry']])
+})
+
 const LOSES = 'The bearer loses the Infantry keyword.'
 const squad = (sergeantOnly: boolean) => {
   const heavy = [{ name: 'Heavy Frame', text: LOSES }]

@@ -3,6 +3,8 @@ import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
+import { unitData } from '../unitData'
+import { attachedChanges } from './attachedModel'
 import {
   carriedKeywordChanges,
   equippedKeyword,
@@ -85,8 +87,13 @@ export function musteredKeywords(
   if (!datasheet) return { keywords: [], gained: [], lost: [] }
   const edition = rosterEdition(roster)
   const faction = rosterFaction(roster)
-  const { gains: carried, losses } = carriedKeywordChanges(datasheet, unit.comp, unit.tierIndex, unit.wargear)
-  const gains = [...carried, ...leaderGains]
+  const host = roster.units.find(({ uid }) => uid === unit.attachedToUid)
+  const changes = [
+    carriedKeywordChanges(datasheet, unit.comp, unit.tierIndex, unit.wargear),
+    ...attachedChanges(datasheet, (host && unitData(roster, host)?.keywords) ?? []),
+  ]
+  const losses = changes.flatMap((change) => change.losses)
+  const gains = [...changes.flatMap((change) => change.gains), ...leaderGains]
   const chosen = chosenKeyword(roster, unit)
   if (chosen) gains.push(chosen)
   if (isCharacterUpgraded(roster.detachmentNames ?? [], datasheet, unit, edition)) gains.push('Character')

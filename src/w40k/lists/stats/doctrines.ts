@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import type { Datasheet, Detachment, WeaponKind } from '@/w40k/data/records'
+import type { ArmyRule, Datasheet, DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketed } from './detachmentGrants'
@@ -16,7 +16,9 @@ export interface StandingDoctrine {
   from: string
 }
 
-const DOCTRINE = /\b(assault|devastator|tactical) doctrine\b/gi
+/** "Assault Doctrine", or "Assault and Tactical Doctrines". */
+const DOCTRINE = /\b(assault|devastator|tactical)\b(?=[\w, ]*? doctrines?\b)/gi
+const ITS_UNIT = /\b(?:this|the equipped model's) unit\b/i
 /** A sentence about a moment, a condition or a choice keeps nothing active. */
 const PASSING =
   /\b(?:pick|picks|picking|choose|chooses|chosen|name|names|select|selects|selected|roll|rolls|psychic|while|if|unless|until|whenever|when|can use|you can|you may|may)\b/i
@@ -33,7 +35,7 @@ const readStanding = memoByRecord((datasheet: Sheet): StandingDoctrine[] =>
   (datasheet.abilities ?? []).flatMap(({ name, description = '' }) => {
     if (isDoctrineRule(name) || !/doctrine/i.test(description)) return []
     const kept = sentences(description).filter(
-      (piece) => /\bactive\b/i.test(piece) && /\bthis unit\b/i.test(piece) && !PASSING.test(piece),
+      (piece) => /\bactive\b/i.test(piece) && ITS_UNIT.test(piece) && !PASSING.test(piece),
     )
     const named = kept.flatMap((piece) =>
       [...piece.matchAll(DOCTRINE)].map((found) => (found[1] ?? '').toLowerCase()),
@@ -45,31 +47,25 @@ const readStanding = memoByRecord((datasheet: Sheet): StandingDoctrine[] =>
 export const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrine[] =>
   datasheet ? readStanding(datasheet) : []
 
-/** What the card says that a doctrine does: the line under its heading. */
-function doctrineParagraph(datasheets: readonly Sheet[], doctrine: string): string | undefined {
+type Rule = Pick<ArmyRule, 'name' | 'description'> & Pick<DetachmentRule, 'appliesTo'>
+
+/** What a doctrine does: the line under its heading. */
+function doctrineParagraph(rules: readonly Rule[], doctrine: string): string {
   const heading = new RegExp(`\\b${doctrine} doctrine\\s*?[\\r\\n]+([^\\r\\n]+)`, 'i')
-  for (const { abilities } of datasheets) {
-    const rule = abilities?.find(({ name }) => isDoctrineRule(name))
-    const line = heading.exec(rule?.description ?? '')?.[1]?.trim()
-    if (line) return line
-  }
-  return undefined
+  const lines = rules.filter(({ name }) => isDoctrineRule(name)).map((rule) => heading.exec(rule.description))
+  return lines.find(Boolean)?.[1]?.trim() ?? ''
 }
 
 const WEAPONS = /(?:\b(ranged|melee) )?attacks have ((?:\[[^\]]+\](?: and )?)+)\s*\.?$/i
 
-const KEYWORDS = "([A-Z][A-Z'’-]*(?:(?:, | and | or | )[A-Z][A-Z'’-]*)*)"
-const SET_ASIDE = [new RegExp(`${KEYWORDS} units aside`), new RegExp(`excluding ${KEYWORDS} units`)]
+/** "• Swift Fire, Tactical Doctrine: …" */
+const BONUS = /•\s*([^:•\r\n]+), (\w+) doctrine:/gi
 
-function setAside(text: string): string[] {
-  const list = SET_ASIDE.map((form) => form.exec(text)?.[1]).find(Boolean) ?? ''
-  return list
-    .split(/,| and | or /)
-    .map(norm)
-    .filter(Boolean)
+function reaches({ appliesTo }: Rule, keywords: ReadonlySet<string>): boolean {
+  const has = (keyword: string) => keywords.has(norm(keyword))
+  const { keywords: wanted = [], excludeKeywords = [] } = appliesTo ?? {}
+  return !excludeKeywords.some(has) && (!wanted.length || wanted.some(has))
 }
-
-const BONUS = /•\s*([^:•\r\n]+?):\s*If the (\w+) doctrine is active for (?:it|this unit)\b/gi
 
 export interface DoctrineGrants {
   weapons: WeaponKeywordGrant[]
@@ -80,7 +76,7 @@ export interface DoctrineGrants {
 export function familyDoctrineGrants(
   donors: readonly Sheet[],
   family: readonly Sheet[],
-  detachments: readonly Detachment[],
+  rules: readonly Rule[],
 ): DoctrineGrants {
   const weapons: WeaponKeywordGrant[] = []
   const abilities: GrantedAbility[] = []
@@ -94,8 +90,7 @@ export function familyDoctrineGrants(
       for (const doctrine of doctrines) {
         const title = doctrine.charAt(0).toUpperCase() + doctrine.slice(1)
         addAbility({ ability: `${title} Doctrine`, source, from })
-        const [, kindWord, list = ''] =
-          WEAPONS.exec(doctrineParagraph([donor, ...family], doctrine) ?? '') ?? []
+        const [, kindWord, list = ''] = WEAPONS.exec(doctrineParagraph(rules, doctrine)) ?? []
         const kind = kindWord?.toLowerCase() as WeaponKind | undefined
         for (const keyword of bracketed(list)) {
           if (!weapons.some((held) => held.keyword === keyword && held.kind === kind)) {
@@ -103,12 +98,9 @@ export function familyDoctrineGrants(
           }
         }
       }
-      for (const { name, description = '' } of detachments.flatMap(({ rules = [] }) => rules)) {
-        if (setAside(description).some((keyword) => keywords.has(keyword))) continue
+      for (const { name, description } of rules.filter((rule) => reaches(rule, keywords))) {
         for (const [, ability = '', doctrine = ''] of description.matchAll(BONUS)) {
-          if (doctrines.includes(doctrine.toLowerCase())) {
-            addAbility({ ability: ability.trim(), source: name, from })
-          }
+          if (doctrines.includes(doctrine.toLowerCase())) addAbility({ ability, source: name, from })
         }
       }
     }

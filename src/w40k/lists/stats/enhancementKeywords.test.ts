@@ -39,6 +39,7 @@ test.each<[string, StatMod[]]>([
     "The equipped model's pistol weapons have [LANCE].",
     [{ ...lance, weaponScope: { keywords: ['Pistol'] } }],
   ],
+  ["The equipped model's long rifle has [LANCE].", [{ ...lance, weaponScope: { names: ['long rifle'] } }]],
   [
     "The equipped model's Storm Axe weapon has [LANCE].",
     [{ ...lance, weaponScope: { names: ['Storm Axe'] } }],

@@ -97,6 +97,11 @@ const statMod = ({ source, statDelta, statSet, weaponDelta, weaponScope }: Leade
 
 const ownGrants = memoByRecord(soloUnitGrants)
 
+const rulesOf = memoByRecord((roster: Roster) => [
+  ...(getFactionData(rosterEdition(roster), roster.factionId)?.armyRules ?? []),
+  ...rosterDetachments(roster).flatMap(({ rules = [] }) => rules),
+])
+
 /** What the members give each other. The dead give nothing more, except what lasts for the whole battle. */
 export function familyOf(roster: Roster | undefined, members: readonly LivingMember[]): Family {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
@@ -105,9 +110,11 @@ export function familyOf(roster: Roster | undefined, members: readonly LivingMem
   const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
   const alone = members.length === 1 && members[0] ? ownGrants(members[0].unit) : undefined
   const doctrines = familyDoctrineGrants(
-    living,
+    alone
+      ? members.map((member) => donorWithEnhancement(member.unit, heldEnhancement(roster, member)))
+      : living,
     members.map(({ unit }) => unit),
-    roster && living.length ? rosterDetachments(roster) : [],
+    roster ? rulesOf(roster) : [],
   )
 
   const leaderGrants = distinctBy<WeaponKeywordGrant>(
@@ -132,29 +139,29 @@ export function familyOf(roster: Roster | undefined, members: readonly LivingMem
       enhancementFrom.set(ru.enhancementName, ru.enhancementDetachment)
     }
   }
-  const unitEnhancements = distinct(members.map(({ ru }) => ru?.enhancementName))
-  const unitUpgrades = distinct(members.map(({ ru }) => ru?.upgradeName))
-  const wargear = members.map(equippedOf)
+  const alive = members.filter((member) => !member.dead)
+  const unitEnhancements = distinct(alive.map(({ ru }) => ru?.enhancementName))
+  const unitUpgrades = distinct(alive.map(({ ru }) => ru?.upgradeName))
+  const wargear = new Map(alive.map((member) => [member, equippedOf(member)]))
 
-  const inputs = members.map((member, at): FamilyInputs => {
-    const others = members.filter((other) => other !== member)
-    const livingOthers = others.filter((other) => !other.dead)
+  const inputs = members.map((member): FamilyInputs => {
+    const others = alive.filter((other) => other !== member)
     const received = stats.filter((grant) => member.role === 'Bodyguard' || !grant.bodyguardOnly)
     return {
       unitEnhancements,
       unitUpgrades,
       familyEnhancementOwners: owners,
       enhancementFrom,
-      familyWargear: new Set(wargear.flatMap((names, index) => (index === at ? [] : [...names]))),
+      familyWargear: new Set(others.flatMap((other) => [...(wargear.get(other) ?? [])])),
       familyUnits: others.map(({ unit }) => unit),
       leaderGrants,
       leaderStatMods: [
         ...received.map(statMod),
-        ...livingOthers.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade)),
+        ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade)),
       ],
       leaderSaves: [
         ...saves,
-        ...livingOthers.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
+        ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       leaderKeywords,
     }
@@ -162,6 +169,6 @@ export function familyOf(roster: Roster | undefined, members: readonly LivingMem
   return {
     inputs,
     leaderGrants,
-    grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...doctrines.abilities],
+    grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...(alone ? [] : doctrines.abilities)],
   }
 }

@@ -18,16 +18,16 @@ export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'fr
 
 /** What the attached unit brings to the sheet of one of its members. */
 export interface FamilyInputs {
-  /** The names held by any member, this one included. */
+  /** The names held by the living members, this one included. */
   unitEnhancements: readonly string[]
   unitUpgrades: readonly string[]
   /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
   familyEnhancementOwners: ReadonlyMap<string, string>
   /** Enhancement to the detachment that it was taken from. */
   enhancementFrom: ReadonlyMap<string, string>
-  /** What the other members have equipped, in lower case. */
+  /** What the other living members have equipped, in lower case. */
   familyWargear: ReadonlySet<string>
-  /** The other members. */
+  /** The other living members. */
   familyUnits: readonly Pick<Datasheet, 'name' | 'keywords'>[]
   /** What the attached characters confer. */
   leaderGrants: readonly WeaponKeywordGrant[]

@@ -157,10 +157,6 @@ export const ROWS: readonly Row[] = [
     unitScope: { anyKeywords: ['Mounted', 'Vehicle'] },
     statDelta: { OC: 1 },
   }),
-  detachment('world-eaters', 'Berzerker Warband', 'Relentless Rage', {
-    weaponScope: MELEE,
-    weaponDelta: { a: 1 },
-  }),
   wargear('drukhari', 'Soul Trap', { weaponScope: MELEE, weaponDelta: { a: 1, s: 1 } }),
 
   wargear('astra-militarum', 'Regimental Standard', { unitWide: true, statDelta: { OC: 1 } }),
@@ -179,10 +175,6 @@ export const ROWS: readonly Row[] = [
   wargear('astra-militarum', 'Regimental Banner', { unitWide: true, statDelta: { OC: 1 } }),
   wargear('imperial-agents', 'Soulguilt Scanner', IGNORES_COVER),
   wargear(['deathwatch', 'imperial-agents'], 'Auspex Array', IGNORES_COVER),
-  detachment('space-wolves', 'Champions of Fenris', 'The Great Wolf Watches', {
-    unitScope: whole({ keywords: ['Terminator'] }),
-    statDelta: { OC: 1 },
-  }),
   enhancement('space-wolves', 'Wolf-touched', { unitWide: true, statDelta: { M: 2 } }),
   enhancement('tyranids', 'Relentless Hunger', { unitWide: true, statDelta: { M: 2 } }),
 

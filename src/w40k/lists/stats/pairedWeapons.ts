@@ -1,28 +1,29 @@
 import type { Datasheet, StatMod, WeaponProfile } from '@/w40k/data/records'
 import { carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { displayWeaponKey } from '@/w40k/lists/loadout/nameKeys'
+import { bracketed } from './detachmentGrants'
 import type { SheetLoadout } from './statMods'
 
 const PAIRED =
-  /equipped with\s+(?:2|two)\s+(.+?)\s+weapons\s+(?:alongside|in addition to)\s+its\s+(.+?),\s*add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these)\b/i
+  /equipped with\s+(?:2|two)\s+(.+?)\s+weapons(?:\s+(?:alongside|in addition to)\s+its\s+(.+?))?,\s*(?:add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these)\b|those weapons have (\[[^\]]+\]))/i
 
 export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | undefined): StatMod[] {
   const composition = loadout?.composition ?? datasheet.composition
   if (!loadout || !composition) return []
   let carried: Map<string, number> | undefined
   return datasheet.abilities.flatMap(({ name, description }) => {
-    const [, kind = '', beside = '', step] = PAIRED.exec(description ?? '') ?? []
-    if (!step) return []
+    const [, kind = '', beside, step, keyword = ''] = PAIRED.exec(description ?? '') ?? []
+    if (!kind) return []
     carried ??= carriedWeaponCounts(composition, loadout.comp, loadout.size)
     const melee = datasheet.weapons.filter((weapon) => weapon.kind === 'melee')
     const meleeKeys = new Set(melee.map((weapon) => displayWeaponKey(weapon.name)))
     const wanted = displayWeaponKey(kind)
-    const other = displayWeaponKey(beside.replace(/ weapons?$/i, ''))
+    const other = beside && displayWeaponKey(beside.replace(/ weapons?$/i, ''))
     const pair = [...carried].filter(
       ([key, n]) =>
         n > 0 &&
         !key.startsWith('base:') &&
-        !key.includes(other) &&
+        !(other && key.includes(other)) &&
         (wanted === 'melee' ? meleeKeys.has(key) : key.includes(wanted)),
     )
     const keys = new Set(pair.map(([key]) => key))
@@ -30,6 +31,7 @@ export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | u
       .filter((weapon: WeaponProfile) => keys.has(displayWeaponKey(weapon.name)))
       .map((weapon) => weapon.name)
     if (pair.reduce((sum, [, n]) => sum + n, 0) !== 2 || !names.length) return []
-    return [{ source: name, weaponDelta: { a: Number(step) }, weaponScope: { kind: 'melee', names } }]
+    const change = step ? { weaponDelta: { a: Number(step) } } : { weaponKeywords: bracketed(keyword) }
+    return [{ source: name, ...change, weaponScope: { kind: 'melee', names } }]
   })
 }

@@ -27,10 +27,10 @@ export function wargearInvulnRow(
   size: number,
   bearers: BearerCount,
 ): WargearRow | undefined {
-  if (invulnFromRows(innate)) return undefined
+  const own = rollOf(invulnFromRows(innate))
   const giver = battlegear.find(
     ({ name, text }) =>
-      INVULN_TEXT.test(text) &&
+      rollOf(INVULN_TEXT.exec(text)?.[0]) < own &&
       !WHILE_LEADING.test(text) &&
       (TO_UNIT.test(text) || (TO_BEARER.test(text) && (size === 1 || bearers(name) >= size))),
   )

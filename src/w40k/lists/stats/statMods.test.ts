@@ -136,6 +136,15 @@ test('wargear of the table holds for the unit, and for its attached units when i
   expect(named(hover, riders, { family: { wargear: new Set(['hover drone']) } })).toEqual([])
 })
 
+test('a character keeps up with the kind of unit that its card names', () => {
+  const text =
+    'While this model is attached to a MOUNTED unit, it has +4" Move and loses the INFANTRY keyword.'
+  const hero = sheet('Hero', ['Infantry'], {}, text)
+  const beside = (unit: Datasheet) => activeMods(army(), hero, { family: { units: [unit] } })
+  expect(beside(riders)).toEqual([{ source: 'Ability 1', statDelta: { M: 4 } }])
+  expect(beside(sheet('Squad', ['Infantry']))).toEqual([])
+})
+
 test('a keyword choice names what it changes', () => {
   const mods = { Khorne: [{ statDelta: { T: 1 } }] }
   const marked = { ...riders, keywordChoice: { name: 'Mark', options: ['Khorne', 'Nurgle'], mods } }
@@ -155,13 +164,18 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 
+const MORE_ATTACKS =
+  'While equipped with two melee weapons alongside its close combat weapon, add 1 to the Attacks characteristic of those weapons.'
+const TWINNED =
+  'While equipped with two melee weapons alongside its close combat weapon, those weapons have [TWIN-LINKED].'
+const CLAWS = { source: 'Ability 1', weaponScope: { kind: 'melee', names: ['Claw'] } }
+
 test.each([
-  [1, []],
-  [2, [{ source: 'Ability 1', weaponDelta: { a: 1 }, weaponScope: { kind: 'melee', names: ['Claw'] } }]],
-  [3, []],
-])('%s weapons of a kind', (n, mods) => {
-  const text =
-    'While equipped with two melee weapons alongside its close combat weapon, add 1 to the Attacks characteristic of those weapons.'
+  [1, MORE_ATTACKS, []],
+  [2, MORE_ATTACKS, [{ ...CLAWS, weaponDelta: { a: 1 } }]],
+  [2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
+  [3, MORE_ATTACKS, []],
+])('%s weapons of a kind: %s', (n, text, mods) => {
   const fists = weapon('Close combat weapon', 'melee')
   const claws = group('Claws', [option('Claw', { weapons: [weapon('Claw', 'melee')] })], {
     kind: 'multi',

@@ -5,6 +5,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import type { CrusadeCard } from '@/w40k/lists/crusade/records'
 import { playOf } from '@/w40k/lists/play'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
+import { attachedChanges } from '@/w40k/lists/rules/attachedModel'
 import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
@@ -143,6 +144,7 @@ function familyMods(read: ModReader, options: ModOptions, unit: NamedUnit): Stat
 /** Every change that holds for a unit of a list, in the order in which they apply. */
 export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOptions): StatMod[] {
   const { alliedFactionId, enhancementName, enhancementDetachment, keywordChoice, family } = options
+  const led = family?.units ?? []
   const read = modReader(roster)
   const enhancement = read.itemFor('Enhancement', enhancementName, enhancementDetachment)
   const keywords = [
@@ -154,11 +156,14 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
     ...choiceMods(datasheet, keywordChoice),
     ...read.wargearMods(options.wargearOptions, alliedFactionId),
     ...pairedWeaponMods(datasheet, options.loadout),
+    ...attachedChanges(
+      datasheet,
+      led.flatMap((other) => other.keywords),
+    ).flatMap(({ mod }) => mod ?? []),
     ...crusadeStatMods(options.crusade),
   ]
   if (alliedFactionId) return own.filter((mod) => unitMatches(mod.unitScope, keywords))
 
-  const led = family?.units ?? []
   const mods = [
     ...own,
     ...(options.listTime ? [] : read.detachmentRules()),

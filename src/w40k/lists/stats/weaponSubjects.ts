@@ -101,5 +101,9 @@ export const SUBJECTS: readonly Subject[] = [
       ? { keywords: [firstUpper(name.trim())] }
       : named(name),
   })),
-  subject(`[Tt]his model${APOSTROPHE}s ([a-z]${NAME})(?=\\s+has\\b)`, (name) => ({ scope: named(name) }), ''),
+  subject(
+    `[Tt]h(?:is|e equipped) model${APOSTROPHE}s ([a-z]${NAME})(?=\\s+has\\b)`,
+    (name) => ({ scope: named(name) }),
+    '',
+  ),
 ]

@@ -228,7 +228,8 @@ function Content(props: ContentProps) {
   const [isWhole, setWhole] = useState(props.returns)
   useEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
-  const sections = useMemo(() => (army ? armySections(army, new Set(dead.split('\n'))) : []), [army, dead])
+  const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
+  const sections = useMemo(() => (army ? armySections(army, fallen) : []), [army, fallen])
   // Rows are drawn once, whatever the page below hands down anew.
   const latest = useRef(props)
   latest.current = props
@@ -260,6 +261,7 @@ function Content(props: ContentProps) {
                     live={live}
                     pictured={props.pictured}
                     loadoutFor={loadoutFor}
+                    fallen={fallen}
                     onPress={onOpenUnit && openUnit}
                     onPressIn={touchUnit}
                   />

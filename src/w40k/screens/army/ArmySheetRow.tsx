@@ -13,6 +13,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Family, ListItem } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment'
+import type { Fallen } from '@/w40k/lists/stats/familyContext'
 import { StatChip } from '../shared/StatChip'
 import { type UnitFigures, unitFigures, unitName, unitPrice } from './armyFigures'
 
@@ -22,16 +23,18 @@ interface InArmy {
   /** The player's own army, whose units show the pictures that they have. */
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
+  fallen?: Fallen
   onPress?: (item: ListItem) => void
   onPressIn?: (item: ListItem) => void
 }
 
 /** A unit that stands alone, or those that fight as one in their frame. */
-export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family }) {
+export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family: Family }) {
   const { accent } = useFactionTheme().faction
   const [first, ...others] = family
   if (!first) return null
   if (!others.length) return <ArmySheetRow item={first} {...inArmy} />
+  const touched = family.some(({ ru }) => fallen?.has(ru.uid)) ? fallen : undefined
   return (
     <View
       style={[
@@ -47,6 +50,7 @@ export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family
           key={item.ru.uid}
           item={item}
           tag={attachRoleLabel(at === family.length - 1 ? 'Bodyguard' : attachRoleOf(inArmy.army, item.ru))}
+          fallen={touched}
           {...inArmy}
         />
       ))}
@@ -56,10 +60,10 @@ export function ArmySheetFamily({ family, ...inArmy }: InArmy & { family: Family
 
 /** One unit of an army sheet. */
 export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
-  const { item, army, live, pictured, tag, loadoutFor, onPress, onPressIn } = props
+  const { item, army, live, pictured, tag, loadoutFor, fallen, onPress, onPressIn } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
-  const figures = unitFigures(army, item)
+  const figures = unitFigures(army, item, fallen)
   const loadout = (loadoutFor?.(ru.uid) ?? figures.loadout).map(tg).join(' · ')
   const frame = (pressed: boolean): ViewStyle => ({
     borderColor: hexToRgba(faction.accent, pressed ? 0.6 : 0.22),

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import { unitNumbers } from '@/w40k/battle/rules/unitLabels'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
@@ -18,7 +18,7 @@ import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { type Fallen, familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { type StatRow, unitStatRows } from '@/w40k/lists/stats/statRows'
 
 /** What an army sheet tells of an army: worked out once for each version of its list, and not while it is closed. */
@@ -71,18 +71,22 @@ export interface UnitFigures {
 }
 
 const figuresIn = memoByRecord((army: Roster) =>
-  remember(({ ru, data }: ListItem): UnitFigures => {
+  rememberPair(({ ru, data }: ListItem, fallen: Fallen): UnitFigures => {
     if (!data) return { size: 0, rows: [], loadout: [] }
     const { composition, size } = shapeOf(data, ru)
     return {
       size,
-      rows: unitStatRows({ data, roster: army, rosterUnit: ru, family: familyContextFor(army, ru) }),
+      rows: unitStatRows({ data, roster: army, rosterUnit: ru, family: familyContextFor(army, ru, fallen) }),
       loadout: composition ? loadoutSummary(composition, size, ru.comp, true) : [],
     }
   }),
 )
 
-export const unitFigures = (army: Roster, item: ListItem): UnitFigures => figuresIn(army)(item)
+const NOBODY: Fallen = new Set()
+
+/** `fallen`: the destroyed, who give nothing more to those that they are attached to. */
+export const unitFigures = (army: Roster, item: ListItem, fallen = NOBODY): UnitFigures =>
+  figuresIn(army)(item, fallen)
 
 export const unitPrice = (army: Roster, { ru, data }: ListItem, live: boolean): number | undefined => {
   if (data?.pointsTbd) return undefined

@@ -6,6 +6,8 @@ interface UseToggleProps {
   /** Of the ability or the piece of wargear. */
   name: string
   used: boolean
+  /** "1/2" where each of several pieces can be used. */
+  pieces?: string
   /** This phone may change the mark. */
   writes: boolean
   /** How often it can be used: once per … */
@@ -15,11 +17,11 @@ interface UseToggleProps {
 }
 
 /** Marks what can be used once as used, and takes the mark back. */
-export function UseToggle({ name, used, writes, per, accent, onPress }: UseToggleProps) {
+export function UseToggle({ name, used, pieces, writes, per, accent, onPress }: UseToggleProps) {
   const ability = tg(name)
   return (
     <MarkToggle
-      text={wordsFor(used, writes, per)}
+      text={[wordsFor(used, writes, per), pieces].filter(Boolean).join(' · ')}
       label={
         used
           ? tr('{name} is used. Tap to restore it.', { name: ability })

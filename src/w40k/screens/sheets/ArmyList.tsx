@@ -66,9 +66,10 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, 
   const dead = useBattleEngine(({ deadListRows }) =>
     inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
   )
+  const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
   const { sections, references, count, hints } = useMemo(
-    () => findSheets(roster, sheets, query, new Set(dead.split('\n'))),
-    [roster, sheets, query, dead],
+    () => findSheets(roster, sheets, query, fallen),
+    [roster, sheets, query, fallen],
   )
   const openUnit = useCallback(
     (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item, inBattle)),
@@ -93,6 +94,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, 
               : undefined
           }
           hint={hints.get(item.ru.uid)}
+          fallen={family.some(({ ru }) => fallen.has(ru.uid)) ? fallen : undefined}
           active={item.ru.uid === selected}
           onPress={openUnit}
           onPressIn={touchUnit}

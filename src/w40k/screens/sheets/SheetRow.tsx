@@ -15,7 +15,7 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
-import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { type Fallen, familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatSummary } from '@/w40k/lists/stats/statRows'
 import type { SheetItem } from './sheetGroups'
 
@@ -27,6 +27,8 @@ interface SheetRowProps {
   tag?: string
   /** Why a search found it. */
   hint?: string
+  /** Who is destroyed, if anybody among those that the unit is attached to is. */
+  fallen?: Fallen
   active: boolean
   onPress: (item: SheetItem) => void
   onPressIn: (item: SheetItem) => void
@@ -34,12 +36,12 @@ interface SheetRowProps {
 
 /** A unit as it stands in the list: its figures, its loadout and its points. */
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { item, roster, hold, tag, hint, active, onPress, onPressIn } = props
+  const { item, roster, hold, tag, hint, fallen, active, onPress, onPressIn } = props
   const { ru, data } = item
   const { mode } = useFactionTheme()
   const figures = useMemo(
-    () => unitStatSummary({ data, roster, rosterUnit: ru, family: familyContextFor(roster, ru) }),
-    [data, roster, ru],
+    () => unitStatSummary({ data, roster, rosterUnit: ru, family: familyContextFor(roster, ru, fallen) }),
+    [data, roster, ru, fallen],
   )
   const loadout = useMemo(() => {
     const { composition, size } = shapeOf(data, ru)

@@ -28,13 +28,12 @@ export function gearAbility({ view }: Sheet, { name, text }: BattlegearItem): Ab
 /** Whether the ability was used up, and who uses it; nothing for one that can be used at will. */
 export function useLimitedUse({ play, view }: Sheet, ability: Ability | undefined) {
   const target = play.reads && ability ? rowUseTarget(ability, view.members, play.list) : null
-  const used = useBattleEngine(
-    (engine) =>
-      target !== null &&
-      ability !== undefined &&
-      engine.unitAbilityUsed(play.side, target.uid, ability.name, ability.description),
-  )
-  return target && ability && (play.writes || used) ? { target, used, ability } : undefined
+  const { used, pieces } = useBattleEngine((engine) => {
+    if (!target || !ability) return { used: false, pieces: '' }
+    const asked = [play.side, target.uid, ability.name, ability.description] as const
+    return { used: engine.unitAbilityUsed(...asked), pieces: engine.unitPiecesUsed(...asked) }
+  })
+  return target && ability && (play.writes || used) ? { target, used, pieces, ability } : undefined
 }
 
 interface LimitedUseProps {
@@ -46,12 +45,13 @@ export function LimitedUse({ sheet: { play }, use }: LimitedUseProps) {
   const { accent } = useFactionTheme().faction
   const toggle = useBattleEngine((engine) => engine.toggleUnitAbilityUsed)
   if (!use) return null
-  const { target, used, ability } = use
+  const { target, used, pieces, ability } = use
   const { name, description: text } = ability
   return (
     <UseToggle
       name={name}
       used={used}
+      pieces={pieces}
       writes={play.writes}
       per={target.limit.kind}
       accent={accent}

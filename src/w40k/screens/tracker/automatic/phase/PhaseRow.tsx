@@ -74,15 +74,16 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID
   const isStratagem = row.cost !== undefined
-  const { spent, barred, list, ...engine } = useBattleEngine((engine) => ({
+  const { spent, round, list, ...engine } = useBattleEngine((engine) => ({
     spent: isStratagem && engine.stratagemSpent(row, reactive),
-    barred: isStratagem && row.rounds?.includes(engine.session?.round ?? 1) === false,
+    round: engine.session?.round ?? 1,
     list: engine.priorityList[seat],
     spendStratagem: engine.spendStratagem,
     activateCpAbility: engine.activateCpAbility,
     activateUnitAbility: engine.activateUnitAbility,
     dismissTrigger: engine.dismissTrigger,
   }))
+  const barred = isStratagem && row.rounds?.includes(round) === false
   const toggle = () => change((flow) => ({ openRow: flow.openRow === row.id ? null : row.id }))
   if (readOnly) return <TriggerRow row={row} payer={side} open={open} onToggle={toggle} hold={hold} />
   return (
@@ -90,7 +91,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       row={row}
       reactive={reactive}
       spent={spent}
-      barred={barred ? tr('NOT ROUND 1') : undefined}
+      barred={barred ? tr('NOT ROUND {round}', { round }) : undefined}
       payer={side}
       // What has to be rolled for is never folded away.
       open={open || isShock}

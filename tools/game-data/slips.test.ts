@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { builtinEdition } from '@/w40k/data/builtin'
+import type { Faction } from '@/w40k/data/records'
+import { datasheet } from '@/w40k/data/testing'
+import type { ROWS } from '@/w40k/lists/stats/modTable'
+import { slips } from './slips'
+
+test('texts, records and tables of the built-in data say the same', () => {
+  expect(slips(builtinEdition(() => {}).factions)).toEqual([])
+})
+
+const rowOf = (mod: (typeof ROWS)[number]['mod']): (typeof ROWS)[number] => ({
+  factions: ['orks'],
+  holder: 'detachments',
+  name: 'Horde',
+  mod,
+})
+const bookWith = (description: string, more: Partial<Faction> = {}): Faction => ({
+  id: 'orks',
+  name: 'Orks',
+  edition: '11e',
+  hasDatasheets: true,
+  units: [],
+  detachments: [{ name: 'Horde', rules: [{ name: 'Rage', description }] }],
+  ...more,
+})
+const rage = rowOf({ source: 'Rage', weaponDelta: { a: 1 } })
+
+test.each<[string, Faction, number]>([
+  ['a row as its rule says', bookWith('Weapons of friendly ORKS units have +1 A.'), 0],
+  ['a row of what holds after a charge', bookWith('When a unit charges, its weapons have +1 A.'), 1],
+  ['a row with another figure', bookWith('Weapons of friendly ORKS units have +2 A.'), 1],
+  ['Battleline in words alone', bookWith('Friendly BOYZ units have the BATTLELINE keyword and +1 A.'), 1],
+  [
+    'an ability without text',
+    bookWith('Weapons have +1 A.', {
+      units: [
+        datasheet('Boyz', {
+          abilities: ['Deep Strike', 'Waaagh!', 'Damaged 5'].map((name) => ({ name, description: '' })),
+        }),
+      ],
+      armyRules: [{ name: 'Waaagh!', description: 'Shout.' }],
+    }),
+    1,
+  ],
+])('slips of a new book: %s', (_, faction, count) => {
+  expect(slips([faction], [rage])).toHaveLength(count)
+})

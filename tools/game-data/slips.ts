@@ -1,0 +1,105 @@
+/** What a new book makes one forget: texts and the records beside them that say different things. */
+import { norm } from '@/basics/names'
+import type { Faction, StatMod } from '@/w40k/data/records'
+import { ROWS } from '@/w40k/lists/stats/modTable'
+import { CORE_RULES } from './source/names'
+
+export function slips(factions: Faction[], rows: typeof ROWS = ROWS): string[] {
+  return factions.flatMap((faction) =>
+    [...battlelineUntold(faction), ...withoutText(faction), ...figuresApart(faction, rows)].map(
+      (slip) => `${faction.id}: ${slip}`,
+    ),
+  )
+}
+
+const GIVES_BATTLELINE = /\bhave (?:the )?BATTLELINE\b/
+
+const battlelineUntold = ({ detachments = [] }: Faction): string[] =>
+  detachments.flatMap(({ name, rules = [] }) =>
+    rules
+      .filter(
+        ({ description, keywordGrants }) =>
+          GIVES_BATTLELINE.test(description) &&
+          !keywordGrants?.some(({ keyword }) => norm(keyword) === 'battleline'),
+      )
+      .map((rule) => `${rule.name} of ${name} gives BATTLELINE, but has no \`keywordGrants\``),
+  )
+
+/** An army rule that a card names has its text in the faction. */
+function withoutText({ units, armyRules = [] }: Faction): string[] {
+  const told = new Set(armyRules.map(({ name }) => norm(name)))
+  return units.flatMap((unit) =>
+    unit.abilities
+      .filter(({ name, description }) => !description && !CORE_RULES.test(name) && !told.has(norm(name)))
+      .map(({ name }) => `${name} of ${unit.name} has no text`),
+  )
+}
+
+// ---- The table of characteristics ----
+
+const SETS: Record<string, (n: number) => string> = {
+  M: (n) => `Move characteristic of ${n}"`,
+  Sv: (n) => `Save of ${n}\\+`,
+  Ld: (n) => `Ld ${n}\\+`,
+  OC: (n) => `Objective Control of ${n}`,
+}
+const STEPS: Record<string, (n: number) => string> = {
+  M: (n) => `\\+${n}" Move|Add ${n}" to the Move`,
+  OC: (n) => `\\+${n} Objective Control|Add ${n} to the Objective Control`,
+  Ld: (n) => `\\+${-n} Leadership`,
+  range: (n) => `\\+${n}" range`,
+  a: (n) => `\\+${n} A\\b`,
+  s: (n) => `\\+${n} S\\b`,
+  skill: (n) => `Skill .*by ${-n}\\b`,
+}
+
+const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: StatMod): string[] => [
+  ...Object.entries(statSet ?? {}).map(([key, n]) => SETS[key]?.(n) ?? key),
+  ...Object.entries({ ...statDelta, ...weaponDelta }).map(([key, n]) => STEPS[key]?.(n) ?? key),
+  ...weaponKeywords.map((keyword) => `\\[${keyword.toUpperCase()}\\]`),
+]
+
+const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
+
+/** A unit that is not Battle-shocked is how its figures show it. */
+const lasting = (text: string): string[] =>
+  text
+    .replace(/,? while [^.]* not Battle-shocked/g, '')
+    .replace(/\.\s+/g, '.\n')
+    .split('\n')
+    .filter((sentence) => !PASSING.test(sentence))
+
+function textsOf(
+  { units, detachments = [] }: Faction,
+  { holder, name, mod }: (typeof ROWS)[number],
+): string[] {
+  if (holder === 'wargear') {
+    const abilities = units.flatMap((unit) => unit.abilities)
+    return abilities
+      .filter((ability) => norm(ability.name) === norm(mod.source))
+      .map((row) => row.description)
+  }
+  if (holder === 'enhancements') {
+    const items = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [
+      ...enhancements,
+      ...upgrades,
+    ])
+    return items.filter((item) => item.name === name).map(({ text = '' }) => text)
+  }
+  const rules = detachments.find((detachment) => detachment.name === name)?.rules ?? []
+  const own = rules.filter((rule) => rule.name === mod.source)
+  return (own.length ? own : rules).map(({ description }) => description)
+}
+
+function figuresApart(faction: Faction, rows: typeof ROWS): string[] {
+  return rows.flatMap((row) => {
+    const texts = row.factions.includes(faction.id) ? textsOf(faction, row) : []
+    const told = texts.flatMap(lasting)
+    const untold = wordsFor(row.mod).filter(
+      (words) => !told.some((sentence) => new RegExp(words).test(sentence)),
+    )
+    return texts.length && untold.length
+      ? [`the row of ${row.name} in modTable changes what its text does not: ${untold.join(', ')}`]
+      : []
+  })
+}
