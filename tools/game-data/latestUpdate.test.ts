@@ -28,6 +28,8 @@ test('two versions of the points document are compared by the names of the app',
       unit('GRETCHIN', costs(40, ', desc: "1 Runtherd, 10 Gretchin"')),
       unit('Nob', costs(80)),
       unit('Wagon', costs(90)),
+      unit('Trukks with Guns', costs(60)),
+      unit('Trukks', costs(65)),
     ].join(),
     '{ name: War Horde, dp: 3, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 10 }] }',
   )
@@ -39,14 +41,17 @@ test('two versions of the points document are compared by the names of the app',
     ].join(),
     '{ name: War Horde, dp: 2, objectives: [RECONNAISSANCE, DISRUPTION], enhancements: [{ name: Klaw, points: 15 }] }',
   )
-  const units = ['Gretchin', 'Nobs', 'Trukk'].map((name) => ({ id: name.toLowerCase(), name }) as Datasheet)
+  const units = ['Gretchin', 'Nobs', 'Trukk'].map((name) => ({
+    id: name.toLowerCase(),
+    name,
+    legacyNames: name === 'Trukk' ? ['Trukks with Guns'] : [],
+  })) as Datasheet[]
   const row = (points: number, ...copies: (number | null)[]) => ({ models: 11, copies, points })
   expect(priceChanges(was, now, { units } as Faction)).toEqual({
     units: [
       { name: 'Nobs', unitId: 'nobs', was: [row(80, 1, null)], now: [row(75, 1, 2), row(85, 3, null)] },
     ],
-    newUnits: [{ name: 'Trukk', unitId: 'trukk', now: [row(65, 1, null)] }],
-    goneUnits: [{ name: 'Wagon' }],
+    goneUnits: [{ name: 'Wagon' }, { name: 'Trukks with Guns' }],
     detachments: [
       { name: 'War Horde', dp: [3, 2], dispositions: [['Disruption'], ['Disruption', 'Reconnaissance']] },
     ],

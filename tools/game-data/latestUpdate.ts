@@ -17,6 +17,9 @@ export interface Update {
 /** The documents bear no date of their own; their newest versions came out then. */
 const DATE = 'October 2026'
 
+/** The documents at hand tell of points alone. */
+const TABLE_CHANGES = { missionsChanged: false, layoutsChanged: false }
+
 const dataDir = join(import.meta.dirname, '../../src/w40k/data')
 
 const priceRows = (tiers: PricingTier[], later?: { from: number; tiers: PricingTier[] }): PriceRow[] => [
@@ -60,11 +63,12 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
     sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(NAMED_OTHERWISE[name] ?? name))
-  // A unit that only changed its name is neither new nor gone.
+  // A unit that only changed its name is neither new nor gone. One that went into another was a unit of its own.
+  const hadName = new Set(was.units.map(({ name }) => foldPlural(name)))
   const renamed = new Map(
-    faction.units.flatMap(({ name, legacyNames = [] }) =>
-      legacyNames.map((old) => [foldPlural(old), foldPlural(name)]),
-    ),
+    faction.units
+      .filter(({ name }) => !hadName.has(foldPlural(name)))
+      .flatMap(({ name, legacyNames = [] }) => legacyNames.map((old) => [foldPlural(old), foldPlural(name)])),
   )
   const units = paired(was.units, now.units, (name) => renamed.get(foldPlural(name)) ?? foldPlural(name))
   const detachments = paired(was.detachments, now.detachments, fold)
@@ -124,7 +128,7 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
 
 /** SOURCES without the version before tell of no changes. */
 export function updateOf(sourceDir: string, factions: Faction[]): Update {
-  const update: Update = { latest: { date: DATE, factions: [] }, prices: {} }
+  const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {} }
   for (const faction of existsSync(join(sourceDir, 'mfm-before')) ? factions : []) {
     const [was, now] = ['mfm-before', 'mfm'].map((dir) =>
       readPoints(join(sourceDir, dir, `${faction.id}.yaml`)),

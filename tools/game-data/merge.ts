@@ -252,9 +252,12 @@ function tellLeader(sheet: Datasheet): void {
 
 // ---- Detachments ----
 
+/** Faction keywords of units that stand in another faction's book without its own: cards for that one aren't theirs. */
+const GUESTS: Record<string, string> = { 'adeptus-custodes': 'Anathema Psykana' }
+
 function detachmentWithTexts(
   facts: DetachmentFacts,
-  { id: faction, units }: FactionFacts,
+  { id: faction, name: factionName, units }: FactionFacts,
   texts: Texts,
   missing: string[],
 ): Detachment {
@@ -268,13 +271,26 @@ function detachmentWithTexts(
   const scoped = <T extends { appliesTo?: UnitScope }>(item: T): T =>
     item.appliesTo ? { ...item, appliesTo: inKeywords(item.appliesTo, known) } : item
   const owner = detachment.name
-  const card = (item: Enhancement): Enhancement => {
+  const guest = GUESTS[faction]
+  const guestsApart = guest && units.some((unit) => unit.cardFactionKeywords?.includes(guest))
+  const forWhom = (clause: string) => {
+    if (!guestsApart || !clause.startsWith(factionName.toLowerCase())) return clause
+    const veto = guest.toLowerCase().replaceAll(' ', '_')
+    return clause
+      .split('/')
+      .map((side) => `${side} -${veto}`)
+      .join('/')
+  }
+  const card = (item: Enhancement): Enhancement[] => {
     const told = texts.textFor({ faction, kind: 'enhancement', owner, name: item.name })
     if (!told && wordings[item.name]) missing.push(`${owner}: ${item.name}`)
     const { units: led, keywords: kinds } = item.attachExtends ?? {}
     const named = led?.map((unit) => unitNamed(unit, own) ?? unit)
     const extended = named && { attachExtends: { units: named, ...(kinds && { keywords: kinds }) } }
-    return { ...item, ...extended, text: told?.text ?? '', ...told?.fields }
+    const { omit, ...fields } = told?.fields ?? {}
+    if (omit) return []
+    const made = { ...item, ...extended, text: told?.text ?? '', ...fields }
+    return [{ ...made, ...(made.restrictedTo && { restrictedTo: made.restrictedTo.map(forWhom) }) }]
   }
   const stratagems = texts.stratagemsFor({ faction, detachment: owner }).map(scoped)
   const rules = (detachment.rules ?? []).flatMap((rule) => {
@@ -291,8 +307,8 @@ function detachmentWithTexts(
   return {
     ...detachment,
     rules,
-    enhancements: detachment.enhancements?.map(card),
-    upgrades: detachment.upgrades?.map(card),
+    enhancements: detachment.enhancements?.flatMap(card),
+    upgrades: detachment.upgrades?.flatMap(card),
     ...(stratagems.length && { stratagems }),
   }
 }

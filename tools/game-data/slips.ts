@@ -39,7 +39,7 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
 
 const SETS: Record<string, (n: number) => string> = {
   M: (n) => `Move characteristic of ${n}"`,
-  Sv: (n) => `Save of ${n}\\+`,
+  Sv: (n) => `Save (?:characteristic )?of ${n}\\+`,
   Ld: (n) => `Ld ${n}\\+`,
   OC: (n) => `Objective Control of ${n}`,
 }

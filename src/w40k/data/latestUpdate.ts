@@ -34,6 +34,8 @@ export interface UpdateSection {
 export interface LatestUpdate {
   /** As printed: "22 July 2026", or the month and year alone. */
   date: string
+  missionsChanged: boolean
+  layoutsChanged: boolean
   factions: UpdateSection[]
 }
 

@@ -147,6 +147,7 @@ export interface WargearPrice {
 export interface RequisitionPricing {
   from: number
   pricing: PricingTier[]
+  alliedPricing?: PricingTier[]
 }
 
 export interface LeaderCap {
@@ -336,6 +337,8 @@ export interface StatMod {
   ledScope?: string
   bearerOnly?: boolean
   oneWeapon?: boolean
+  /** Of wargear that changes its bearer: holds once every model has it. */
+  everyModel?: boolean
   crusade?: boolean
 }
 

@@ -10,7 +10,7 @@ import { defaultDp } from './loadout/points'
 import { rosterShape } from './loadout/unitSizes'
 import { detachmentPicking } from './play'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
-import { eligibleBodyguards, joinTargetLost } from './rules/attachTargets'
+import { eligibleBodyguards, joinConditionLost } from './rules/attachTargets'
 import { requiresWarlord } from './rules/cardBans'
 import { isCrusadeList } from './rules/openPlay'
 import { unitData } from './unitData'
@@ -52,7 +52,7 @@ const detached = (unit: RosterUnit) => withFields(unit, { attachedToUid: undefin
 
 /** One detached unit may have been what another's target was chosen for, so this goes on until all hold. */
 function detachStrandedJoins(roster: Roster): Roster {
-  const lost = roster.units.find((unit) => joinTargetLost(roster, unit))
+  const lost = roster.units.find((unit) => joinConditionLost(roster, unit))
   return lost
     ? detachStrandedJoins(mapUnits(roster, (unit) => (unit === lost ? detached(unit) : unit)))
     : roster

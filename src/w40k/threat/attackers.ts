@@ -121,8 +121,8 @@ function withPicked(copies: Copy[], picked: ReturnType<typeof pickedWeapon>): Co
 }
 
 const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
-  const { sheet, unit, entry: ru, factionId } = own
-  const granted = heldEnhancement(sheet.roster, { ru, unit, factionId })?.grantsWeapon ?? []
+  const { sheet, entry: ru } = own
+  const granted = heldEnhancement(sheet.roster, { ru })?.grantsWeapon ?? []
   const buffer = weaponBuffer(sheet)
   const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
   return copiesOf(own, granted).map(({ weapon, count, bearer, picked, granted: ofEnhancement, mark }) => {

@@ -76,6 +76,22 @@ test('what a model can carry: sentences that touch the same items make one choic
   expect(hero!.weaponGroups[0]!.options[2]).toMatchObject({ grantsAbility: ['Shield'], addWounds: 1 })
 })
 
+test('"their Pistol" is one of two', () => {
+  const { models } = kit(
+    ['Pistol', 'Hammer'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 2 Pistol.'],
+      wargear: ['This model can have their Pistol replaced with 1 Hammer.'],
+    },
+    [1],
+  )
+  expect(models[0]!.weaponGroups[0]!.options.map(({ name }) => name)).toEqual([
+    '2 Pistol',
+    'Pistol and hammer',
+  ])
+})
+
 test('picks from before the codex move to what they are called now, and what is gone keeps its name', () => {
   const now = kit(
     ['Gun', 'Knife', 'Master-crafted axe'],

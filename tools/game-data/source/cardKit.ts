@@ -229,14 +229,12 @@ interface Way {
 }
 
 /** What a model has after the change, or nothing where it lacks what it would give away. */
-function changed(way: Way, change: Change, to: Item[], before: Item[]): Way | undefined {
+function changed(way: Way, change: Change, to: Item[]): Way | undefined {
   const items = way.items.map((item) => ({ ...item }))
   for (const gone of change.from) {
     const held = items.find(({ key }) => key === gone.key)
     if (!held || held.count < gone.count || way.keeps.includes(gone.key)) return undefined
-    // Without a number go as many as the model comes with.
-    const usual = before.find(({ key }) => key === gone.key)?.count ?? 1
-    held.count -= Math.min(held.count, gone.count || usual)
+    held.count -= gone.count || 1
   }
   for (const item of to) {
     const held = items.find(({ key }) => key === item.key)
@@ -263,7 +261,7 @@ function waysOf(items: Item[], changes: Change[]): Way[] {
   for (const way of ways) {
     for (const change of changes.filter(({ id }) => !way.used.includes(id))) {
       for (const to of change.to) {
-        const next = changed(way, change, to, items)
+        const next = changed(way, change, to)
         if (!next || known.has(wayKey(next))) continue
         known.add(wayKey(next))
         ways.push(next)

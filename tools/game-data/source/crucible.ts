@@ -14,6 +14,7 @@ import type { Condition, Conditional, Constraint, Modifier, ModifierGroup, Node 
 import { allOf, anyOf, holds, someOf } from './crucibleConditions.ts'
 import { CATALOGUES, type Sources } from './factions.ts'
 import { fold, slug, straight } from './names.ts'
+import { armyRuleNow } from './renamed.ts'
 import { Tree } from './tree.ts'
 
 /** Converts the option trees of build-your-own characters: names and figures, no sentence. */
@@ -512,7 +513,7 @@ class ArchetypeConverter {
       else if (!(armed && raw !== this.root) && !onlyExplained(name, told)) {
         const modifiers = this.modifiers(item, raw, 'rule')
         const hidden = item.hidden && { hidden: true }
-        rules.push({ name, ...hidden, ...(modifiers.length && { modifiers }) })
+        rules.push({ name: armyRuleNow(name), ...hidden, ...(modifiers.length && { modifiers }) })
       }
     }
     return { profiles, rules }

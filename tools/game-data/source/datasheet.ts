@@ -414,7 +414,12 @@ export function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[
     delete kind.sizeRules
   }
   sheet.points = Math.min(...sheet.pricing.map((tier) => tier.points))
-  if (unit.later) sheet.requisition = { from: unit.later.from, pricing: tiersOf(unit.later.tiers) }
+  if (unit.later)
+    sheet.requisition = {
+      from: unit.later.from,
+      pricing: tiersOf(unit.later.tiers),
+      ...(unit.alliedLater && { alliedPricing: tiersOf(unit.alliedLater) }),
+    }
   if (unit.allied) sheet.alliedPricing = tiersOf(unit.allied)
 
   const prices = new Map<string, number>()

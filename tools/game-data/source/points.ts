@@ -26,6 +26,8 @@ export interface PricedUnit {
   /** What later copies of the unit cost. */
   later?: { from: number; tiers: Tier[] }
   allied?: Tier[]
+  /** What later copies cost as allies. */
+  alliedLater?: Tier[]
   /** Models that come on top of the unit's size. */
   addons: { name: string; models: number; points: number }[]
   wargear: { item: string; points: number }[]
@@ -119,6 +121,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
       later: { from: Number(/\d+/.exec(later.range ?? '')?.[0]), tiers: tiersOf(later.costs) },
     }),
     ...(allied && { allied: tiersOf(allied.pricing[0]?.costs ?? []) }),
+    ...(allied?.pricing[1] && { alliedLater: tiersOf(allied.pricing[1].costs) }),
     addons: (first?.costs ?? [])
       .filter((cost) => cost.addon)
       .map((cost) => ({ name: cost.desc ?? '', models: cost.models, points: cost.points })),

@@ -52,10 +52,13 @@ export function weaponKeyword(raw: string): string {
     .replace(/\bd(\d)/g, 'D$1')
   const known = WEAPON_WORDS.exec(text)?.[1]
   const titled = (words: string) =>
-    words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
+    words
+      .toLowerCase()
+      .replace(/(^|[\s/-])([a-z])/g, (all) => all.toUpperCase())
+      .replace(/\bNon-/g, 'non-')
   if (known) {
     const name = known.toLowerCase() === 'twin-linked' ? 'Twin-linked' : titled(known)
-    return name + text.slice(known.length)
+    return name + text.slice(known.length).replace(/: .+$/, titled)
   }
   const anti = /^Anti-(.+?) (\d)\+?\.?$/.exec(text)
   return anti ? `Anti-${titled(anti[1]!)} ${anti[2]}+` : text.replace(/^Close-quarters$/i, 'Close-quarters')
@@ -63,7 +66,7 @@ export function weaponKeyword(raw: string): string {
 
 export function weaponOf(profile: Node, spelled: (name: string) => string): WeaponProfile {
   const c = characteristics(profile)
-  const melee = 'ws' in c
+  const melee = 'ws' in c || /^melee$/i.test(c.range ?? '')
   const keywords = (c.keywords ?? '').split(/\s*,\s*/).filter((word) => word && !/^[-–]$/.test(word))
   const reach = (c.range ?? '').replace(/^(\d+)$/, '$1"')
   const dice = (value = '') => value.toUpperCase().replace(/^(\d+)\+$/, '$1')

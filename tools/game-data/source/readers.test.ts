@@ -47,6 +47,9 @@ test('names in their several spellings', () => {
   expect(
     ['Anti-INFANTRY 4+', 'anti-fly 2', 'TWIN-LINKED', 'rapid fire D3', 'CLEAVE 1'].map(weaponKeyword),
   ).toEqual(['Anti-Infantry 4+', 'Anti-Fly 2+', 'Twin-linked', 'Rapid Fire D3', 'Cleave 1'])
+  expect(
+    ['Anti-non-MONSTER/VEHICLE 2+', 'Lethal Hits: MONSTER/VEHICLE', 'Lance: non-Psyker'].map(weaponKeyword),
+  ).toEqual(['Anti-non-Monster/Vehicle 2+', 'Lethal Hits: Monster/Vehicle', 'Lance: non-Psyker'])
   expect(wordKey('Ordo Xenos, Alien Hunters')).toBe(wordKey('Alien Hunter (Ordo Xenos)'))
   const weapons = ['Bolt pistol', 'Bolt pistol', 'Bolt Pistol'].map((name) => ({ name }))
   const { spelled } = tablesOf([], [], weapons)
@@ -68,7 +71,7 @@ firstSeen: 2026-01-01
 units:
   - { name: Boyz, pricing: [{ range: "[1,2]", costs: [{ models: 10, points: 80 }] }, { range: "[3,)", costs: [{ models: 10, points: 90 }] }] }
   - { name: Agent, pricing: [{ costs: [{ models: 1, points: 50 }] }] }
-  - { name: Agent, groupTitle: Every Model Has The Imperium Keyword, pricing: [{ costs: [{ models: 1, points: 65 }] }] }
+  - { name: Agent, groupTitle: Every Model Has The Imperium Keyword, pricing: [{ costs: [{ models: 1, points: 65 }] }, { costs: [{ models: 1, points: 75 }] }] }
   - { name: Bikes, pricing: [{ costs: [{ models: 3, points: 70 }, { models: 1, points: 60, desc: ATV, addon: true }] }] }
   - { name: Grots, pricing: [{ costs: [{ models: 10, points: 40, desc: 10 Grots }, { models: 11, points: 45, desc: "1 Herder, 10 Grots" }] }] }
 detachments:
@@ -77,7 +80,9 @@ detachments:
   const [boyz, agent, bikes, grots] = units
   expect(units).toHaveLength(4)
   expect(boyz?.later).toEqual({ from: 3, tiers: [{ models: 10, points: 90 }] })
-  expect([agent?.tiers[0]?.points, agent?.allied?.[0]?.points]).toEqual([50, 65])
+  expect([agent?.tiers, agent?.allied, agent?.alliedLater].map((tiers) => tiers?.[0]?.points)).toEqual([
+    50, 65, 75,
+  ])
   expect([bikes?.tiers.length, bikes?.addons]).toEqual([1, [{ name: 'ATV', models: 1, points: 60 }]])
   expect(grots?.tiers.map((tier) => tier.parts?.length)).toEqual([1, 2])
   expect(detachments[0]).toMatchObject({

@@ -41,10 +41,14 @@ export function rememberNames(sheets: SheetFacts[]): void {
 }
 
 /** Army rules that took the place of others, which older cards still name. */
-const ARMY_RULES: Record<string, string> = { 'Oath of Moment': 'Combat Doctrines' }
+const ARMY_RULES: Record<string, string> = {
+  'Oath of Moment': 'Combat Doctrines',
+  'Templar Vows': 'Combat Doctrines',
+}
+
+export const armyRuleNow = (name: string): string => ARMY_RULES[name] ?? name
 
 export function renameArmyRules(sheet: SheetFacts): void {
-  const now = (name: string) => ARMY_RULES[name] ?? name
-  sheet.ruleRefs = sheet.ruleRefs.map(now)
-  for (const ability of sheet.abilities) ability.name = now(ability.name)
+  sheet.ruleRefs = sheet.ruleRefs.map(armyRuleNow)
+  for (const ability of sheet.abilities) ability.name = armyRuleNow(ability.name)
 }

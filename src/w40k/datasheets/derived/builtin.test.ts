@@ -128,3 +128,48 @@ test('a banner counts under the name that its datasheet gives it', () => {
   const squad = { unitId: 'cadian-command-squad' }
   expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')
 })
+
+test.each([
+  ['drukhari', "Reaper's Wager", 'aeldari', 'shadowseer', "Reaper's Cowl", 'Callous Competition', 6],
+  [
+    'genestealer-cults',
+    'Final Day',
+    'tyranids',
+    'winged-hive-tyrant',
+    'Vanguard Tyrant',
+    'Psionic Parasitism',
+    4,
+  ],
+  ['space-marines', 'Deathwatch Support', 'deathwatch', 'fortis-kill-team', undefined, 'Mission Tactics', 4],
+  [
+    'chaos-daemons',
+    'Shadow Legion',
+    'chaos-space-marines',
+    'legionaries',
+    undefined,
+    'First Prince of Chaos',
+    6,
+  ],
+  // Rules without a scope are for the army's own units.
+  [
+    'imperial-knights',
+    'Questor Forgepact',
+    'adeptus-mechanicus',
+    'skitarii-rangers',
+    undefined,
+    undefined,
+    2,
+  ],
+  ['space-marines', 'Gladius Task Force', 'imperial-knights', 'armiger-warglaive', undefined, undefined, 0],
+])('the list’s detachment on the card of an ally: %s, %s', (factionId, name, ally, id, card, rule, n) => {
+  const unit = getUnit('11e', ally, id)!
+  const list = army([], { factionId, detachmentNames: [name] })
+  const added = unitAsAdded(unit, ally, addedAt(list))
+  const rosterUnit = { ...added, uid: 'unit', alliedFactionId: ally, enhancementName: card }
+  const roster = { ...list, units: [rosterUnit] }
+  const view = deriveUnitView({ edition: '11e', factionId: ally, unit, roster, rosterUnit })
+  const rows = view.abilityRows.map((row) => row.name)
+  expect(rows).toEqual(expect.arrayContaining([card, rule].filter(Boolean)))
+  expect(view.abilityRows.some(({ tag }) => tag === 'Detachment')).toBe(rule !== undefined)
+  expect(view.detStratagems).toHaveLength(n)
+})

@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Enhancement, StatMod } from '@/w40k/data/records'
+import { rosterFaction } from '@/w40k/data/registry'
 import type { Twist } from '@/w40k/data/twists'
 import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { modelLoadouts } from '@/w40k/lists/loadout/instances'
@@ -10,8 +11,6 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { canAttach } from '@/w40k/lists/rules/attachClauses'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { rosterDetachments } from '@/w40k/lists/rules/roles'
-import { armyKeywordPhrases, conferredKeywords, rosterWarlord } from '@/w40k/lists/rules/warlord'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
@@ -93,9 +92,11 @@ interface Held {
   upgrade?: { item: Enhancement; kind: EnhancementKind }
 }
 
-function heldItems({ input, faction }: SheetPlace): Held {
+function heldItems({ input, faction: own }: SheetPlace): Held {
   const { roster, rosterUnit } = input
   if (!rosterUnit) return {}
+  // An ally has its cards from the list's detachments, too.
+  const faction = roster ? rosterFaction(roster) : own
   const { enhancementName, enhancementDetachment, upgradeName } = rosterUnit
   const names = roster?.detachmentNames
   return {
@@ -129,16 +130,8 @@ function battlegearOf({ input, composition, comp }: SheetPlace) {
   return { battlegear: [...items.values()], equipped }
 }
 
-/** An ally is no unit of the list's faction, yet the list's detachments may name it. */
-function conferredOnAlly({ input, faction }: SheetPlace): string[] {
-  const { factionId, unit, roster, rosterUnit } = input
-  if (!roster || !rosterUnit?.alliedFactionId) return []
-  const phrases = armyKeywordPhrases(factionId, faction?.name)
-  return conferredKeywords(rosterDetachments(roster), unit, phrases, rosterWarlord(roster))
-}
-
 function extraKeywords(place: SheetPlace, twist: Twist | undefined): string[] {
-  const gained = [...place.gained, ...conferredOnAlly(place), ...(twist?.grantsKeywords ?? [])]
+  const gained = [...place.gained, ...(twist?.grantsKeywords ?? [])]
   return withoutKeywords(gained, withoutKeywords(place.input.unit.keywords, place.lost))
 }
 

@@ -1,11 +1,12 @@
-import type { Composition, Datasheet, Detachment, Faction } from '@/w40k/data/records'
-import { getFactionData } from '@/w40k/data/registry'
+import type { Composition, Datasheet, Detachment, Faction, UnitScope } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
-import type { UnitComp } from '@/w40k/lists/records'
+import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/carriedKeywords'
+import { detachmentAllyRule } from '@/w40k/lists/rules/listAllies'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { chosenDetachments } from '@/w40k/lists/rules/roles'
+import { chosenDetachments, rosterDetachments } from '@/w40k/lists/rules/roles'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
@@ -13,7 +14,7 @@ import type { SheetInput } from './records'
 export interface SheetPlace {
   input: SheetInput
   faction?: Faction
-  /** The chosen detachments that belong to the unit's faction. */
+  /** The chosen detachments that belong to the unit's faction, and what the list's own have for an ally. */
   detachments: Detachment[]
   composition: Composition | null
   size: number
@@ -39,6 +40,20 @@ function keywordChanges({ unit, roster, rosterUnit, leaderKeywords }: SheetInput
   return { gained: gains, lost: losses }
 }
 
+/** The detachment that brings the ally in, with what names its units: the rest is for the army's own. */
+function admittingDetachments(roster: Roster, ally: string): Detachment[] {
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
+  if (rule?.factionId !== ally) return []
+  const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => appliesTo !== undefined
+  return rosterDetachments(roster)
+    .filter(({ name }) => name === rule.detachment)
+    .map((detachment) => ({
+      ...detachment,
+      rules: detachment.rules?.filter(scoped),
+      stratagems: detachment.stratagems?.filter(scoped),
+    }))
+}
+
 export function placeOf(input: SheetInput): SheetPlace {
   const { edition, factionId, unit, roster, rosterUnit } = input
   const { composition, size } = rosterShape(unit, rosterUnit?.tierIndex, Boolean(rosterUnit?.alliedFactionId))
@@ -46,7 +61,12 @@ export function placeOf(input: SheetInput): SheetPlace {
   return {
     input,
     faction: getFactionData(edition, factionId),
-    detachments: roster ? chosenDetachments(edition, factionId, roster.detachmentNames) : [],
+    detachments: roster
+      ? [
+          ...chosenDetachments(edition, factionId, roster.detachmentNames),
+          ...(rosterUnit?.alliedFactionId ? admittingDetachments(roster, factionId) : []),
+        ]
+      : [],
     composition,
     size,
     comp: rosterUnit && composition ? unitLoadout(composition, size, rosterUnit.comp) : undefined,

@@ -1,6 +1,6 @@
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { rosterFaction } from '@/w40k/data/registry'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { registryEnhancementMods } from '@/w40k/lists/stats/modTable'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
@@ -44,11 +44,10 @@ interface BuiltUnit {
 
 /** Everything around the unit whose changes touch Toughness, by the names under which stat blocks note them. */
 function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit): Set<string> {
-  const factionId = unit.alliedFactionId ?? roster.factionId
-  const faction = getFactionData(rosterEdition(roster), factionId)
+  const faction = rosterFaction(roster)
   const touches = (kind: EnhancementKind, name: string, detachment?: string) => {
     const found = findEnhancementFor(faction, roster.detachmentNames, name, kind, detachment)
-    const mods = registryEnhancementMods(factionId, name) ?? found?.item.statMods
+    const mods = registryEnhancementMods(roster.factionId, name) ?? found?.item.statMods
     return Boolean(mods?.some(touchesToughness))
   }
   const { enhancementName, enhancementDetachment, upgradeName } = unit

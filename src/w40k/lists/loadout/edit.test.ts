@@ -42,6 +42,22 @@ describe('a model count', () => {
     const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
     expect(countRange(full, team.models[2]!).max).toBe(4)
   })
+  test('of a weapons team counts twice against a cap that both share', () => {
+    const models = ['Scout', 'Gunner', 'Loader']
+    const squad = unit(
+      [
+        model('Scout', [], { max: 2 }),
+        model('Gunner', [], { max: 1 }),
+        model('Loader', [], { max: 1, team: 'Gunner' }),
+        model('Trooper', [], { fill: true }),
+      ],
+      { sharedCaps: [{ key: 'special', max: 3, models }] },
+    )
+    const offered = (Scout: number) =>
+      countRange({ composition: squad, size: 10, comp: { counts: { Scout }, weapons: {} } }, squad.models[2]!)
+        .max
+    expect([offered(1), offered(2)]).toEqual([1, 0])
+  })
   test('takes models away from the choice that fewer have', () => {
     const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])
     const comp = { counts: { A: 6, B: 4 }, weapons: { A: { a: 3, b: 3 } } }

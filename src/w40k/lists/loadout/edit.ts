@@ -94,7 +94,15 @@ export function countRange(unit: ComposedUnit, model: CompModel): { min: number;
   }
   const min = effectiveMin(model, size)
   let max = Math.min(effectiveMax(model, unit), model.beyondSize ? UNLIMITED : free)
-  if (mate) max = Math.min(max, effectiveMax(mate, unit), Math.floor(free / 2))
+  if (mate) {
+    max = Math.min(max, effectiveMax(mate, unit), Math.floor(free / 2))
+    const team = [model.name, mate.name]
+    const without = { ...comp, counts: { ...comp.counts, [model.name]: 0, [mate.name]: 0 } }
+    for (const cap of sharedCapsOf(composition)) {
+      if (!team.every((name) => cap.models.includes(name))) continue
+      max = Math.min(max, Math.floor((capMax(cap, size) - capUsage(cap, without)) / 2))
+    }
+  }
   return { min, max: Math.max(min, max) }
 }
 

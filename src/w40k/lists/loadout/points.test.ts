@@ -23,7 +23,11 @@ const walkers = datasheet('walkers', {
   alliedPricing: [{ models: 3, points: 200 }],
   wargear: [{ name: 'Lance', points: 5 }],
   composition: unit([model('Walker', [group('Gun', ['cannon', 'lance'])], { fill: true })]),
-  requisition: { from: 3, pricing: [{ models: 1, points: 75 }] },
+  requisition: {
+    from: 3,
+    pricing: [{ models: 1, points: 75 }],
+    alliedPricing: [{ models: 3, points: 230 }],
+  },
 })
 
 function install(enhancements: Enhancement[] = [], units: Datasheet[] = [walkers]): void {
@@ -68,6 +72,11 @@ test('from the third copy on a datasheet costs more, and allied copies count apa
   expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([60, 200, 60, 75])
   expect(requisitionInfo(roster, roster.units[3]!)).toEqual({ copy: 3, surcharge: 15 })
   expect(rosterPoints({ ...roster, units: roster.units.slice(1) })).toBe(200 + 60 + 60)
+})
+
+test('the third allied copy has a price of its own', () => {
+  const roster = list(...['a', 'b', 'c'].map((uid) => entry(uid, { alliedFactionId: 'ally', tierIndex: 0 })))
+  expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([200, 200, 230])
 })
 
 test('a new price moves every list at once; an Enhancement that is gone costs what it did', () => {

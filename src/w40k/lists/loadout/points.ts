@@ -38,7 +38,7 @@ export function raisedPrice(
 ): number | undefined {
   const { requisition } = datasheet
   if (!requisition || copy < (requisition.from ?? 1)) return undefined
-  const rows = requisition.pricing ?? []
+  const rows = (allied && requisition.alliedPricing) || requisition.pricing || []
   const models = pricingFor(datasheet, allied)?.[tierIndex]?.models
   const same = (row: PricingTier | undefined) => row?.models === models
   const atIndex = rows[tierIndex]

@@ -68,6 +68,10 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
+    // Its own book lists no allies; theirs does, where it has the same character.
+    const { alliedFactionId } = target
+    const twin = alliedFactionId && unitData(roster, { unitId: unit.unitId, alliedFactionId })
+    if (twin && namedBy(bodyguard, twin)) return true
     if (moreNames.includes(norm(bodyguard.name))) return true
     // A character is no bodyguard by keyword, only by name.
     const keywords = foldedKeywords(bodyguard)
@@ -159,9 +163,16 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
 }
 
 /** A unit that joined under a condition on who leads its target, and the condition has gone. */
-export function joinTargetLost(roster: Roster, unit: RosterUnit): boolean {
+export function joinConditionLost(roster: Roster, unit: RosterUnit): boolean {
   if (!unit.attachedToUid || !joinFor(unitData(roster, unit))?.ledBy) return false
   return !candidateBodyguards(roster, unit).some((target) => target.uid === unit.attachedToUid)
+}
+
+/** A unit that stands with one which its datasheet doesn't name, as lists of an older book have it. */
+export function isWronglyAttached(roster: Roster, unit: RosterUnit): boolean {
+  const target = bodyguardOf(roster, unit)
+  if (!target || !unitData(roster, unit) || !unitData(roster, target)) return false
+  return !candidateBodyguards(roster, unit).includes(target)
 }
 
 /** A unit that must join another and finds none. */
@@ -193,7 +204,8 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
       namedBy(datasheet, leader),
   )
   return {
-    names: targets.map((datasheet) => datasheet.name).sort((a, b) => a.localeCompare(b)),
+    // A box can have two units of one name.
+    names: [...new Set(targets.map((datasheet) => datasheet.name))].sort((a, b) => a.localeCompare(b)),
     phrases: (leader.attachToKeywords ?? []).map((cond) => keywordCondShown(cond, 'Any')),
     conds,
   }

@@ -6,7 +6,7 @@ import {
   candidateBodyguards,
   eligibleBodyguards,
   isUnjoinedMandatory,
-  joinTargetLost,
+  joinConditionLost,
   seatingLegal,
 } from './attachTargets'
 import { army, sheet, stageFaction } from './testing'
@@ -99,10 +99,10 @@ test('by keyword no character is a bodyguard', () => {
 
 test('a joiner follows the leader its text asks for', () => {
   const led = army([squad('one'), to('Techmarine', 'one'), to('Servitors', 'one'), 'Thrall'])
-  expect(joinTargetLost(led, led.units[2]!)).toBe(false)
+  expect(joinConditionLost(led, led.units[2]!)).toBe(false)
   expect(isUnjoinedMandatory(led, led.units[3]!)).toBe(false)
   const leaderless = { ...led, units: led.units.filter((unit) => unit.uid !== 'Techmarine') }
-  expect(joinTargetLost(leaderless, leaderless.units[1]!)).toBe(true)
+  expect(joinConditionLost(leaderless, leaderless.units[1]!)).toBe(true)
   const alone = army(['Thrall', 'Walker'])
   expect(isUnjoinedMandatory(alone, alone.units[0]!)).toBe(true)
 })

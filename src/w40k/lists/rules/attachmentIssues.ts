@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { attachersOf, bodyguardOf, isUnattachedSupport } from './attachment'
-import { isUnjoinedMandatory, joinTargetLost, seatingLegal } from './attachTargets'
+import { isUnjoinedMandatory, isWronglyAttached, joinConditionLost, seatingLegal } from './attachTargets'
 import { missingKeywordChoice, rosterDatasheet } from './chosenKeyword'
 import { error, shown, warning } from './findings'
 import { mismatchedLeaders } from './muster'
@@ -31,18 +31,24 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
           ),
         ),
       ),
-    ...units
-      .filter((unit) => joinTargetLost(roster, unit))
-      .map((unit) =>
+    ...units.flatMap((unit) => {
+      const conditionLost = joinConditionLost(roster, unit)
+      if (!conditionLost && !isWronglyAttached(roster, unit)) return []
+      return [
         error(
           ['join-target-lost', unit.uid],
           tr('{name} cannot join {v}', {
             name: name(unit),
-            v: bodyguardOf(roster, unit)?.name ?? tr('that unit'),
+            v: tg(bodyguardOf(roster, unit)?.name ?? '') || tr('that unit'),
           }),
-          tr('That unit no longer meets the condition on this datasheet. Attach it elsewhere or detach it.'),
+          conditionLost
+            ? tr(
+                'That unit no longer meets the condition on this datasheet. Attach it elsewhere or detach it.',
+              )
+            : tr('Its datasheet does not let it join that unit. Attach it elsewhere or detach it.'),
         ),
-      ),
+      ]
+    }),
     ...units.flatMap((unit) => {
       const attachers = attachersOf(roster, unit.uid)
       if (attachers.length < 2 || seatingLegal(roster, unit, attachers)) return []

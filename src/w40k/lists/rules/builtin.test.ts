@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'
 import { rosterPoints } from '../loadout/points'
+import type { RosterUnit } from '../records'
 import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from './allies'
 import { leadTargets } from './attachTargets'
+import { cardReader } from './cardReader'
 import { admittedAllies } from './listAllies'
+import { rosterDetachments } from './roles'
 import { army, muster } from './testing'
 import { validateRoster } from './validate'
 import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
@@ -48,3 +51,57 @@ test.each(factions.map((faction) => [faction.id, faction] as const))(
     }
   },
 )
+
+const listOf = (factionId: string, detachment: string, units: (string | Partial<RosterUnit>)[]) =>
+  army(
+    units.map((unit) => ({
+      uid: typeof unit === 'string' ? unit : unit.unitId,
+      ...(typeof unit === 'object' && unit),
+    })),
+    { factionId, detachmentNames: [detachment] },
+  )
+
+test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | undefined]>([
+  [
+    'a leader that the newest book gives other units',
+    'orks',
+    'War Horde',
+    ['meganobz', { unitId: 'ghazghkull-thraka', attachedToUid: 'meganobz' }],
+    'join-target-lost-ghazghkull-thraka',
+  ],
+  [
+    'a Chapter’s Captain with an allied Kill Team',
+    'space-marines',
+    'Deathwatch Support',
+    [
+      { unitId: 'fortis-kill-team', alliedFactionId: 'deathwatch' },
+      { unitId: 'captain', attachedToUid: 'fortis-kill-team' },
+    ],
+    undefined,
+  ],
+  [
+    'a Warlord whom the army rule forbids',
+    'adeptus-custodes',
+    'Shield Host',
+    [{ unitId: 'knight-centura', warlord: true }],
+    'illegal-warlord',
+  ],
+  [
+    'the same where the detachment allows her',
+    'adeptus-custodes',
+    'Null Maiden Vigil',
+    [{ unitId: 'knight-centura', warlord: true }],
+    undefined,
+  ],
+])('%s', (_, factionId, detachment, units, finding) => {
+  const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
+  const judged = found.filter((id) => /^(?:join-target-lost|illegal-warlord)/.test(id))
+  expect(judged).toEqual(finding ? [finding] : [])
+})
+
+test('a card for one faction keyword is not for guests without it', () => {
+  const list = listOf('adeptus-custodes', 'Auric Champions', ['knight-centura', 'blade-champion'])
+  const cards = rosterDetachments(list).flatMap(({ enhancements = [] }) => enhancements)
+  const offered = list.units.map((unit) => cards.filter(cardReader(list, unit).mayBear).length)
+  expect(offered).toEqual([0, cards.length])
+})

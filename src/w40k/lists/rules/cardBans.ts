@@ -4,12 +4,12 @@ import { memoByRecord } from '../memo'
 import { editionRules } from '../play'
 import type { Roster } from '../records'
 import { normPhrase, SENTENCES } from './phrases'
-import { DETACHMENT_CAP_LIFTS, WARLORD_LIFT_DETACHMENTS } from './warlord'
+import { DETACHMENT_CAP_LIFTS, NO_WARLORD_FACTIONS, WARLORD_LIFT_DETACHMENTS } from './warlord'
 
 export interface DatasheetBans {
   warlord: boolean
   enhancements: boolean
-  /** The ability that forbids the Warlord. */
+  /** The ability or army rule that forbids the Warlord. */
   reason?: string
 }
 
@@ -20,11 +20,13 @@ const NO_ENHANCEMENTS =
 
 const printedBans = memoByRecord((datasheet: Datasheet): DatasheetBans => {
   const abilities = datasheet.abilities ?? []
-  const forbidding = abilities.find((ability) => NO_WARLORD.test(ability.description ?? ''))
+  const reason =
+    abilities.find((ability) => NO_WARLORD.test(ability.description ?? ''))?.name ??
+    datasheet.cardFactionKeywords?.find((keyword) => NO_WARLORD_FACTIONS.has(keyword))
   return {
-    warlord: forbidding !== undefined,
+    warlord: reason !== undefined,
     enhancements: abilities.some((ability) => NO_ENHANCEMENTS.test(ability.description ?? '')),
-    ...(forbidding && { reason: forbidding.name }),
+    ...(reason !== undefined && { reason }),
   }
 })
 

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../loadout/nameKeys'
 import { playOf } from '../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
@@ -34,14 +34,13 @@ function countOf(values: readonly string[]): Map<string, number> {
 }
 
 function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>): ValidationIssue[] {
-  const { edition, findings } = playOf(roster)
+  const { findings } = playOf(roster)
   const granted = grantedEnhancementNames(roster)
   const bought = roster.units.flatMap((unit) => {
     const { enhancementName: name } = unit
     if (!name || granted.has(name)) return []
-    const faction = getFactionData(edition, unit.alliedFactionId ?? roster.factionId)
     const found = findEnhancementFor(
-      faction,
+      rosterFaction(roster),
       roster.detachmentNames,
       name,
       'Enhancement',

@@ -112,11 +112,10 @@ export function musteredKeywords(
   const ofModels = fieldedModelKeywords(datasheet, unit.comp, unit.tierIndex).filter(
     (keyword) => !lostKeys.has(lowerKey(keyword)),
   )
-  if (!unit.alliedFactionId) {
-    const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
-    const phrases = phrasesOfFaction(edition, roster.factionId)
-    gains.push(...conferredKeywords(rosterDetachments(roster), soFar, phrases, rosterWarlord(roster)))
-  }
+  const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
+  // An ally is no unit of the list's faction, yet the list's detachments may name it.
+  const phrases = phrasesOfFaction(edition, unit.alliedFactionId ?? roster.factionId)
+  gains.push(...conferredKeywords(rosterDetachments(roster), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords
   const printed = new Set(datasheet.keywords.map(lowerKey))
   const final = new Set(mustered.map(lowerKey))

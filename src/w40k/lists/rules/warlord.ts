@@ -26,8 +26,11 @@ export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = 
 /** Detachment → datasheets that may be the Warlord although their card forbids it. */
 export const WARLORD_LIFT_DETACHMENTS: ReadonlyMap<string, readonly string[]> = new Map([
   ['Vanguard Onslaught', ['Deathleaper']],
-  ['Null Maiden Vigil', ['Knight-Centura']],
+  ['Null Maiden Vigil', ['Aleya', 'Knight-Centura']],
 ])
+
+/** Faction keywords on cards of units that an army rule of this name admits, but never as the Warlord. */
+export const NO_WARLORD_FACTIONS: ReadonlySet<string> = new Set(['Anathema Psykana'])
 
 const THREE_TROUPE_LEADERS = new Map([
   ['death jester', 3],

@@ -1,7 +1,7 @@
 import { distinctBy } from '@/basics/grouping'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { rosterFaction } from '@/w40k/data/registry'
 import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -61,10 +61,10 @@ const distinct = (names: readonly (string | undefined)[]) => [
   ...new Set(names.filter((name): name is string => Boolean(name))),
 ]
 
-export const heldEnhancement = (roster: Roster | undefined, { ru, factionId }: FamilyMember) =>
+export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<FamilyMember, 'ru'>) =>
   roster &&
   findEnhancementFor(
-    getFactionData(rosterEdition(roster), factionId),
+    rosterFaction(roster),
     roster.detachmentNames,
     ru?.enhancementName,
     'Enhancement',
@@ -98,7 +98,7 @@ const statMod = ({ source, statDelta, statSet, weaponDelta, weaponScope }: Leade
 const ownGrants = memoByRecord(soloUnitGrants)
 
 const rulesOf = memoByRecord((roster: Roster) => [
-  ...(getFactionData(rosterEdition(roster), roster.factionId)?.armyRules ?? []),
+  ...(rosterFaction(roster)?.armyRules ?? []),
   ...rosterDetachments(roster).flatMap(({ rules = [] }) => rules),
 ])
 

@@ -88,6 +88,12 @@ export const ROWS: readonly Row[] = [
     weaponScope: RANGED,
     weaponKeywords: ['Assault'],
   }),
+  wargear('necrons', 'Shieldvanes', { everyModel: true, statSet: { Sv: 3, M: 8 } }),
+  wargear('necrons', 'Nebuloscope', {
+    everyModel: true,
+    weaponScope: RANGED,
+    weaponKeywords: ['Ignores Cover'],
+  }),
   enhancement('necrons', 'Gauntlet of Compression', {
     unitWide: true,
     weaponScope: RANGED,
@@ -112,6 +118,7 @@ export const ROWS: readonly Row[] = [
     unitScope: { keywords: ['Celestian Sacresants'] },
     statDelta: { OC: 1 },
   }),
+  wargear('adepta-sororitas', 'Anchorite Sarcophagus', { everyModel: true, statSet: { Sv: 3, M: 7 } }),
   enhancement('adepta-sororitas', 'Perfervid Haste', { unitWide: true, statDelta: { M: 1 } }),
 
   detachment('adeptus-mechanicus', 'Cohort Cybernetica', 'Cyber-Psalm Programming', {
@@ -139,6 +146,10 @@ export const ROWS: readonly Row[] = [
     unitWide: true,
     weaponScope: MELEE,
     weaponKeywords: ['Lethal Hits'],
+  }),
+  wargear('thousand-sons', 'Icon of Flame', {
+    ...IGNORES_COVER,
+    unitScope: { excludeKeywords: ['Character'] },
   }),
   detachment('thousand-sons', 'Warpmeld Pact', 'Warpmeld Sacrifice', {
     unitScope: whole({ keywords: ['Tzaangors'] }),

@@ -12,6 +12,7 @@ const named = (description: string, tag?: string) => row(description, 'Invulnera
 test.each<[string, SaveRow[], string | undefined]>([
   ['its own row', [named('4+')], '4+'],
   ['a limited row', [named('4+ against ranged attacks.')], '4+*'],
+  ['the best of its own rows', [named('5+ against ranged attacks.'), row('', 'Invulnerable Save 5+')], '5+'],
   ['a row before a better sentence', [row('This unit has a 3+ invulnerable save.'), named('5+')], '5+'],
   ['a sentence', [row('Models in this unit have a 5+ invulnerable save.')], '5+'],
   ['a limited sentence', [row('• This model has a 4+ invulnerable save against melee attacks.')], '4+*'],

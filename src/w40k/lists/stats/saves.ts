@@ -59,16 +59,31 @@ export const digitOf = (value: string | undefined): number | undefined => {
 }
 export const saveText = (digit: string | number, qualified: boolean) => `${digit}+${qualified ? '*' : ''}`
 
-function namedRow(rows: readonly SaveRow[], named: RegExp): string | undefined {
-  for (const { name, description } of rows) {
-    const digit = named.test(name) && /(\d)\+/.exec(`${name} ${description}`)?.[1]
-    if (digit) return saveText(digit, QUALIFIER.test(description))
-  }
-  return undefined
+interface FoundSave {
+  digit: string
+  qualified: boolean
 }
 
+const namedSaves = (rows: readonly SaveRow[], named: RegExp): FoundSave[] =>
+  rows.flatMap(({ name, description }) => {
+    const digit = named.test(name) && /(\d)\+/.exec(`${name} ${description}`)?.[1]
+    return digit ? [{ digit, qualified: QUALIFIER.test(description) }] : []
+  })
+
+const shownSave = (save: FoundSave | undefined) => save && saveText(save.digit, save.qualified)
+
+const bestSave = (saves: readonly FoundSave[]): string | undefined =>
+  shownSave(
+    [...saves].sort(
+      (a, b) => Number(a.digit) - Number(b.digit) || Number(a.qualified) - Number(b.qualified),
+    )[0],
+  )
+
+const namedRow = (rows: readonly SaveRow[], named: RegExp): string | undefined =>
+  shownSave(namedSaves(rows, named)[0])
+
 function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string | undefined {
-  const found: { digit: string; qualified: boolean }[] = []
+  const found: FoundSave[] = []
   for (const { name, description, tag } of rows) {
     if (tag || INVULN_NAME.test(name) || FNP_NAME.test(name) || !/\d\+/.test(description)) continue
     let conditional = false
@@ -82,14 +97,11 @@ function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string 
       conditional = CONDITION.test(sentence)
     }
   }
-  const best = found.sort(
-    (a, b) => Number(a.digit) - Number(b.digit) || Number(a.qualified) - Number(b.qualified),
-  )[0]
-  return best && saveText(best.digit, best.qualified)
+  return bestSave(found)
 }
 
 export const invulnFromRows = (rows: readonly SaveRow[]): string | undefined =>
-  namedRow(rows, INVULN_NAME) ?? statedSave(rows, INVULN_FORMS)
+  bestSave(namedSaves(rows, INVULN_NAME)) ?? statedSave(rows, INVULN_FORMS)
 
 export const fnpFromRows = (rows: readonly SaveRow[]): string | undefined =>
   namedRow(rows, FNP_NAME) ?? statedSave(rows, FNP_FORMS)

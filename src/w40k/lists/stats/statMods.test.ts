@@ -145,6 +145,19 @@ test('a character keeps up with the kind of unit that its card names', () => {
   expect(beside(sheet('Squad', ['Infantry']))).toEqual([])
 })
 
+test.each([
+  [3, ['Shieldvanes']],
+  [2, []],
+])('wargear that changes its bearer alone, on %s of three models', (n, sources) => {
+  const vanes = group('Vanes', [option('Shieldvanes', { grantsAbility: ['Shieldvanes'] })], {
+    kind: 'optional',
+  })
+  const composition = unit([model('Blade', [vanes], { fill: true })])
+  const comp = { counts: { Blade: 3 }, weapons: { Blade: { Shieldvanes: n } } }
+  const options = { wargearOptions: new Set(['shieldvanes']), loadout: { comp, size: 3, composition } }
+  expect(named(army([], { factionId: 'necrons' }), riders, options)).toEqual(sources)
+})
+
 test('a keyword choice names what it changes', () => {
   const mods = { Khorne: [{ statDelta: { T: 1 } }] }
   const marked = { ...riders, keywordChoice: { name: 'Mark', options: ['Khorne', 'Nurgle'], mods } }

@@ -3,6 +3,7 @@ import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancemen
 import type { Composition, Datasheet, StatMod, StatModScope } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { CrusadeCard } from '@/w40k/lists/crusade/records'
+import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
 import { playOf } from '@/w40k/lists/play'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { attachedChanges } from '@/w40k/lists/rules/attachedModel'
@@ -137,8 +138,18 @@ function familyMods(read: ModReader, options: ModOptions, unit: NamedUnit): Stat
   const wargear = [...(family.wargear ?? [])].filter((name) => !wargearOptions?.has(name))
   return [
     ...(family.conferred ?? []),
-    ...[...enhancements, ...upgrades, ...read.wargearMods(wargear)].filter((mod) => mod.unitWide),
+    ...[...enhancements, ...upgrades, ...read.wargearMods(wargear, options.alliedFactionId)].filter(
+      (mod) => mod.unitWide,
+    ),
   ]
+}
+
+function carriedByAll(loadout: SheetLoadout | undefined, { everyModel, source = '' }: StatMod): boolean {
+  if (!everyModel) return true
+  return (
+    loadout !== undefined &&
+    abilityBearers(loadout.composition, loadout.comp, loadout.size, source) >= loadout.size
+  )
 }
 
 /** Every change that holds for a unit of a list, in the order in which they apply. */
@@ -154,7 +165,9 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   ]
   const own = [
     ...choiceMods(datasheet, keywordChoice),
-    ...read.wargearMods(options.wargearOptions, alliedFactionId),
+    ...read
+      .wargearMods(options.wargearOptions, alliedFactionId)
+      .filter((mod) => carriedByAll(options.loadout, mod)),
     ...pairedWeaponMods(datasheet, options.loadout),
     ...attachedChanges(
       datasheet,
@@ -162,11 +175,9 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
     ).flatMap(({ mod }) => mod ?? []),
     ...crusadeStatMods(options.crusade),
   ]
-  if (alliedFactionId) return own.filter((mod) => unitMatches(mod.unitScope, keywords))
-
   const mods = [
     ...own,
-    ...(options.listTime ? [] : read.detachmentRules()),
+    ...(options.listTime || alliedFactionId ? [] : read.detachmentRules()),
     ...heldMods(read, options, led),
     ...familyMods(read, options, { name: datasheet.name, keywords }),
   ]

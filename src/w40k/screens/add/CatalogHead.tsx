@@ -51,7 +51,7 @@ export function CatalogHead(props: CatalogHeadProps) {
   const [onlyOwned, setOnlyOwned] = usePref(ownedOnly)
   const ownedFilter = isCollector && onlyOwned
   const { sought, codexView, hiddenRoles, fitsOnly } = filters
-  const { shown, fitsHid, roles, doors, archetypes } = catalog
+  const { shown, fitsHid, rolesHid, roles, doors, archetypes } = catalog
   const codexLabel = useMemo(() => codexViewLabel(faction.units, offeredDetachments(faction, {})), [faction])
   const nothing = shown === 0 && archetypes.length === 0
   return (
@@ -94,7 +94,7 @@ export function CatalogHead(props: CatalogHeadProps) {
         )}
       </View>
       {faction.hasDatasheets && <SortToggle withPoints />}
-      {(roles.length > 1 || hiddenRoles.size > 0) && (
+      {roles.length > (hiddenRoles.size > 0 ? 0 : 1) && (
         <RoleChips roles={roles} hidden={hiddenRoles} onChange={(next) => onFilter({ hiddenRoles: next })} />
       )}
       {fitsOnly && nothing && fitsHid > 0 && <NothingFits roster={roster} />}
@@ -109,10 +109,16 @@ export function CatalogHead(props: CatalogHeadProps) {
       {sought.trim() !== '' && nothing && doors.length === 0 && fitsHid === 0 && (
         <EmptyState
           title={tr('No matches')}
-          text={tr('No units match “{query}”{v}.', {
-            query: sought,
-            v: ownedFilter ? tr(' on your shelf') : '',
-          })}
+          text={
+            rolesHid > 0
+              ? tr('Units that match “{query}” are switched off by their role. Tap “Show all” to see them.', {
+                  query: sought,
+                })
+              : tr('No units match “{query}”{v}.', {
+                  query: sought,
+                  v: ownedFilter ? tr(' on your shelf') : '',
+                })
+          }
         />
       )}
     </View>

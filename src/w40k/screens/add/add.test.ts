@@ -157,7 +157,13 @@ test.each<[string, Partial<AddView>, object]>([
         ['Infantry', ['Veterans']],
       ],
       roles: ['Character', 'Battleline', 'Infantry', 'Vehicle'],
+      rolesHid: 3,
     },
+  ],
+  [
+    'roles are no sections by price',
+    { sort: 'points', hiddenRoles: new Set(['Vehicle']) },
+    { groups: [['', ['Veterans', 'Squad', 'Captain', 'Medic', 'Tank']]], roles: [], rolesHid: 0 },
   ],
   [
     'by price, as they come',

@@ -56,6 +56,8 @@ export interface AddCatalog {
   shown: number
   /** How many more there would be if they need not fit. */
   fitsHid: number
+  /** How many stand in sections that are switched off. */
+  rolesHid: number
   /** By datasheet: what a search found, where the name does not tell. */
   hints: ReadonlyMap<string, string>
   /** By datasheet: how close it is to what was searched. */
@@ -131,6 +133,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   const legendsOwn = legendsShown ? priced(legends) : []
   const legendsAllied = legendsShown ? pricedOffers(allies.legendsAllied) : []
   const rows = [...groups.map(([, units]) => units), codexUnits, legendsOwn, legendsAllied, allies.allied]
+  const hidden = sections.filter(([role]) => hiddenRoles.has(role))
   return {
     groups,
     roles: sort === 'category' ? sections.map(([role]) => role) : [],
@@ -144,6 +147,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
     codexLabel: codexUnits[0]?.codexPreview ?? '',
     shown: rows.reduce((sum, { length }) => sum + length, 0),
     fitsHid,
+    rolesHid: hidden.reduce((sum, [, units]) => sum + units.length, 0),
     hints,
     closeness: close,
   }

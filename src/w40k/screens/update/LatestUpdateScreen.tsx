@@ -9,6 +9,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -22,10 +23,30 @@ export function LatestUpdateScreen() {
   useThemeRepaint()
   const own = useRosters((state) => state.activeRoster?.factionId)
   const { isOpen, toggle } = useCollapsedGroups()
-  const { date, sections } = latestUpdateView(own)
+  const { date, missionsChanged, layoutsChanged, sections } = latestUpdateView(own)
   return (
     <Screen>
       <ScreenHeader title={tr('Latest Update')} overline={`GW · ${printedDateLocal(date)}`} />
+      <Panel title={tr('Missions and Battlefields')}>
+        <View style={styles.tables}>
+          <TableItem
+            label={tr('Missions')}
+            text={
+              missionsChanged
+                ? tr('Changed in this update')
+                : tr('Nothing in this update changed the missions.')
+            }
+          />
+          <TableItem
+            label={tr('Battlefields')}
+            text={
+              layoutsChanged
+                ? tr('Changed in this update')
+                : tr('Nothing in this update changed the battlefield layouts.')
+            }
+          />
+        </View>
+      </Panel>
       {sections.map((section, at) => (
         <Section
           key={section.factionId}
@@ -35,6 +56,14 @@ export function LatestUpdateScreen() {
         />
       ))}
     </Screen>
+  )
+}
+
+function TableItem({ label, text }: { label: string; text: string }) {
+  return (
+    <Labelled label={label}>
+      <Text variant="bodySm">{text}</Text>
+    </Labelled>
   )
 }
 
@@ -152,6 +181,7 @@ const styles = themedSheet(() => ({
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
   texts: { flex: 1, gap: Spacing.half },
   body: { gap: Spacing.two, marginTop: Spacing.two },
+  tables: { gap: Spacing.three },
   groupHead: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, marginTop: Spacing.one },
   rule: { flex: 1, height: 1 },
   row: { justifyContent: 'center', minHeight: 44, paddingLeft: Spacing.twoAndHalf, borderLeftWidth: 2 },

@@ -62,7 +62,8 @@ test('a section has only the groups that something stands in, and units that are
 
 test('a datasheet tells of rulings made in the section of another faction, but not of its prices', () => {
   const rules = [change({ unitId: 'immortals' }), change({ kind: 'datasheet', unitId: 'immortals' })]
-  const update = { date: '', factions: [section(rules, { alsoFor: ['orks'] })] }
+  const factions = [section(rules, { alsoFor: ['orks'] })]
+  const update = { date: '', missionsChanged: false, layoutsChanged: false, factions }
   const told = ['Aura (FAQ): Yes.', 'Aura: Yes.']
   expect(unitUpdateLines('orks', 'immortals', update)).toEqual(told)
   expect(unitUpdateLines('necrons', 'immortals', update)).toEqual([

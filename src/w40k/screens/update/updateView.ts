@@ -9,6 +9,7 @@ import {
 } from '@/w40k/data/latestPrices'
 import {
   LATEST_UPDATE,
+  type LatestUpdate,
   type RuleChange,
   type RuleChangeKind,
   UPDATE_DOCS,
@@ -249,13 +250,16 @@ export function sectionOf(section: UpdateSection, prices: PriceChanges = {}): Se
 }
 
 /** By name in the reader's language; the given faction comes first. */
-export function latestUpdateView(factionId?: string): { date: string; sections: SectionView[] } {
-  const sections = LATEST_UPDATE.factions
+export function latestUpdateView(
+  factionId?: string,
+): Omit<LatestUpdate, 'factions'> & { sections: SectionView[] } {
+  const { factions, ...head } = LATEST_UPDATE
+  const sections = factions
     .map((section) => sectionOf(section, priceChangesOf(section.factionId)))
     .sort((a, b) => a.name.localeCompare(b.name, currentLanguage()))
   const isOwn = (section: SectionView) => section.factionId === factionId
   return {
-    date: LATEST_UPDATE.date,
+    ...head,
     sections: [...sections.filter(isOwn), ...sections.filter((section) => !isOwn(section))],
   }
 }

@@ -35,9 +35,10 @@ export interface AttachmentModel {
 }
 
 export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
-  const attacher = canAttachUnit(roster, unit)
+  const attachedBg = bodyguardOf(roster, unit)
+  // Whoever stands with a unit wrongly has to be able to leave it.
+  const attacher = Boolean(attachedBg) || canAttachUnit(roster, unit)
   const support = isSupportUnit(roster, unit)
-  const attachedBg = attacher ? bodyguardOf(roster, unit) : undefined
   return {
     attacher,
     support,

@@ -84,6 +84,12 @@ test.each<[string, Roster, string, object]>([
   }).toEqual({ refused: [], full: [], why: undefined, advice: undefined, ...expected })
 })
 
+test('whoever is attached can leave, also without a unit to lead', () => {
+  const roster = army(['Squad', to('Tank', 'Squad')])
+  const { attacher, attachedBg, bgOptions } = attachmentOf(roster, find(roster, 'Tank'))
+  expect([attacher, attachedBg?.uid, bgOptions]).toEqual([true, 'Squad', []])
+})
+
 test('squads of one kind are told apart by their names and by who is with them', () => {
   const twin = (uid: string, more: Partial<RosterUnit> = {}) => ({
     uid,
