@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, enterName, newEmail, press } from './accounts'
+import { createAccount, enterName, newEmail, press, signIn } from './accounts'
 import { readTexts } from './deviceTexts'
 import { button, holding, RUNNING_BATTLE, SAVED_LISTS, startProduct } from './harness'
 
@@ -77,6 +77,27 @@ test('who creates an account during a battle keeps battle, log and tournament, a
   const left = [RUNNING_BATTLE, SAVED_LISTS, 'quorvel.battles.v1:anon', 'quorvel.tournaments.v1:anon']
   expect(left.map((key) => texts[key] ?? '[]')).toEqual(['[]', '[]', '[]', '[]'])
   expect(errors).toEqual([])
+})
+
+test('a battle begun signed out waits at the HQ of an account that has one, and either can go on', async () => {
+  const { page, open, seed, shot } = await product.device()
+  await seed(holding([LIST], RUNNING))
+  const email = newEmail('lea')
+  await createAccount(product, page, email)
+  await press(page, 'Got It')
+  await enterName(page, 'Lea')
+  await open('/account')
+  await press(page, 'Sign Out')
+  await page.getByText('Welcome back').waitFor()
+  await seed({ [RUNNING_BATTLE]: JSON.stringify({ ...RUNNING, opponentName: 'Bo', round: 1, maxRound: 1 }) })
+  await signIn({ page, open }, email)
+  await open('/')
+  await page.getByText('Another Battle Waits').waitFor()
+  await shot('keeping/waiting')
+  await page.getByRole('button', { name: /Battle against Bo/ }).click()
+  await page.waitForURL(/battle\/round\/1/)
+  await open('/')
+  await page.getByRole('button', { name: /Battle against Ana/ }).waitFor()
 })
 
 test('a device that refuses to store says so during the battle, and stores all once there is room', async () => {

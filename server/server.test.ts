@@ -139,6 +139,7 @@ describe('rows', () => {
       and prorettype <> 'trigger'::regtype and has_function_privilege('anon', oid, 'execute') order by proname`,
     )
     expect(rows.map(({ proname }) => proname)).toEqual([
+      'account_exists',
       'browse_battles',
       'browse_battles_summary',
       'community_feed',
@@ -401,7 +402,8 @@ describe('sign-in at a provider', () => {
       scope: 's',
       confirmed: 'verified',
     }
-    own = await startServer({ providers: { discord }, providerKeys: { discord: { id: 'i', secret: 's' } } })
+    const providerKeys = { discord: { id: 'i', secret: 's' } }
+    own = await startServer({ providers: { discord }, providerKeys, hostNames: ['attic.local'] })
   })
   afterAll(async () => {
     provider.close()
@@ -444,7 +446,11 @@ describe('sign-in at a provider', () => {
   })
 
   test('codes go to the app alone, and a provider without keys says so', async () => {
-    expect((await visit('https://elsewhere.example/')).status).toBe(400)
+    const statusFor = async (address: string) => (await visit(address)).status
+    const own = ['https://attic.local/auth-callback', 'http://attic.local/auth-callback']
+    expect(await Promise.all(own.map(statusFor))).toEqual([302, 302])
+    const foreign = ['https://elsewhere.example/', 'https://attic.local.example/', 'http://attic.local:81/']
+    expect(await Promise.all(foreign.map(statusFor))).toEqual([400, 400, 400])
     const { location } = await visit(undefined, 'google')
     expect(location.searchParams.get('error_description')).toContain('not set up')
   })

@@ -117,7 +117,7 @@ export async function startServer(options: ServerOptions = {}) {
     outbox.push(mail)
     if (outbox.length > OUTBOX_LENGTH) outbox.shift()
   })
-  const social = createSocialSignIn(options.providerKeys ?? {}, accounts.admit, options.providers)
+  const social = createSocialSignIn(options.providerKeys ?? {}, accounts.admit, options.providers, hostNames)
 
   const functions = new Map<
     string,

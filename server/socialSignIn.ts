@@ -43,11 +43,16 @@ interface Attempt {
 
 const ATTEMPT_MS = 600_000
 
-/** The code opens the account to whoever gets it with its verifier, so it goes to the app alone. */
-function leadsToApp(address: string): boolean {
+/**
+ * The code opens the account to whoever gets it with its verifier, so it goes to the app alone. That is also any page at
+ * the address that this server was asked at, or at one of its names; by https, too, where a proxy stands before it.
+ */
+function leadsToApp(address: string, asked: URL, names: readonly string[]): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
-  if (url?.protocol === 'http:') return ['localhost', '127.0.0.1'].includes(url.hostname)
-  return url?.protocol === 'quorvel:' || url?.protocol === 'exp:'
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:')
+    return url?.protocol === 'quorvel:' || url?.protocol === 'exp:'
+  if (url.protocol === 'http:' && ['localhost', '127.0.0.1'].includes(url.hostname)) return true
+  return url.host === asked.host || (names.includes(url.hostname) && ['', asked.port].includes(url.port))
 }
 
 function withParameter(address: string, name: string, value: string): string {
@@ -60,6 +65,7 @@ export function createSocialSignIn(
   keys: Record<string, ProviderKeys | undefined>,
   admit: (email: string, provider: string, challenge: string) => Promise<string>,
   providers = PROVIDERS,
+  hostNames: readonly string[] = [],
 ) {
   const attempts = new Expiring<Attempt>(ATTEMPT_MS)
 
@@ -94,15 +100,18 @@ export function createSocialSignIn(
     offered: Object.fromEntries(Object.keys(providers).map((name) => [name, !!keys[name]])),
 
     /** Where the browser goes first: the provider's own page, or back with the reason why not. */
-    start(query: URLSearchParams, ownAddress: string): string {
+    start(query: URLSearchParams, callback: string): string {
       const back = query.get('redirect_to') ?? ''
-      if (!leadsToApp(back))
+      const asked = new URL(callback)
+      if (!leadsToApp(back, asked, hostNames))
         throw new Refusal(400, 'validation_failed', 'This return address is not the app.')
       const name = query.get('provider') ?? ''
       const provider = Object.hasOwn(providers, name) ? providers[name] : undefined
       const key = provider && keys[name]
       if (!key)
         return withParameter(back, 'error_description', 'This server is not set up for this way to sign in.')
+      if (back.startsWith('https:') && new URL(back).host === asked.host) asked.protocol = 'https:'
+      const ownAddress = asked.href
       const state = drawToken()
       const challenge = query.get('code_challenge') ?? ''
       attempts.set(state, { provider: name, back, challenge, ownAddress })

@@ -3,7 +3,9 @@ import type { Session } from '@supabase/supabase-js'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
 import { type Auth, AuthProvider, useAuth } from './AuthProvider'
+import { lastUserKey } from './identity'
 
 const fake = vi.hoisted(() => ({
   cached: (_: string | null) => {},
@@ -15,11 +17,13 @@ vi.mock('@/backend/storedSession', () => ({
 }))
 vi.mock('@/backend/client', () => ({
   backend: {
+    rpc: async () => ({ data: true }),
     auth: {
       onAuthStateChange(listener: typeof fake.event) {
         fake.event = listener
         return { data: { subscription: { unsubscribe() {} } } }
       },
+      getSession: async () => ({ data: { session: null } }),
     },
     from: () => ({
       select: () => ({ eq: (_: string, id: string) => ({ maybeSingle: () => fake.profile(id) }) }),
@@ -38,6 +42,7 @@ function Reader() {
 let unmount = () => {}
 
 beforeEach(async () => {
+  await storage.remove(lastUserKey)
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const root = createRoot(document.createElement('div'))
   await act(async () =>
@@ -59,6 +64,7 @@ test('offline, the stored user keeps the name under which the device stores; a s
   await act(async () => fake.cached('ann'))
   expect([auth.identity, auth.loading, auth.user]).toEqual(['ann', false, null])
   await act(async () => fake.event('SIGNED_OUT', null))
+  await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
 })
 

@@ -15,6 +15,7 @@ vi.mock('@/backend/socketCheck', () => ({ checkSocketOnResume: probe, RESUME_AWA
 
 let server: Awaited<ReturnType<typeof startServer>>
 let accounts: typeof import('./accounts')
+let identity: typeof import('./identity')
 let backend: typeof import('@/backend/client').backend
 let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
@@ -30,6 +31,7 @@ beforeAll(async () => {
     return realFetch(input, init)
   }
   accounts = await import('./accounts')
+  identity = await import('./identity')
   ;({ backend } = await import('@/backend/client'))
   ;({ cachedUserId } = await import('@/backend/storedSession'))
 })
@@ -127,6 +129,35 @@ test('signing out ends the sessions of all devices', async () => {
   await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
 })
 
+test('a sign-out on another device leaves this one what it has, and so does the end of the account there', async () => {
+  const { account, identityOf, watchAccount } = identity
+  const id = await signedUp('elsewhere@example.com')
+  const stop = watchAccount()
+  /** Once its token has run out, the client asks for another one. */
+  const refusedRefresh = async () => {
+    const key = (backend.auth as unknown as { storageKey: string }).storageKey
+    const session = JSON.parse((await storage.get(key))!)
+    await storage.set(key, JSON.stringify({ ...session, expires_at: 1 }))
+    expect((await backend.auth.refreshSession()).error).not.toBeNull()
+  }
+  const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 })
+  await eventually(() => account.getState().session?.user.id).toBe(id)
+  await storage.set(`quorvel.rosters.v1:${id}`, '[{"id":"mine"}]')
+  const other = connect(server)
+  await other.auth.signInWithPassword({ email: 'elsewhere@example.com', password: 'secret-1' })
+  await other.auth.signOut({ scope: 'global' })
+  await refusedRefresh()
+  await eventually(() => account.getState().session).toBeNull()
+  expect(identityOf(account.getState())).toBe(id)
+
+  await accounts.signInWithPassword('elsewhere@example.com', 'secret-1')
+  await server.db.query('delete from auth.users where id = $1', [id])
+  await refusedRefresh()
+  await eventually(() => identityOf(account.getState())).toBe('anon')
+  expect(await storage.get('quorvel.rosters.v1:anon')).toContain('"mine"')
+  stop()
+})
+
 test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
   const id = await signedUp('deleted@example.com')
   await storage.setMany([
@@ -138,6 +169,9 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     ['quorvel.rosters.v1:somebody', '[]'],
     [`quorvel.killteam.rosters.v1:${id}`, '[{"id":"a"}]'],
     [`quorvel.killteam.battle.v1:${id}`, '{}'],
+    ['quorvel.killteam.battle.v1', '{"id":"signed out"}'],
+    [`quorvel.battleSession.v1:${id}`, '{}'],
+    ['quorvel.battleSession.v1:anon', '{"round":3}'],
     [`quorvel.killteam.rosters.v1.seen:${id}`, '[]'],
     [`quorvel.collection.v1:${id}`, '{"entries":[1],"v":2}'],
     ['quorvel.collection.v1:anon', '{"entries":[2]}'],
@@ -155,7 +189,10 @@ test('what the device keeps for a deleted account is handed to the signed-out us
   expect(await storage.keys('quorvel.killteam')).toEqual([
     'quorvel.killteam.battle.v1',
     'quorvel.killteam.rosters.v1',
+    'quorvel.killteam.waiting.v1',
   ])
+  expect(await storage.get('quorvel.killteam.waiting.v1')).toBe('[{"id":"signed out"}]')
+  expect(await storage.getMany(await storage.keys('quorvel.battleSession'))).toEqual(['{}', '{"round":3}'])
   expect(await cachedUserId()).toBeNull()
   expect((await accounts.signInWithPassword('deleted@example.com', 'secret-1')).error).toBe(
     'This email and password don’t match. Check both, or have a code emailed to you instead.',

@@ -1,10 +1,12 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { handToDevice } from '@/account/handover'
+import { lastUserKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { sessionKey } from '@/backend/storedSession'
 import { tr } from '@/i18n/tr'
+import { storage } from '@/platform/storage'
 
 /** How an account operation ended: without an error text it succeeded. */
 export interface Outcome {
@@ -115,6 +117,7 @@ export async function sendProofCode(email: string | undefined): Promise<Outcome>
 export async function signOut(): Promise<void> {
   const answer = await withTimeout(backend.auth.getSession(), REFRESH_TIMEOUT_MS, null)
   const token = answer?.data.session?.access_token
+  await storage.remove(lastUserKey)
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
   if (token) void answerOf(backend.auth.admin.signOut(token, 'global'))
 }
@@ -126,7 +129,7 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
   if (error) return outcomeOf(error)
   if (data?.error) return { error: data.error }
   try {
-    if (userId) await handToDevice(userId, sessionKey)
+    if (userId) await handToDevice(userId, [sessionKey, lastUserKey])
   } catch (failure) {
     return outcomeOf(failure)
   }

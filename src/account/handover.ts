@@ -1,10 +1,15 @@
 import { storage } from '@/platform/storage'
+import { readArray } from '@/sync/savedItems'
+import { newWaitingKey } from '@/sync/shelf'
 
 const ANON = 'anon'
 /** What only makes sense beside an account: deletions it has still to hear of, and answers to its offers. */
 const ACCOUNT_ONLY = /\.deleted|\.declined|\.seen|anonAdoptAsked|statsBackfill/
 /** Stores whose keys name nobody while nobody is signed in. */
 const NAMELESS_SIGNED_OUT = /^quorvel\.(killteam|necromunda)\./
+
+const BATTLE = 'quorvel.battleSession'
+const SHELF_BATTLE = /^quorvel\.(killteam|necromunda)\.battle\.v1$/
 
 const read = (text: string | null): unknown => {
   try {
@@ -33,19 +38,29 @@ function joined(account: string, anon: string | null): string {
 
 /**
  * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Holds for
- * every store whose keys end in ":" and the identity, or in these, "@" and an edition. The stored session goes with
- * the same write: were the app started once more under the account, that would take everything back.
+ * every store whose keys end in ":" and the identity, or in these, "@" and an edition. What is stored of the
+ * sign-in goes with the same write: were the app started once more under the account, that would take everything back.
  */
-export async function handToDevice(userId: string, sessionKey: string): Promise<void> {
+export async function handToDevice(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
   const targets = keys.map((key) => key.replace(owned, NAMELESS_SIGNED_OUT.test(key) ? '' : `:${ANON}`))
   const texts = await storage.getMany([...keys, ...targets])
-  const changes: [key: string, text: string | null][] = [sessionKey, ...keys].map((key) => [key, null])
+  const changes = new Map<string, string | null>([...signInKeys, ...keys].map((key) => [key, null]))
+  const both: [target: string, anon: string][] = []
   keys.forEach((key, index) => {
-    const account = texts[index]
-    if (account && !ACCOUNT_ONLY.test(key))
-      changes.push([targets[index]!, joined(account, texts[keys.length + index] ?? null)])
+    const [account, target, anon = null] = [texts[index], targets[index]!, texts[keys.length + index]]
+    if (!account || ACCOUNT_ONLY.test(key)) return
+    changes.set(target, joined(account, anon))
+    if (anon) both.push([target, anon])
   })
-  await storage.setMany(changes)
+  // Of two running battles the account's goes on, and the other one waits beside it.
+  for (const [target, battle] of both) {
+    if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingKey(BATTLE, ANON), battle)
+    if (!SHELF_BATTLE.test(target)) continue
+    const waiting = target.replace('battle', 'waiting')
+    const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
+    changes.set(waiting, JSON.stringify([...others, read(battle)]))
+  }
+  await storage.setMany([...changes])
 }

@@ -10,6 +10,7 @@ test.each([
   ['Network request failed', true],
   [new TypeError('Failed to fetch'), true],
   [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
+  [new Error('manifest fetch failed (500)'), false],
   [new Error('Request timeout'), true],
   [new TimedOut('download'), true],
   [named('AuthRetryableFetchError'), true],

@@ -4,10 +4,11 @@ import { address } from './address'
 /** Under which name the session is stored: the library's own default. Another one would sign everybody out. */
 export const sessionKey = `sb-${new URL(address).hostname.split('.')[0]}-auth-token`
 
-/** The id of the user whose session is stored. The start asks for it before the client has run. */
+/** The id of the user whose session is stored. Throws where that can't be read. */
 export async function cachedUserId(): Promise<string | null> {
+  const text = await sessionStore.getItem(sessionKey)
   try {
-    const id: unknown = JSON.parse((await sessionStore.getItem(sessionKey)) || 'null')?.user?.id
+    const id: unknown = JSON.parse(text || 'null')?.user?.id
     return typeof id === 'string' && id ? id : null
   } catch {
     return null

@@ -4,15 +4,25 @@ import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
-import { newLateKey } from '@/sync/shelf'
+import { newLateKey, newWaitingKey, waitingKeys } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
+
+/** A battle as it is kept. */
+interface KeptBattle<Session> {
+  /** Its key. */
+  at: string
+  session: Session
+  steps: readonly Session[]
+}
 
 export interface RunningBattle<Session> {
   /** Whose battle it is. */
   identity: string | null
   session: Session | null
+  /** Unfinished ones that the player can take up in its place, such as one begun before signing in. */
+  waiting: readonly KeptBattle<Session>[]
   canUndo: boolean
   loaded: boolean
 }
@@ -50,6 +60,7 @@ export function createRunningBattle<Session extends object>(
   const data = createStore<RunningBattle<Session>>(() => ({
     identity: null,
     session: null,
+    waiting: [],
     canUndo: false,
     loaded: false,
   }))
@@ -85,7 +96,7 @@ export function createRunningBattle<Session extends object>(
   }
 
   /** The battle kept under a key. What cannot be read as one is put aside. */
-  async function read(at: string) {
+  async function read(at: string): Promise<KeptBattle<Session>[]> {
     const [text = null] = await queue.read([at])
     if (text === null) return []
     // The steps fit this very text alone, so they are no reason to go without the battle.
@@ -108,19 +119,26 @@ export function createRunningBattle<Session extends object>(
     return kept.sort((a, b) => form.startedAt(b.session).localeCompare(form.startedAt(a.session)))
   }
 
+  async function readWaiting(identity: string) {
+    const keys = (await storage.keys(waitingKeys(name))).filter((kept) => kept.endsWith(`:${identity}`))
+    return (await Promise.all(keys.map(read))).flat()
+  }
+
   async function load(identity: string): Promise<void> {
     const own = ++loads
     const home = form.keyOf(identity)
     try {
       const kept = await readAll(identity)
-      // Who signs in during a battle takes it along, unless the account has one.
-      if (!kept.length && identity !== ANON) kept.push(...(await readAll(ANON)).slice(0, 1))
+      const signedOut = home === form.keyOf(ANON) ? [] : await readAll(ANON)
+      // Who signs in during a battle takes it along; where the account has one, it waits.
+      if (!kept.length) kept.push(...signedOut.splice(0, 1))
+      const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (own !== loads) return
       const [newest, ...others] = kept
       key = home
       history.load(newest?.steps ?? [])
       show(newest?.session ?? null)
-      data.setState({ loaded: true })
+      data.setState({ waiting, loaded: true })
       // All of this is stored together.
       for (const { session } of others) putAside(session)
       for (const { at } of kept) if (at !== home) put(at, null)
@@ -148,7 +166,7 @@ export function createRunningBattle<Session extends object>(
       if (identity === data.getState().identity) return
       key = newLateKey(name, identity)
       history.clear()
-      data.setState({ identity, session: null, canUndo: false, loaded: false })
+      data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
     },
     start(session: Session): void {
@@ -171,6 +189,21 @@ export function createRunningBattle<Session extends object>(
     close(): void {
       history.clear()
       change(null)
+    },
+    /** Goes on with a battle that waits; the present one waits in its place. */
+    takeUp(next: KeptBattle<Session>): void {
+      const { identity, session, waiting } = data.getState()
+      if (!identity || !isRead() || !waiting.includes(next)) return
+      const left = waiting.filter((battle) => battle !== next)
+      if (session) {
+        const at = newWaitingKey(name, identity)
+        left.push({ at, session, steps: history.list() })
+        put(at, session)
+      }
+      put(next.at, null)
+      data.setState({ waiting: left })
+      history.load(next.steps)
+      change(next.session)
     },
     stop(): void {
       endForeground()

@@ -9,6 +9,8 @@ import { Text } from '@/ui/Text'
 
 interface ShelfOfferProps {
   offer: AnonOffer | null
+  /** Only for the sake of a battle that has begun. */
+  forBattle?: boolean
   title: string
   caption: string
   /** True takes the items into the account, false leaves them with the signed-out user. */
@@ -16,8 +18,9 @@ interface ShelfOfferProps {
 }
 
 /** Asks whether the account takes in what was made before signing in. */
-export function ShelfOffer({ offer, title, caption, onAnswer }: ShelfOfferProps) {
-  if (!offer) return null
+export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: ShelfOfferProps) {
+  const hasBattle = Boolean(offer?.extras?.battle)
+  if (!offer || (forBattle && !hasBattle)) return null
   const names = offer.names.filter(Boolean)
   const more = offer.count - names.length
   return (
@@ -26,6 +29,11 @@ export function ShelfOffer({ offer, title, caption, onAnswer }: ShelfOfferProps)
         <Text variant="bodySm" tone="secondary">
           {caption}
         </Text>
+        {hasBattle && (
+          <Text variant="bodySm" tone="secondary">
+            {tr('The battle that you began before signing in comes along.')}
+          </Text>
+        )}
         {names.length ? (
           <View style={styles.names}>
             {names.map((name, index) => (

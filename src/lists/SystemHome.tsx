@@ -1,4 +1,5 @@
 import { type Href, useRouter } from 'expo-router'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
 import type { GameSystemId } from '@/prefs/gameSystems'
@@ -42,11 +43,13 @@ interface SystemHomeProps {
   /** In its place while the player has none. */
   none: { title: string; make: Way }
   battle: Way
+  /** Said first. */
+  notices?: ReactNode
   tiles: readonly QuickActionTile[]
 }
 
 /** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
-export function SystemHome({ system, simulator, tiles, loaded, ...active }: SystemHomeProps) {
+export function SystemHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {
   const router = useRouter()
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
@@ -61,6 +64,7 @@ export function SystemHome({ system, simulator, tiles, loaded, ...active }: Syst
       {/* Until the device has been read, all of it would be wrong for a moment, and then move. */}
       {loaded && (
         <>
+          {notices}
           <ActivePanel {...active} />
           <SimulatorPanel path={simulator} />
           <QuickActions tiles={tiles} />
@@ -71,7 +75,7 @@ export function SystemHome({ system, simulator, tiles, loaded, ...active }: Syst
   )
 }
 
-type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' | 'loaded'>
+type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' | 'loaded' | 'notices'>
 
 function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) {
   const router = useRouter()

@@ -54,3 +54,21 @@ test('two windows lead one battle: what is done in either counts', async () => {
   expect(second.view().battle).toBeNull()
   for (const shelf of [first, second, restarted]) shelf.stop()
 })
+
+test('a window that opens while another one stores a tap has it', async () => {
+  const storage = createMemoryStore()
+  const open = () => {
+    const shelf = createSystemShelf(storage, FORM)
+    shelf.follow('anon', null)
+    return shelf
+  }
+  const first = open()
+  await vi.waitFor(() => expect(first.view().loaded).toBe(true))
+  first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
+  first.setBattle({ gang: 'gang', points: 1 })
+  await first.saved()
+  first.editBattle((battle) => ({ ...battle, points: 2 }))
+  const second = open()
+  await vi.waitFor(() => expect(second.view().battle?.points).toBe(2))
+  for (const shelf of [first, second]) shelf.stop()
+})

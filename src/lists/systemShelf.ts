@@ -5,9 +5,11 @@ import { createCloudTable } from '@/sync/cloudTable'
 import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind, ShelfKeys } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
+import { readArray } from '@/sync/savedItems'
 import { ANON, type AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore } from '@/sync/syncedStore'
 import { instant } from '@/sync/times'
+import { whenLoaded } from '@/sync/whenLoaded'
 
 /** A roster or gang of one of the smaller games. */
 export interface ShelfItem extends SyncedItem {
@@ -27,13 +29,14 @@ export interface ShelfForm<T extends ShelfItem, B>
   playedWith(battle: B): string
 }
 
-type Extra = 'battle' | 'active'
+/** `waiting` holds unfinished battles besides the running one, as an array. */
+type Extra = 'battle' | 'active' | 'waiting'
+type Battles = Record<'battle' | 'waiting', string | null>
 
-/** Tells the other windows of a change to the running battle. */
-interface BattleMessage {
+/** Tells the other windows of a change to the battles, and once more without them when it is stored. */
+interface BattleMessage extends Partial<Battles> {
   store: string
   identity: string | null
-  battle: string | null
 }
 
 /** What the pages of a game see. */
@@ -42,6 +45,8 @@ export interface ShelfState<T, B> {
   items: readonly T[]
   /** Counts only while the item exists that it is played with. */
   battle: B | null
+  /** Unfinished ones that the player can take up in its place. */
+  waiting: readonly B[]
   /** The chosen item, else the first. */
   active: T | undefined
   /** True once the stored items have been read, or could not be. */
@@ -57,16 +62,33 @@ export interface ShelfState<T, B> {
 function keysOf(system: string, items: string, identity: string): ShelfKeys<Extra> {
   const key = (name: string) => `quorvel.${system}.${name}.v1`
   if (identity === ANON)
-    return { items: key(items), extras: { battle: key('battle'), active: key('active') } }
+    return {
+      items: key(items),
+      extras: { battle: key('battle'), active: key('active'), waiting: key('waiting') },
+    }
   const own = (name: string) => `${name}:${identity}`
   return {
     items: own(key(items)),
-    extras: { battle: own(key('battle')), active: own(key('active')) },
+    extras: { battle: own(key('battle')), active: own(key('active')), waiting: own(key('waiting')) },
     deleted: own(`${key(items)}.deleted`),
     seen: own(`${key(items)}.seen`),
     declined: own(`${key(items)}.declined`),
   }
 }
+
+const waitingText = (battles: readonly unknown[]): string | null =>
+  battles.length ? JSON.stringify(battles) : null
+
+/** Of two running battles the account's goes on, and the other one waits. */
+const joinExtras: ItemKind<never, Extra>['joinExtras'] = (own, signedOut) => ({
+  battle: own.battle ?? signedOut.battle,
+  active: own.active ?? signedOut.active,
+  waiting: waitingText([
+    ...readArray(own.waiting),
+    ...(own.battle && signedOut.battle ? readArray(`[${signedOut.battle}]`) : []),
+    ...readArray(signedOut.waiting),
+  ]),
+})
 
 export type SystemShelf<T extends ShelfItem, B> = ReturnType<typeof createSystemShelf<T, B>>
 
@@ -79,6 +101,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     read,
     setApart,
     withRest,
+    joinExtras,
     keys: (identity) => keysOf(system, form.items, identity),
   }
   const cloud = createCloudTable<T>({
@@ -104,6 +127,14 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     return known.battle
   }
 
+  let knownWaiting: { text: string | null; battles: readonly B[] } = { text: null, battles: [] }
+
+  function waitingIn(text: string | null): readonly B[] {
+    if (text !== knownWaiting.text)
+      knownWaiting = { text, battles: readArray(text).flatMap((battle) => form.readBattle(battle) ?? []) }
+    return knownWaiting.battles
+  }
+
   const newestFirst = remember((items: readonly T[]) =>
     [...items].sort((a, b) => (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0)),
   )
@@ -112,9 +143,11 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
+    const isPlayed = (one: B) => items.some(({ id }) => id === form.playedWith(one))
     return {
       items,
-      battle: battle && items.some(({ id }) => id === form.playedWith(battle)) ? battle : null,
+      battle: battle && isPlayed(battle) ? battle : null,
+      waiting: waitingIn(extras.waiting).filter(isPlayed),
       active: items.find(({ id }) => id === extras.active) ?? items[0],
       loaded,
       trouble,
@@ -129,23 +162,39 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   })
 
   const battleStore = `${kind.name}.battle`
+  /** Whose battles this window has heard or changed itself: from then on it misses nothing. */
+  let follows: string | null = null
 
-  function setBattle(battle: B | null): void {
+  function setBattle(battle: B | null, { waiting } = data.getState().extras): void {
     const text = battle && JSON.stringify(battle)
     known = { text, battle }
-    change(extrasWith({ battle: text }))
-    const message: BattleMessage = {
-      store: battleStore,
-      identity: data.getState().identity,
-      battle: text,
-    }
-    tellOtherWindows(message)
+    change(extrasWith({ battle: text, waiting }))
+    const message: BattleMessage = { store: battleStore, identity: data.getState().identity }
+    follows = message.identity
+    tellOtherWindows({ ...message, battle: text, waiting })
+    setTimeout(() => void store.saved().then(() => tellOtherWindows(message)))
+  }
+
+  /** A window that opens while another one stores a battle has neither heard nor read it. */
+  async function readBattles(): Promise<void> {
+    await whenLoaded(data)
+    const { identity, extras } = data.getState()
+    if (!identity || follows === identity) return
+    const keys = kind.keys(identity).extras
+    const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
+    const isStale = battle !== extras.battle || waiting !== extras.waiting
+    if (isStale && data.getState().extras === extras) data.setState(extrasWith({ battle, waiting }))
   }
 
   const endWindows = onOtherWindow((message) => {
-    const { store: from, identity, battle } = message as BattleMessage
-    // The window that tells it has stored it, too.
-    if (from === battleStore && identity === data.getState().identity) data.setState(extrasWith({ battle }))
+    const { store: from, identity, battle, waiting = null } = message as BattleMessage
+    if (from !== battleStore) return
+    if (battle === undefined) void readBattles().catch(() => {})
+    else if (identity === data.getState().identity) {
+      follows = identity
+      // Stored here too: an older battle may be on its way there.
+      change(extrasWith({ battle, waiting }), true)
+    }
   })
 
   return {
@@ -184,7 +233,17 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
       )
     },
     setActive: (id: string | null) => change(extrasWith({ active: id })),
-    setBattle,
+    setBattle: (battle: B | null) => setBattle(battle),
+    /** Goes on with a battle that waits; the present one waits in its place. */
+    takeUp(next: B): void {
+      const { battle, waiting } = view()
+      const left = waiting.filter((other) => other !== next)
+      if (left.length < waiting.length)
+        setBattle(next, {
+          ...data.getState().extras,
+          waiting: waitingText(battle ? [...left, battle] : left),
+        })
+    },
     /** Changes the running battle as it is stored now: of two quick taps, both count. */
     editBattle(next: (battle: B) => B): void {
       const { battle } = view()

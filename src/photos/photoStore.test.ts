@@ -170,6 +170,18 @@ test('an index that could not be read at first is not written over', async () =>
   expect([photos.shown(BOYZ), photos.shown('art:orks')]).toEqual([10, 20])
 })
 
+test('pictures are there as soon as a store that failed at the start can be read', async () => {
+  const { storage, start } = device()
+  await (await start()).put(BOYZ, 'a')
+  vi.useFakeTimers()
+  storage.fail = true
+  const photos = await start()
+  storage.fail = false
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(photos.shown(BOYZ)).toBe(10)
+})
+
 test('two windows that each add a picture keep both', async () => {
   const { start } = device()
   const [one, other] = [await start(), await start()]

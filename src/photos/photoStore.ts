@@ -29,6 +29,9 @@ const WINDOW_MESSAGE = 'photos'
 /** For so long a file without an entry may be one that another window is just storing. */
 const SAVING_MS = 10 * 60_000
 
+/** After so long a store that could not be read is asked again. */
+const REREAD_MS = 5000
+
 /** How large a picture is ever drawn, in pixels: a banner fills the window, others a part of a row. */
 const drawnEdge = (key: string): number => (isBannerKey(key) ? 1200 : 640)
 
@@ -156,8 +159,17 @@ export function createPhotoStore({
           () => {},
         )
     })
+    await readStored()
+  }
+
+  async function readStored(): Promise<void> {
+    const isFirst = !isSound
     const whole = await inTurn(read).catch(() => undefined)
-    leftOver = [...data.getState().index.values()].filter((photo) => photo.removedFrom).map(({ key }) => key)
+    if (whole === undefined) setTimeout(readStored, REREAD_MS)
+    else if (isFirst)
+      leftOver = [...data.getState().index.values()]
+        .filter((photo) => photo.removedFrom)
+        .map(({ key }) => key)
     data.setState({ ready: true })
     if (whole) {
       await sweep().catch(() => {})

@@ -1,3 +1,5 @@
+import { reread } from './reread'
+
 /** A store of the browser, for the modules that keep the app's data there. */
 export interface BrowserStore {
   /** Runs one transaction. What it reads before it writes, no other window changes meanwhile. */
@@ -38,21 +40,26 @@ export function browserStore(database: string, name: string): BrowserStore {
     return opening
   }
 
+  async function once<T>(
+    mode: IDBTransactionMode,
+    work: (store: IDBObjectStore) => Promise<T> | T,
+  ): Promise<T> {
+    const transaction = (await open()).transaction(name, mode, { durability: 'strict' })
+    const done = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve()
+      transaction.onabort = () => reject(transaction.error)
+      transaction.onerror = () => reject(transaction.error)
+    })
+    const result = work(transaction.objectStore(name))
+    // At once, not when the page hears of the last write: a page that is closed meanwhile would take it along.
+    if (mode === 'readwrite') {
+      if (result instanceof Promise) result.then(() => transaction.commit()).catch(() => {})
+      else transaction.commit()
+    }
+    return (await Promise.all([result, done]))[0]
+  }
+
   return {
-    async within(mode, work) {
-      const transaction = (await open()).transaction(name, mode, { durability: 'strict' })
-      const done = new Promise<void>((resolve, reject) => {
-        transaction.oncomplete = () => resolve()
-        transaction.onabort = () => reject(transaction.error)
-        transaction.onerror = () => reject(transaction.error)
-      })
-      const result = work(transaction.objectStore(name))
-      // At once, not when the page hears of the last write: a page that is closed meanwhile would take it along.
-      if (mode === 'readwrite') {
-        if (result instanceof Promise) result.then(() => transaction.commit()).catch(() => {})
-        else transaction.commit()
-      }
-      return (await Promise.all([result, done]))[0]
-    },
+    within: (mode, work) => (mode === 'readonly' ? reread(() => once(mode, work)) : once(mode, work)),
   }
 }

@@ -1,6 +1,7 @@
 import { downloadText, exists, moveFile, readText, removeFile, writeText } from './files'
 import { sha256 } from './sha256'
 import { webService } from './webService'
+import { windowName } from './windows'
 
 /** Data that the web service gives out and the device keeps: the file itself, and beside it what its manifest said. */
 export interface PackFiles {
@@ -52,7 +53,7 @@ export async function fetchPack<T>(
   parse: (text: string) => T,
   download: (address: string, file: string) => Promise<number | undefined> = downloadText,
 ): Promise<T> {
-  const part = `${files.data}.part`
+  const part = `${files.data}.part${windowName}`
   const status = await download(webService + entry.url, part)
   if (status !== 200) throw new Error(`data download failed (${status ?? 'no response'})`)
   const text = await readText(part)

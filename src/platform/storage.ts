@@ -1,4 +1,5 @@
 import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite'
+import { reread } from './reread'
 import type { TextChanges, TextStore } from './textStore'
 import { createTurns } from './turns'
 
@@ -47,16 +48,17 @@ async function write(to: SQLiteDatabase, changes: TextChanges): Promise<void> {
 }
 
 export const storage: TextStore = {
-  async get(key) {
-    const row = await (await database()).getFirstAsync<{ value: string }>(
-      'SELECT value FROM texts WHERE key = ?',
-      key,
-    )
-    return row?.value ?? null
-  },
+  get: (key) =>
+    reread(async () => {
+      const row = await (await database()).getFirstAsync<{ value: string }>(
+        'SELECT value FROM texts WHERE key = ?',
+        key,
+      )
+      return row?.value ?? null
+    }),
   set: (key, value) => storage.setMany([[key, value]]),
   remove: (key) => storage.setMany([[key, null]]),
-  getMany: async (keys) => readAll(await database(), keys),
+  getMany: (keys) => reread(async () => readAll(await database(), keys)),
   setMany: (changes) =>
     inTurn(async () => {
       const db = await database()
@@ -71,12 +73,13 @@ export const storage: TextStore = {
         write(connection, next(await readAll(connection, keys))),
       )
     }),
-  async keys(prefix) {
-    const rows = await (await database()).getAllAsync<{ key: string }>(
-      'SELECT key FROM texts WHERE substr(key, 1, ?) = ? ORDER BY key',
-      prefix.length,
-      prefix,
-    )
-    return rows.map((row) => row.key)
-  },
+  keys: (prefix) =>
+    reread(async () => {
+      const rows = await (await database()).getAllAsync<{ key: string }>(
+        'SELECT key FROM texts WHERE substr(key, 1, ?) = ? ORDER BY key',
+        prefix.length,
+        prefix,
+      )
+      return rows.map((row) => row.key)
+    }),
 }

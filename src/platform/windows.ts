@@ -1,6 +1,9 @@
 /** On a phone the app has one window. */
 export function tellOtherWindows(_message: unknown): void {}
 
+/** Tells this window's files from those of others. */
+export const windowName = ''
+
 export const onOtherWindow =
   (_listener: (message: unknown) => void): (() => void) =>
   () => {}

@@ -10,3 +10,6 @@ export function onOtherWindow(listener: (message: unknown) => void): () => void 
   channel?.addEventListener('message', hear)
   return () => channel?.removeEventListener('message', hear)
 }
+
+/** Tells this window's files from those of others. */
+export const windowName = Math.random().toString(36).slice(2)

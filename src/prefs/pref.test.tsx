@@ -23,23 +23,25 @@ async function start(texts: Record<string, string> = {}) {
   return { ...prefs, pref, storage, sent, unitSort, legendsShown, trackerOrder }
 }
 
-test('a first start stores five normal forms, a second one nothing', async () => {
-  const first = await start()
+test('a start stores nothing: what nobody has arranged is no choice', async () => {
+  const { prefsRead, settlePrefs, storage, sent } = await start({ [ORDER]: '{}' })
   await import('@/w40k/screens/shared/sheetPrefs')
-  await first.prefsRead()
-  await first.settlePrefs()
-  const texts = Object.fromEntries(first.storage.texts)
-  expect(texts).toEqual({
-    'quorvel.prefs.collection.order': '[]',
-    'quorvel.prefs.datasheetFolds': '{}',
-    'quorvel.prefs.trackerFolds': '{}',
-    'quorvel.prefs.trackerOrder': '{}',
-    'quorvel.prefs.sheetLayout': '{}',
-  })
-  const { prefsRead, settlePrefs, storage, sent } = await start(texts)
   await prefsRead()
   await settlePrefs()
   expect([storage.writes, sent.mock.calls.length]).toEqual([0, 0])
+})
+
+test('two windows arrange different things at one moment, and both see both', async () => {
+  const one = await start()
+  vi.doMock('@/platform/storage', () => ({ storage: one.storage }))
+  const two = await start()
+  vi.doUnmock('@/platform/storage')
+  const order = { order: ['a'], hidden: [] }
+  one.trackerOrder.set((orders) => ({ ...orders, one: order }))
+  two.trackerOrder.set((orders) => ({ ...orders, two: order }))
+  await vi.waitFor(() => {
+    for (const { trackerOrder } of [one, two]) expect(trackerOrder.get()).toEqual({ one: order, two: order })
+  })
 })
 
 test('a change made before the stored values were read is made again on top of them', async () => {

@@ -2,6 +2,7 @@ import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTurns } from '@/platform/turns'
 import { noteSaving } from '@/platform/unsaved'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
 
 /** What the player has chosen once for all screens. Components read it with `usePref`. */
@@ -23,7 +24,7 @@ interface Declaration<T, K extends string> {
   read(text: string | null): T | undefined
   /** Whether it follows the account. The compiler compares this with `SYNCED_PREF_KEYS`. */
   synced: `quorvel.prefs.${K}` extends SyncedPrefKey ? true : false
-  /** Stored in its normal form even before the player changes it. */
+  /** What is stored is brought into its normal form even before the player changes it. */
   tidy?: boolean
   /** For a choice that changes many times a second, as on a colour wheel: stored when it has rested this long. */
   restMs?: number
@@ -45,6 +46,8 @@ const held = new Map<string, Held>()
 const readAhead = new Map<string, string | null>()
 const due = new Set<string>()
 const RETRY_MS = 5000
+/** The name under which windows tell each other what they have stored. */
+const WINDOWS = 'quorvel.prefs'
 let retry: ReturnType<typeof setTimeout> | undefined
 const inTurn = createTurns()
 const syncedPrefStored = createSignal()
@@ -70,34 +73,51 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
     const batch = [...due]
     due.clear()
     if (!batch.length) return true
-    const writes: [key: string, text: string][] = []
+    const take = (key: string, stored: string | null = null) => {
+      readAhead.set(key, stored)
+      return held.get(key)?.take(stored)
+    }
+    let toWrite: string[] = []
     try {
       const texts = await storage.getMany(batch)
-      batch.forEach((key, at) => {
-        const stored = texts[at] ?? null
-        readAhead.set(key, stored)
-        const text = held.get(key)?.take(stored)
-        if (text !== undefined) writes.push([key, text])
-      })
+      toWrite = batch.filter((key, at) => take(key, texts[at]) !== undefined)
       for (const key of batch) held.get(key)?.tell()
       onRead()
-      if (writes.length) await storage.setMany(writes)
+      // Read once more within the write: another window may have stored its own change since.
+      if (toWrite.length)
+        await storage.edit(toWrite, (now) =>
+          toWrite.flatMap((key, at) => {
+            const text = take(key, now[at])
+            return text === undefined ? [] : [[key, text] as const]
+          }),
+        )
       noteSaving(due, true)
       for (const key of batch) held.get(key)?.settle()
-      if (writes.some(([key]) => held.get(key)?.synced)) syncedPrefStored.emit()
+      for (const key of toWrite) held.get(key)?.tell()
+      if (toWrite.length) tellOtherWindows({ store: WINDOWS, keys: toWrite })
+      if (toWrite.some((key) => held.get(key)?.synced)) syncedPrefStored.emit()
       return true
     } catch (error) {
       console.warn('Preferences could not be read or stored', error)
       for (const key of batch) due.add(key)
-      if (writes.length) {
-        noteSaving(due, false)
-        clearTimeout(retry)
-        retry = setTimeout(settlePrefs, RETRY_MS)
-      }
+      if (toWrite.length) noteSaving(due, false)
+      clearTimeout(retry)
+      retry = setTimeout(settlePrefs, RETRY_MS)
       return false
     }
   })
 }
+
+/** Shows what a sync has stored, in the other windows too. */
+export function showStoredPrefs(keys: readonly string[]): void {
+  void settlePrefs(keys)
+  tellOtherWindows({ store: WINDOWS, keys })
+}
+
+onOtherWindow((message) => {
+  const { store, keys } = message as { store: string; keys: string[] }
+  if (store === WINDOWS) void settlePrefs(keys)
+})
 
 function textOf(value: unknown): string {
   if (typeof value === 'string') return value
@@ -140,7 +160,8 @@ export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<
     if (found !== undefined) stored = found
     show(storedWith(changes))
     settling = changes.length
-    return (tidy || settling > 0) && text !== storedText ? text : undefined
+    const isDue = settling > 0 || (tidy && storedText !== null)
+    return isDue && text !== storedText ? text : undefined
   }
 
   function settle(): void {

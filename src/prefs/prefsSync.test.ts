@@ -97,6 +97,18 @@ test('the newest change stays where the answer to an earlier one was lost', asyn
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
+test('on a full disk nothing is sent that could come back as news', async () => {
+  await signUp(server, connect(server), 'full@example.com')
+  const one = await phone('full@example.com', { [SORT]: 'alpha' })
+  one.store.texts.set(SORT, 'points')
+  const full = vi.spyOn(one.store, 'setMany').mockRejectedValue(new Error('the disk is full'))
+  await one.syncPrefs('test')
+  full.mockRestore()
+  one.store.texts.set(SORT, 'category')
+  await one.syncPrefs('test')
+  expect(one.store.texts.get(SORT)).toBe('category')
+})
+
 test('a setting arrives that was made before the first sync of a phone that lacked it', async () => {
   await signUp(server, connect(server), 'early@example.com')
   const one = await phone('early@example.com')
@@ -189,6 +201,21 @@ describe('one key', async () => {
     ['lost there', '0', undefined, { v: '0', at: T }, { send: '0', meta: { v: '0', at: now } }],
     ['removed there', '0', row(null, now), { v: '0', at: T }, { take: null, meta: { v: null, at: now } }],
     ['removed here', null, row('0'), { v: '0', at: T }, { send: null, meta: { v: null, at: now } }],
+    [
+      'arranged here alone',
+      '{"a":1}',
+      row('{}'),
+      undefined,
+      { send: '{"a":1}', meta: { v: '{"a":1}', at: now } },
+    ],
+    ['arranged nowhere', '{}', undefined, undefined, {}],
+    [
+      'put back there',
+      '{"a":1}',
+      row('{}', now),
+      { v: '{"a":1}', at: T },
+      { take: '{}', meta: { v: '{}', at: now } },
+    ],
     ['a value that is no text', '{"a":1}', row({ a: 1 }), undefined, { meta: { v: '{"a":1}', at: T } }],
   ])('%s', (_, local, given, meta, decision) => {
     expect(mergeOne(local, given, meta, now)).toEqual(decision)

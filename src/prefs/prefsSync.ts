@@ -1,12 +1,9 @@
 import { backend } from '@/backend/client'
+import type { TextStore } from '@/platform/textStore'
 import { instant } from '@/sync/times'
 import { SYNCED_PREF_KEYS } from './syncedKeys'
 
-export interface PrefsStorage {
-  get(key: string): Promise<string | null | undefined>
-  set(key: string, value: string): Promise<void>
-  remove(key: string): Promise<void>
-}
+type PrefsStorage = Pick<TextStore, 'edit'>
 
 export interface PrefRow {
   key: string
@@ -85,20 +82,26 @@ export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
+/** Devices have sent this before their players had arranged anything. */
+const UNTOUCHED = '{}'
+
 export function mergeOne(
   local: string | null,
   row: PrefRow | undefined,
   meta: PrefMeta | undefined,
   now: string,
 ): PrefDecision {
-  if (row && (!meta || row.updated_at > meta.at)) {
+  const theirs = row && rowValue(row)
+  const isChosenHereAlone = !meta && theirs === UNTOUCHED && local !== null && local !== UNTOUCHED
+  if (row && !isChosenHereAlone && (!meta || row.updated_at > meta.at)) {
     const value = rowValue(row)
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
   if (meta && meta.v === local && (row || local === null)) return {}
   // Nothing is agreed on where neither side has a value: whatever comes first counts, of whatever time it is.
-  return local === null && !row ? {} : { send: local, meta: { v: local, at: now } }
+  const isUnset = local === null || (local === UNTOUCHED && !meta)
+  return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
 
 interface Meta {
@@ -109,21 +112,50 @@ interface Meta {
 }
 
 /** What was agreed with another user's account says nothing about this one's. */
-async function readMeta(storage: PrefsStorage, user: string): Promise<Meta> {
+function readMeta(text: string | null | undefined, user: string): Meta {
   try {
-    const stored = JSON.parse((await storage.get(META_KEY)) || 'null')
+    const stored = JSON.parse(text || 'null')
     if (stored?.user === user && stored.keys && typeof stored.keys === 'object') return stored
   } catch {}
   return { user, keys: {} }
 }
 
-const writeMeta = (storage: PrefsStorage, meta: Meta): Promise<void> =>
-  storage.set(META_KEY, JSON.stringify(meta)).catch(() => {})
-
 /** Later than every row: with a clock that is behind, what is sent would count as old news. */
 function timeOfRun(rows: readonly PrefRow[]): string {
   const newest = rows.reduce((latest, row) => Math.max(latest, instant(row.updated_at) || 0), 0)
   return new Date(Math.max(Date.now(), newest + 1)).toISOString()
+}
+
+/**
+ * Takes what is new in the account, and answers what is new here. That it goes out is stored with the same write, since
+ * the app may be closed before the answer comes; where the device refuses the write, nothing is sent.
+ */
+async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
+  const rows = new Map(found.map((row) => [row.key, row]))
+  const taken: string[] = []
+  const toSend: [key: string, value: string | null][] = []
+  await storage.edit([META_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
+    if (user !== userId) return []
+    const { keys: meta, sent } = readMeta(metaText, userId)
+    // What this device sent itself is no news, though it never heard that it had arrived.
+    for (const row of found)
+      if (sent && instant(row.updated_at) === instant(sent))
+        meta[row.key] = { v: rowValue(row), at: row.updated_at }
+    const changes: [key: string, text: string | null][] = []
+    SYNCED_PREF_KEYS.forEach((key, at) => {
+      const decision = mergeOne(texts[at] ?? null, rows.get(key), meta[key], now)
+      if (decision.take !== undefined) {
+        changes.push([key, decision.take])
+        taken.push(key)
+      }
+      if (decision.send !== undefined) toSend.push([key, decision.send])
+      else if (decision.meta) meta[key] = decision.meta
+    })
+    const next: Meta = { user: userId, keys: meta, sent: toSend.length ? now : sent }
+    const nextText = JSON.stringify(next)
+    return nextText === metaText ? changes : [...changes, [META_KEY, nextText]]
+  })
+  return { taken, toSend }
 }
 
 async function run(reason: string): Promise<void> {
@@ -132,48 +164,19 @@ async function run(reason: string): Promise<void> {
   if (!storage || !userId) return
   const read = await backend.from('user_prefs').select('key, value, updated_at').eq('user_id', userId)
   if (read.error) return console.warn('prefs sync read', reason, read.error.message)
-  const rows = new Map((read.data as PrefRow[]).map((row) => [row.key, row]))
-  const { keys: meta, sent } = await readMeta(storage, userId)
-  // What this device sent itself is no news, though it never heard that it had arrived.
-  for (const row of read.data as PrefRow[])
-    if (sent && instant(row.updated_at) === instant(sent))
-      meta[row.key] = { v: rowValue(row), at: row.updated_at }
   const now = timeOfRun(read.data)
-  let taken: string[] = []
-  const tellTaken = () => {
-    const keys = taken
-    taken = []
-    if (keys.length) for (const listener of [...listeners]) listener(keys)
-  }
-  const toSend: { user_id: string; key: string; value: string | null; updated_at: string }[] = []
-  let unanswered = sent
-  try {
-    for (const key of SYNCED_PREF_KEYS) {
-      const local = (await storage.get(key)) ?? null
-      if (user !== userId) return
-      const decision = mergeOne(local, rows.get(key), meta[key], now)
-      if (decision.take !== undefined) {
-        if (decision.take === null) await storage.remove(key)
-        else await storage.set(key, decision.take)
-        taken.push(key)
-      }
-      if (decision.send !== undefined)
-        toSend.push({ user_id: userId, key, value: decision.send, updated_at: now })
-      else if (decision.meta) meta[key] = decision.meta
-    }
-    // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
-    tellTaken()
-    if (toSend.length) {
-      // Noted before it goes out: the app may be closed before the answer comes.
-      unanswered = now
-      await writeMeta(storage, { user: userId, keys: meta, sent: now })
-      const write = await backend.from('user_prefs').upsert(toSend, { onConflict: 'user_id,key' })
-      if (write.error) return console.warn('prefs sync write', reason, write.error.message)
-      unanswered = undefined
-      for (const { key, value } of toSend) meta[key] = { v: value, at: now }
-    }
-  } finally {
-    await writeMeta(storage, { user: userId, keys: meta, sent: unanswered })
-    tellTaken()
-  }
+  const { taken, toSend } = await mergeRows(storage, userId, read.data as PrefRow[], now)
+  // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
+  if (taken.length) for (const listener of [...listeners]) listener(taken)
+  if (!toSend.length) return
+  const write = await backend.from('user_prefs').upsert(
+    toSend.map(([key, value]) => ({ user_id: userId, key, value, updated_at: now })),
+    { onConflict: 'user_id,key' },
+  )
+  if (write.error) return console.warn('prefs sync write', reason, write.error.message)
+  await storage.edit([META_KEY], ([metaText]) => {
+    const { keys, sent } = readMeta(metaText, userId)
+    for (const [key, value] of toSend) keys[key] = { v: value, at: now }
+    return [[META_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
+  })
 }

@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { storage } from '@/platform/storage'
-import { onSyncedPrefStored, settlePrefs } from '@/prefs/pref'
+import { onSyncedPrefStored, showStoredPrefs } from '@/prefs/pref'
 import { installPrefsCloud, onRemotePrefs, setPrefsUser, syncPrefs, touchPrefs } from '@/prefs/prefsSync'
 import { onForeground } from '@/sync/times'
 
 installPrefsCloud(storage)
 onSyncedPrefStored(touchPrefs)
-onRemotePrefs((keys) => void settlePrefs(keys))
+onRemotePrefs(showStoredPrefs)
 
 /** Connects the preference sync to the preferences, to the signed-in user and to the app's return. */
 export function PrefsCloudBridge() {

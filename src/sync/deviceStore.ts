@@ -86,7 +86,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       readAgain()
       return
     }
-    if (pending !== before.pending && keys.deleted) queue.put(keys.deleted, pendingText(pending))
+    if (pending !== before.pending && keys.deleted && identity !== ANON)
+      queue.put(keys.deleted, pendingText(pending))
     if (seen !== before.seen && keys.seen) queue.put(keys.seen, () => seenText(seen))
     for (const name of extraNames(keys)) {
       if (extras[name] !== before.extras[name]) queue.put(keys.extras[name], extras[name])
@@ -105,13 +106,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   function remove(item: T, along: Partial<Shelf<T, Extra>> = {}): void {
     const { identity, items, pending } = data.getState()
     const left = items.filter((other) => other !== item)
-    if (!identity || identity === ANON) {
-      change({ ...along, items: left })
-      return
-    }
     const entry = deletionOf(item)
+    // Signed out, too: another window may still tell of a change that it made just before.
     change({ ...along, items: left, pending: addPending(pending, entry) })
-    emit({ type: 'deleted', identity, entry })
+    if (identity && identity !== ANON) emit({ type: 'deleted', identity, entry })
   }
 
   /** The items with what has been done elsewhere; the `lost` ones yield to it. */
@@ -159,7 +157,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     change(
       {
         items,
-        pending: own === ANON ? pending : deleted.reduce(addPending, pending),
+        pending: deleted.reduce(addPending, pending),
         seen: seen.length ? new Map([...known, ...seen]) : known,
       },
       true,
@@ -227,7 +225,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       // All of this is stored together: at no time are the items in neither place. The account may hold one of them
       // already: then the newer version counts.
       const extras = extrasTaken(
-        anonKeys,
+        kind,
         data.getState().extras,
         stay,
         (name) => anonExtras[names.indexOf(name)],

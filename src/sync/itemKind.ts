@@ -21,6 +21,11 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   keys(identity: string): ShelfKeys<Extra>
   /** Where the items were before they were kept for each user; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
+  /** The texts of an account that takes in all that was made signed out. Without it each of its own stays. */
+  joinExtras?(
+    own: Record<Extra, string | null>,
+    signedOut: Record<Extra, string | null>,
+  ): Record<Extra, string | null>
   /** Gives an item a new time without a change of its content; by itself only `updatedAt` changes. */
   stampAside?(item: T, time: string): T
   /**

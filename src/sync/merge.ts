@@ -51,8 +51,9 @@ export function mergeItem<T extends SyncedItem>(
   }
   if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
   if (deleteMayRemove(mine, textIn(theirs.from))) return undefined
-  // Stamped anew, a locked item goes out again and outlives the deletion on the other devices too.
-  const updatedAt = stampAfter(row.updated_at)
+  // Stamped anew, a locked item goes out again and outlives the deletion on the other devices too. An edit that another
+  // one has made since is later.
+  const updatedAt = stampAfter(row.updated_at, 0)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }
 }
 

@@ -54,7 +54,10 @@ export function lostVersions<T extends SyncedItem>(
   })
 }
 
-/** The items with what only their lost versions hold, stamped anew so that the other devices hear of it. */
+/**
+ * The items with what only their lost versions hold, stamped anew so that the other devices hear of it. The time is the
+ * next one after the version that stays: nobody has edited it now, and what another device does later has to win.
+ */
 export function withRests<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
   items: T[],
@@ -65,6 +68,6 @@ export function withRests<T extends SyncedItem>(
   return items.map((item) => {
     const other = gone.get(item.id)
     const whole = other ? withRest(item, other) : item
-    return whole === item ? item : { ...whole, updatedAt: stampAfter(item.updatedAt) }
+    return whole === item ? item : { ...whole, updatedAt: stampAfter(item.updatedAt, 0) }
   })
 }

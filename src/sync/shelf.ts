@@ -66,6 +66,12 @@ const lateKeys = (name: string) => `${name}.late.v1.`
 export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
+export const waitingKeys = (name: string) => `${name}.waiting.v1.`
+
+/** Where a battle waits while another one is played. */
+export const newWaitingKey = (name: string, identity: string): string =>
+  `${waitingKeys(name)}${genId()}:${identity}`
+
 type Kept<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
 
 /** Joins what was done while the stored items could not be read, by the rules of any other device's changes. */
@@ -91,12 +97,18 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
  * The short texts of an account that has taken items out of `anon`. Those made signed out come along only when nothing
  * stays there: they may tell of an item that does.
  */
-export const extrasTaken = <Extra extends string>(
-  keys: ShelfKeys<Extra>,
+export function extrasTaken<Extra extends string>(
+  { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
   own: Extras<Extra>,
   stay: readonly unknown[],
   anon: (name: Extra) => string | null | undefined,
-): Extras<Extra> => (stay.length ? own : extrasBy(keys, (name) => own[name] ?? anon(name)))
+): Extras<Extra> {
+  if (stay.length) return own
+  const anonKeys = keys(ANON)
+  return joinExtras
+    ? joinExtras(own, extrasBy(anonKeys, anon))
+    : extrasBy(anonKeys, (name) => own[name] ?? anon(name))
+}
 
 /** Every key in a record of keys. */
 const keysIn = (keys: object | undefined): string[] =>
@@ -176,10 +188,12 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
       // An account that only looks empty takes nothing in. Both texts are mended now: the next start decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
-      shelf = { ...shelf, offer: decision.offer }
+      const isAll = decision.offer.count === anon.items.length
+      const extras = isAll ? extrasBy(anonKeys, (name) => text(anonKeys.extras[name])) : undefined
+      shelf = { ...shelf, offer: { ...decision.offer, extras } }
     } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
-      const extras = extrasTaken(keys, shelf.extras, stay, (name) => text(anonKeys.extras[name]))
+      const extras = extrasTaken(kind, shelf.extras, stay, (name) => text(anonKeys.extras[name]))
       shelf = { ...shelf, items: take, extras, adopted: take.length }
       changes.push(...leftWithAnon(anonKeys, stay))
     }

@@ -10,6 +10,8 @@ const OFFER_NAMES = 4
 export interface AnonOffer {
   count: number
   names: string[]
+  /** The short texts that come along. */
+  extras?: Readonly<Record<string, string | null>>
 }
 
 type AnonDecision<T> =

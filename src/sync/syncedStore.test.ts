@@ -313,7 +313,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       const texts = { [anonKey]: saved('a', 'b'), [ann.items]: saved('own') }
       const storage = watched(texts, ['a', 'b', 'own'])
       const app = await start(storage, 'ann')
-      expect(app.state().offer).toEqual({ count: 2, names: ['a', 'b'] })
+      expect(app.state().offer).toMatchObject({ count: 2, names: ['a', 'b'] })
       void app.answerOffer(yes)
       await vi.advanceTimersByTimeAsync(10)
       const again = await start(storage, 'ann')
@@ -350,5 +350,23 @@ test('a store of the device alone keeps its items under keys that name no user',
   forces.remove(forces.get('a')!, { extras: { active: null } })
   await forces.saved()
   expect([...storage.texts]).toEqual([['test.forces.v1', '[{"id":"b"}]']])
-  expect((await open()).data.getState()).toMatchObject({ items: [{ id: 'b' }], pending: [] })
+  expect((await open()).data.getState()).toMatchObject({ items: [{ id: 'b' }] })
+})
+
+test('of two windows signed out, what one deletes does not come back with a change that the other made before', async () => {
+  const storage = createMemoryStore()
+  const open = async () => {
+    const store = createDeviceStore(storage, KINDS[1]!.kind)
+    stops.push(store.stop)
+    store.follow(ANON)
+    await vi.advanceTimersByTimeAsync(0)
+    return store
+  }
+  const [one, other] = [await open(), await open()]
+  one.change({ items: [KINDS[1]!.make({ id: 'a' })] })
+  // Told once more when it is stored.
+  other.remove(other.get('a')!)
+  await vi.advanceTimersByTimeAsync(100)
+  expect([one, other].map((store) => store.data.getState().items)).toEqual([[], []])
+  expect(storage.texts.get('test.notes:anon')).toBe('[]')
 })

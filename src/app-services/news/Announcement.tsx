@@ -30,9 +30,9 @@ const [note] = PATCH_NOTES
 export function Announcement({ preview = false, ready = false, newcomer = false }: AnnouncementProps) {
   const router = useRouter()
   const [wanted, setWanted] = useState(preview)
-  // While a newer version waits, the next start decides: it may have other news.
+  // While a newer version waits, nothing is shown: it may have other news.
   const settled = useUpdatesSettled()
-  const decides = ready && settled && !preview
+  const decides = ready && !preview
 
   useEffect(() => {
     if (!decides || !note) return

@@ -109,6 +109,27 @@ test('what stays signed out keeps its battle; once nothing does, the battle goes
   expect([...asked.storage.texts.keys()].filter((key) => !key.includes(':'))).toEqual([])
 })
 
+test('a battle begun before signing in comes with its roster, and waits beside the account’s', async () => {
+  const shelf = await open(
+    {
+      [ITEMS]: [testRoster('a')],
+      [BATTLE]: battle('a'),
+      [`${ITEMS}:ann`]: [testRoster('own')],
+      [`${BATTLE}:ann`]: battle('own'),
+    },
+    'ann',
+  )
+  const shown = ({ view }: Pick<typeof shelf, 'view'>) =>
+    [view().battle, ...view().waiting].map((one) => one?.rosterId)
+  expect(shown(shelf)).toEqual(['own'])
+  shelf.answerOffer(true)
+  await vi.waitFor(() => expect(shown(shelf)).toEqual(['own', 'a']))
+  shelf.takeUp(shelf.view().waiting[0]!)
+  expect(shown(shelf)).toEqual(['a', 'own'])
+  await shelf.saved()
+  expect(shown(await open(Object.fromEntries(shelf.storage.texts), 'ann'))).toEqual(['a', 'own'])
+})
+
 test('what is damaged in a stored record goes, the rest stays', () => {
   const half = `${'x'.repeat(59)}💀`
   const damaged = {

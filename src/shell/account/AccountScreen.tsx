@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
 import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
 import { SignedOut } from './SignedOut'
@@ -31,6 +32,9 @@ export function AccountScreen() {
     return (
       <Screen>
         <ScreenHeader title={tr('Account')} />
+        <Text tone="secondary">
+          {tr('Renewing your sign-in. Without a connection, this can take half a minute.')}
+        </Text>
       </Screen>
     )
   }

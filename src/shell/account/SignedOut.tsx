@@ -169,6 +169,18 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
     <Screen>
       <ScreenHeader title={tr('Account')} />
       <Brand />
+      {auth.identity !== 'anon' && (
+        <Panel title={tr('Signed Out')}>
+          <Form>
+            <Text tone="secondary">
+              {tr(
+                'This device is no longer signed in, but keeps what it has of your account. Sign in again to sync it, or sign out to put it away.',
+              )}
+            </Text>
+            <LinkButton label={tr('Sign Out')} onPress={() => void auth.signOut()} />
+          </Form>
+        </Panel>
+      )}
       <View style={styles.modes}>
         {(['signin', 'signup'] as const).map((choice) => (
           <AccentButton

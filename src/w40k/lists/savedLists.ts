@@ -65,11 +65,13 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside,
+  /** The same on each device that makes it, and no later than the version that it keeps: an edit of it is newer. */
   setApart(roster, id) {
-    let made = 0
+    let units = 0
     const name = tr('{name} (from another device)', { name: roster.name })
-    // The same uids wherever it is made: pictures hang on them.
-    const to = duplicateRosterTx(roster, { id, name }, () => `${id}-${made++}`)
+    const copy = duplicateRosterTx(roster, { id, name }, () => `${id}-${units++}`)
+    const to = { ...copy, createdAt: roster.updatedAt, updatedAt: roster.updatedAt }
+    // Pictures hang on the uids.
     emitRosterEvent({ type: 'set-apart', from: roster, to })
     return to
   },

@@ -1,17 +1,22 @@
+import { useRouter } from 'expo-router'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
+import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { ktTeams } from '../../data/teams'
-import { useKillTeam } from '../../lists/rosters'
+import { rosters, useKillTeam } from '../../lists/rosters'
+import { RosterOffer } from '../RosterOffer'
 import { rosterCaption } from '../words'
 
 /** The HQ of the section. */
 export function HomeScreen() {
-  const { roster, loaded, trouble, turningPoint } = useKillTeam((state) => ({
+  const router = useRouter()
+  const { roster, loaded, trouble, turningPoint, waiting } = useKillTeam((state) => ({
     roster: state.active,
     loaded: state.loaded,
     trouble: state.trouble,
     turningPoint: state.battle?.tp,
+    waiting: state.waiting,
   }))
   const teams = ktTeams().length
   const tally = tallyOf(roster?.games)
@@ -42,6 +47,21 @@ export function HomeScreen() {
         make: { title: tr('Build a Roster'), path: { pathname: '/killteam/rosters', params: { pick: '1' } } },
       }}
       battle={battle}
+      notices={
+        <>
+          <RosterOffer forBattle />
+          <WaitingBattles
+            battles={waiting.map((one) => ({
+              opponent: one.opponent,
+              caption: tr('Turning Point {n}', { n: one.tp }),
+              onResume() {
+                rosters.takeUp(one)
+                router.navigate(battle.path)
+              },
+            }))}
+          />
+        </>
+      }
       tiles={[
         {
           title: tr('Rosters'),

@@ -1,19 +1,24 @@
+import { useRouter } from 'expo-router'
 import { tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
+import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { battleRecord, gangRating } from '../../lists/gang'
-import { useNecromunda } from '../../lists/gangs'
+import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
+import { GangOffer } from '../GangOffer'
 import { gangCaption } from '../words'
 
 /** The HQ of the section. */
 export function HomeScreen() {
-  const { gang, count, loaded, trouble, playing } = useNecromunda((state) => ({
+  const router = useRouter()
+  const { gang, count, loaded, trouble, playing, waiting } = useNecromunda((state) => ({
     gang: state.active,
     count: state.items.length,
     loaded: state.loaded,
     trouble: state.trouble,
     playing: state.battle !== null,
+    waiting: state.waiting,
   }))
   const battle = {
     title: playing ? tr('Resume Battle') : tr('Start Battle'),
@@ -42,6 +47,21 @@ export function HomeScreen() {
         make: { title: tr('Found a Gang'), path: { pathname: '/necromunda/gangs', params: { found: '1' } } },
       }}
       battle={battle}
+      notices={
+        <>
+          <GangOffer forBattle />
+          <WaitingBattles
+            battles={waiting.map((one) => ({
+              opponent: one.opponent,
+              caption: tr('Round {n}', { n: one.round }),
+              onResume() {
+                gangs.takeUp(one)
+                router.navigate(battle.path)
+              },
+            }))}
+          />
+        </>
+      }
       tiles={[
         {
           title: tr('My Gangs'),

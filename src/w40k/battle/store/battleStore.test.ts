@@ -4,6 +4,7 @@ import { createMemoryStore, type MemoryStore } from '@/platform/testing/memorySt
 import type { CpLogEntry } from '../records'
 import { battle } from '../testing'
 import { createBattleStore } from './battleStore'
+import { sessionText } from './sessionText'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -180,6 +181,30 @@ test('an account with a battle and games of its own keeps them, and is asked abo
   expect(names(store).sort()).toEqual(['account log', 'signed out log'])
   await follow('anon')
   expect([store.data.getState().session?.opponentName, names(store)]).toEqual(['signed out', []])
+})
+
+test('a battle begun before signing in waits beside the account’s, and either can go on', async () => {
+  const device = createMemoryStore()
+  const signedOut = await start(device)
+  signedOut.startSession({ ...started('11'), opponentName: 'signed out' })
+  await event()
+  const shown = ({ data }: typeof signedOut) => {
+    const { session, waiting } = data.getState()
+    return [session?.opponentName, ...waiting.map((battle) => battle.session.opponentName)]
+  }
+  const own = sessionText({ ...started('09'), opponentName: 'account' })
+  device.texts.set('quorvel.battleSession.v1:user', own)
+
+  const store = await start(device, 'user')
+  expect(shown(store)).toEqual(['account', 'signed out'])
+  store.takeUpBattle(store.data.getState().waiting[0]!)
+  expect(shown(store)).toEqual(['signed out', 'account'])
+  await event()
+  const later = await start(device, 'user')
+  expect(shown(later)).toEqual(['signed out', 'account'])
+  later.takeUpBattle(later.data.getState().waiting[0]!)
+  await event()
+  expect(shown(await start(device, 'user'))).toEqual(['account', 'signed out'])
 })
 
 test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {

@@ -105,15 +105,16 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       running.close()
       clearSetupDraft()
     },
+    takeUpBattle: running.takeUp,
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
     giveWay: running.close,
   }
 
   const view = () => {
     const { items, trouble, loaded, offer } = log.data.getState()
-    const { session, canUndo, loaded: read } = running.data.getState()
+    const { session, waiting, canUndo, loaded: read } = running.data.getState()
     const battles = newestFirst(items)
-    return { ...operations, battles, session, canUndo, trouble, offer, loaded: loaded && read }
+    return { ...operations, battles, session, waiting, canUndo, trouble, offer, loaded: loaded && read }
   }
   const data = createStore(view)
   const show = () => data.setState(view())

@@ -195,7 +195,11 @@ function LateRows({ view, engine, late }: LateRowsProps) {
           row={row}
           reactive={reacts}
           spent={engine.stratagemSpent(row, reacts, late)}
-          barred={row.rounds?.includes(late.round) === false ? tr('NOT ROUND {round}', { round: late.round }) : undefined}
+          barred={
+            row.rounds?.includes(late.round) === false
+              ? tr('NOT ROUND {round}', { round: late.round })
+              : undefined
+          }
           payer={payer}
           open={openRow === key}
           onToggle={() => change((flow) => ({ openRow: flow.openRow === key ? null : key }))}

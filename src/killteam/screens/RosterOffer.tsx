@@ -1,0 +1,22 @@
+import { trn } from '@/i18n/tr'
+import { ShelfOffer } from '@/lists/ShelfOffer'
+import { rosters, useKillTeam } from '../lists/rosters'
+
+/** Offers the rosters made before signing in to the account. `forBattle` says so only where a battle waits with them. */
+export function RosterOffer({ forBattle }: { forBattle?: boolean }) {
+  const offer = useKillTeam((state) => state.offer)
+  const n = offer?.count ?? 0
+  return (
+    <ShelfOffer
+      offer={offer}
+      forBattle={forBattle}
+      title={trn(n, 'Keep Your Roster?', 'Keep Your Rosters?')}
+      caption={trn(
+        n,
+        'You made a roster on this device before signing in, and this account already has rosters here. Add it too?',
+        'You made {n} rosters on this device before signing in, and this account already has rosters here. Add them too?',
+      )}
+      onAnswer={rosters.answerOffer}
+    />
+  )
+}

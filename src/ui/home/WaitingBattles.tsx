@@ -1,0 +1,37 @@
+import { View } from 'react-native'
+import { tr, trn } from '@/i18n/tr'
+import { PageRow } from '../PageRow'
+import { Panel } from '../Panel'
+import { rowStyles } from '../rowStyles'
+import { Text } from '../Text'
+
+export interface WaitingBattle {
+  opponent?: string
+  /** How far it has come. */
+  caption: string
+  /** Goes on with it and opens it. */
+  onResume: () => void
+}
+
+/** Unfinished battles besides the running one, such as one begun before signing in. */
+export function WaitingBattles({ battles }: { battles: readonly WaitingBattle[] }) {
+  if (!battles.length) return null
+  return (
+    <Panel accent title={trn(battles.length, 'Another Battle Waits', 'Other Battles Wait')}>
+      <View style={rowStyles.column}>
+        <Text variant="bodySm" tone="secondary">
+          {tr('Go on with it here. A battle that is running now then waits in its place.')}
+        </Text>
+        {battles.map(({ opponent, caption, onResume }, index) => (
+          <PageRow
+            key={index}
+            bar="accent"
+            title={opponent ? tr('Battle against {name}', { name: opponent }) : tr('Resume Battle')}
+            caption={caption}
+            onPress={onResume}
+          />
+        ))}
+      </View>
+    </Panel>
+  )
+}
