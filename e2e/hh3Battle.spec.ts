@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { BattleClock } from '../src/battle/clock'
 import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { readTexts } from './deviceTexts'
-import { button, type Device, restart, startProduct, TABLET } from './harness'
+import { button, restart, startProduct, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
 const product = startProduct()
@@ -26,6 +27,7 @@ async function stored(page: Page) {
   const read = (key: string) => JSON.parse(texts[key] ?? 'null')
   return {
     session: read('quorvel.hh3battle.v1') as HH3BattleSession | null,
+    clock: read('quorvel.battleClock.v1') as BattleClock | null,
     records: (read('quorvel.hh3battles.v1') ?? []) as HH3BattleRecord[],
   }
 }
@@ -70,6 +72,8 @@ test('two players put one phone between them and play a battle to its record', a
   await press(page, 'Undo the last action')
   await page.getByText('Grey Pack 2 gains Pinned.').waitFor({ state: 'detached' })
 
+  await press(page, 'Show the game clock')
+  await press(page, 'Start the game clock')
   await page.getByRole('switch', { name: 'Wolves holds marker 1' }).click()
   for (let turn = 1; turn <= 4; turn++) {
     for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
@@ -80,12 +84,17 @@ test('two players put one phone between them and play a battle to its record', a
     await playTurn(page, turn < 4 ? `Begin Battle Turn ${turn + 1}` : 'End The Battle')
   }
   await page.getByText('Wolves wins, 12 : 0.').waitFor()
+  await press(page, 'VP of Machines up')
+  await press(page, 'VP of Machines up')
+  await page.getByText('Wolves wins, 12 : 2.').waitFor()
+  await page.getByText('Machines has 2 VP by the book (12 : 2).').waitFor()
   await shot('hh3/battle-verdict')
+  await expect.poll(async () => (await stored(page)).clock?.running).toBeUndefined()
   await button(page, 'Record And End Battle').dblclick()
   await page.waitForURL(/\/hh3$/)
   await expect.poll(async () => (await stored(page)).session).toBeNull()
   expect((await stored(page)).records).toMatchObject([
-    { mySide: 0, vp: [12, 0], myForceName: 'Wolves', completed: true, turn: { reached: 4, of: 4 } },
+    { mySide: 0, vp: [12, 2], myForceName: 'Wolves', completed: true, turn: { reached: 4, of: 4 } },
   ])
   expect(errors).toEqual([])
 })
@@ -133,14 +142,6 @@ test('a reminder that was unfolded is so when it falls due again', async () => {
   await unfolded.waitFor()
 })
 
-/** Opens the setup, and begins or joins there. */
-async function rejoin({ page, open }: Device, as: string) {
-  await open('/hh3/battle/setup')
-  await press(page, as)
-  await page.getByText('1 Other Device').waitFor()
-  await press(page, /^A Battle Is Underway/)
-}
-
 test('two phones play four battle turns, though one loses the network and is started anew', async () => {
   const one = await heresyDevice(product, [wolves, machines])
   const two = await heresyDevice(product)
@@ -172,7 +173,10 @@ test('two phones play four battle turns, though one loses the network and is sta
         await two.context.setOffline(false)
         for (const phone of phones) await phone.page.getByText('1 Other Device').waitFor()
       }
-      if (turn === 3 && isOne) await rejoin(two, 'Join As Side Two')
+      if (turn === 3 && isOne) {
+        await restart(two.page)
+        for (const phone of phones) await phone.page.getByText('1 Other Device').waitFor()
+      }
       for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
       await press(page, isOne ? 'Score 1 VP For Wolves' : 'Score 3 VP For Machines')
       await press(
@@ -182,13 +186,19 @@ test('two phones play four battle turns, though one loses the network and is sta
     }
   }
   for (const { page } of phones) await page.getByText('Machines wins, 12 : 4.').waitFor()
+  await one.context.setOffline(true)
+  await press(one.page, 'VP of Wolves up')
   await press(two.page, 'Record And End Battle')
+  await two.page.waitForURL(/\/hh3$/)
+  await one.context.setOffline(false)
   await one.page.getByText(/^The other player has ended the battle/).waitFor()
   await press(one.page, 'Record And End Battle')
   for (const { page } of phones) await page.waitForURL(/\/hh3$/)
-  const records = await Promise.all(phones.map(async ({ page }) => (await stored(page)).records))
-  expect(records).toMatchObject([
-    [{ mySide: 0, vp: [4, 12], myForceName: 'Wolves' }],
-    [{ mySide: 1, vp: [4, 12], myForceName: 'Machines' }],
-  ])
+  const records = () => Promise.all(phones.map(async ({ page }) => (await stored(page)).records))
+  await expect
+    .poll(records)
+    .toMatchObject([
+      [{ mySide: 0, vp: [5, 12], myForceName: 'Wolves' }],
+      [{ mySide: 1, vp: [5, 12], myForceName: 'Machines' }],
+    ])
 })

@@ -61,7 +61,8 @@ function createSustained(duration: number, tell: (held: boolean) => void) {
 }
 
 export function createRoomLink(client: Channels, protocol: RoomProtocol) {
-  const { clientId, events } = protocol
+  const { events } = protocol
+  let { clientId } = protocol
   const data = createStore<LinkFlags>(() => ({
     connected: false,
     channelUp: false,
@@ -283,10 +284,11 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   return {
     data,
     isJoined: () => joined,
-    /** Goes to the room of the running battle, or leaves it. */
-    follow(code: string | undefined): void {
+    /** Goes to the room of the running battle, or leaves it. A device that comes back brings its id. */
+    follow(code: string | undefined, id = clientId): void {
       if (code === room) return
       room = code
+      clientId = id
       // Who was in another room says nothing about this one.
       heard.clear()
       present = []

@@ -1,15 +1,14 @@
 import { createStore } from 'zustand/vanilla'
-import { randomText } from '@/basics/ids'
-import { asText, type Fields, isNumber } from '@/basics/readers'
+import { asText, type Fields } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
-import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import { createRoomLink } from '@/battle/roomLink'
 import { readHH3Session } from './readSession'
-import type { HH3BattleSession, HH3Side } from './records'
+import type { HH3Side } from './records'
+import { covers, type HH3Version, merged, NOT_SYNCED, readVersion, type Synced } from './sync'
 
 /**
- * Two phones play one battle, and others watch. Whoever changes it sends it whole; of two versions the higher revision
- * counts, and of equal ones that of Side One's phone. Who hears of an older one answers with its own.
+ * Two phones play one battle, and others watch. Whoever changes it sends it whole, with the number of changes of each
+ * side that are in it. Who hears of an older one answers with its own.
  */
 
 export interface HH3BattleLink {
@@ -21,41 +20,35 @@ export interface HH3BattleLink {
 }
 
 /** Signs that nobody mistakes when they are read out. */
-const ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
+export const ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
 export const SHORTEST_CODE = 4
 
 const SEND_MS = 150
 const ANSWER_MS = 1500
 
-interface Version {
-  rev: number
-  /** Whose phone made it. */
-  by: number
-}
-
-const UNKNOWN: Version = { rev: 0, by: 2 }
-
-const isNewer = (a: Version, b: Version): boolean => a.rev > b.rev || (a.rev === b.rev && a.by < b.by)
-
 const ROLES = ['side0', 'side1']
 
-function versionIn({ rev, by, side }: Fields): Version {
-  const maker = by ?? side
-  return { rev: isNumber(rev) ? (rev as number) : 0, by: maker === 0 || maker === 1 ? maker : UNKNOWN.by }
-}
+/** What others hear of it. */
+const versionOf = ({ sync: { has, rev, by } }: Pick<Synced, 'sync'> = { sync: NOT_SYNCED }): HH3Version => ({
+  has,
+  rev,
+  by,
+})
 
 export interface LinkedBattle {
-  current(): HH3BattleSession | null
-  /** A battle that came from the room takes the place of this phone's. */
-  adopt(session: HH3BattleSession): void
-  /** Another player has ended the battle. */
-  onEnded(seat: HH3BattleLink['seat']): void
+  current(): Synced | undefined
+  /** What came from the room takes the place of this phone's battle. */
+  adopt(battle: Synced): void
+  /** The other player's phone holds the battle of this version, and has ended it or not. */
+  onKnown(version: HH3Version, hasEnded: boolean): void
+  /** Another player has ended the battle; a phone that has ended it itself has no use for that. */
+  onEnded?(seat: HH3BattleLink['seat']): void
 }
 
 export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
-  const clientId = `hh3-${randomText(8)}`
   const data = createStore<{ link: HH3BattleLink | null }>(() => ({ link: null }))
-  let version = UNKNOWN
+  const hasEnded = !battle.onEnded
+  let clientId = ''
   let answered = false
   let sending: ReturnType<typeof setTimeout> | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -70,86 +63,90 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     return seat === 'watch' ? undefined : seat
   }
 
-  function send(): void {
-    const session = battle.current()
-    const own = side()
-    if (!session || own === undefined || !room.isJoined()) return
-    // What changes from now on is another version.
+  function send(event = hasEnded ? 'hh3end' : 'hh3state'): void {
     clearTimeout(sending)
     sending = undefined
-    room.send('hh3state', { ...version, from: clientId, side: own, session }, true)
+    const now = battle.current()
+    const own = side()
+    if (!now || own === undefined || !room.isJoined()) return
+    room.send(event, { ...versionOf(now), from: clientId, side: own, session: now.session }, true)
   }
 
-  /** This phone's battle goes to the room, unless a newer one is heard of. */
-  function offer(): void {
-    if (side() === undefined || !battle.current()) return
-    if (version.rev === 0) version = { rev: 1, by: side()! }
-    send()
+  function sendSoon(): void {
+    clearTimeout(sending)
+    sending = setTimeout(() => send(), SEND_MS)
   }
 
   /** Gives the sender of an older version the newer one. */
-  function correct(theirs: Version): void {
-    if (battle.current() && isNewer(version, theirs)) send()
+  function correct(theirs: HH3Version): void {
+    const now = battle.current()
+    if (now && !covers(theirs, now.sync)) send()
   }
 
-  function onState(payload: Fields): void {
-    if (!asText(payload.from) || payload.from === clientId) return
-    const theirs = versionIn(payload)
-    if (battle.current() && !isNewer(theirs, version)) {
-      answered = true
-      room.hear(payload.from)
-      correct(theirs)
-      return
-    }
+  function onState(payload: Fields, theyEnded = false): void {
+    const from = asText(payload.from)
+    if (!from || from === clientId) return
+    const version = readVersion(payload)
+    const now = battle.current()
     const session = readHH3Session(payload.session)
     if (!session) return
     answered = true
-    room.hear(payload.from)
-    clearTimeout(sending)
-    sending = undefined
-    version = theirs
-    battle.adopt(session)
+    room.hear(from)
+    const next = merged(now, side(), { session, version })
+    if (next) {
+      clearTimeout(sending)
+      sending = undefined
+      battle.adopt(next)
+    }
+    if (payload.side !== side()) battle.onKnown(version, theyEnded)
+    if (!next) correct(version)
+    else if (!covers(version, next.sync)) sendSoon()
+  }
+
+  /** Who still lacks something of the battle stays until it has come. */
+  function onEnd(payload: Fields): void {
+    const seat = link()?.seat
+    if (payload.from === clientId || seat === undefined) return
+    // Who has no battle yet gets none that is over.
+    if (battle.current()) onState(payload, true)
+    const now = battle.current()
+    const version = readVersion(payload)
+    if (hasEnded || (now && seat !== 'watch' && version.has && !covers(now.sync, version))) return
+    if (sending !== undefined) send()
+    leave()
+    battle.onEnded?.(seat)
   }
 
   const room = createRoomLink(client, {
     clientId,
     channelOf: (code) => `quorvel-hh3-${code}`,
     events: { here: 'hh3here', want: 'hh3want' },
-    about: () => {
+    about() {
       const own = side()
-      return own === undefined ? undefined : { role: ROLES[own], ...version }
+      return own === undefined ? undefined : { role: ROLES[own], ...versionOf(battle.current()), hasEnded }
     },
     isPeer: (_, { role }) => ROLES.includes(role as string),
-    handlers: {
-      hh3state: onState,
-      hh3end({ from }) {
-        const seat = link()?.seat
-        if (from === clientId || seat === undefined) return
-        leave()
-        battle.onEnded(seat)
-      },
+    handlers: { hh3state: (payload) => onState(payload), hh3end: onEnd },
+    onWant: () => send(),
+    onHere(about) {
+      const version = readVersion(about)
+      if (about.role !== ROLES[side() ?? -1]) battle.onKnown(version, about.hasEnded === true)
+      if (hasEnded && !about.hasEnded) send()
+      else correct(version)
+      if (about.hasEnded) onEnd(about)
     },
-    onWant: offer,
-    onHere: (about) => correct(versionIn(about)),
     onPeers: (peers) => patch({ peers }),
     onJoined() {
       answered = false
       clearTimeout(waiting)
       waiting = setTimeout(() => {
-        if (!answered) offer()
+        if (!answered) send()
       }, ANSWER_MS)
     },
   })
   room.data.subscribe(({ channelUp }, before) => {
     if (channelUp !== before.channelUp) patch({ up: channelUp })
   })
-
-  function enter(code: string, seat: HH3BattleLink['seat']): void {
-    leave()
-    version = UNKNOWN
-    data.setState({ link: { code, seat, peers: 0, up: false } })
-    room.follow(code)
-  }
 
   function leave(): void {
     clearTimeout(sending)
@@ -162,30 +159,22 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
 
   return {
     data,
-    /** Makes a room and gives its code. */
-    create(): string {
-      const code = genRoomCode(ALPHABET)
-      enter(code, 0)
-      return code
+    /** `id` is that of this device. */
+    enter(code: string, seat: HH3BattleLink['seat'], id: string): void {
+      leave()
+      clientId = id
+      data.setState({ link: { code, seat, peers: 0, up: false } })
+      room.follow(code, id)
     },
-    join: (typed: string, seat: HH3BattleLink['seat']) => enter(tidyRoomCode(typed), seat),
     leave,
     /** Tells the room, too, that the battle is over. */
     end(): void {
-      if (side() !== undefined) room.send('hh3end', { from: clientId })
+      send('hh3end')
       leave()
     },
     /** The player has changed the battle on this phone. */
     changed(): void {
-      const own = side()
-      if (own === undefined) return
-      // What changes until it is sent is one version.
-      if (sending === undefined) version = { rev: version.rev + 1, by: own }
-      clearTimeout(sending)
-      sending = setTimeout(() => {
-        sending = undefined
-        send()
-      }, SEND_MS)
+      if (side() !== undefined) sendSoon()
     },
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createChannels, SOUND } from '@/battle/testing/channels'
+import { createChannels } from '@/battle/testing/channels'
 import { numbers } from '@/battle/testing/numbers'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { testForce, withUnits } from '../testing/forces'
@@ -39,13 +39,20 @@ const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
 /** A phone with its own storage, which can be killed and opened again. */
 function phone(channels = createChannels()) {
   const storage = createMemoryStore()
+  /** The records of ended battles, by their ids. */
+  const records: Record<string, HH3BattleSession> = {}
   const open = () => {
     const client = channels.client()
-    return { client, store: createHH3BattleStore(storage, client) }
+    const store = createHH3BattleStore(storage, client, (id, session) => {
+      records[id] = session
+    })
+    store.open()
+    return { client, store }
   }
   let running = open()
   const made = {
     storage,
+    records,
     get store() {
       return running.store
     },
@@ -198,16 +205,44 @@ test('ten quick taps travel as one state, which nobody sends back', async () => 
   expect(two.state.canUndo).toBe(false)
 })
 
-test('of two taps in the same moment that of Side One’s phone counts, and the next one of either', async () => {
+test('of two taps in the same moment both count', async () => {
   const { one, two } = await linked()
   two.store.change(setMarkerControl('m1', 1))
   one.store.change(setMarkerControl('m2', 0))
   await wait(500)
-  expect(one.session.mission.control).toEqual({ m1: null, m2: 0, m3: null })
+  expect(one.session.mission.control).toEqual({ m1: 1, m2: 0, m3: null })
   expect(two.session).toEqual(one.session)
-  await step(two, setMarkerControl('m1', 1))
+})
+
+test('a phone of an earlier version is followed, and hears which battle is newer', async () => {
+  const { channels, one } = await linked()
+  const { rev } = channels.sent.findLast(({ event }) => event === 'hh3state')!.payload as { rev: number }
+  const session = { ...setMarkerControl('m1', 1)(one.session), linkCode: 'OLD' }
+  const say = (by: number) => channels.shout('hh3state', { rev: by, by: 1, side: 1, from: 'old', session })
+  say(rev + 1)
+  await wait()
+  expect(one.session.mission.control.m1).toBe(1)
+  await step(one, setMarkerControl('m1', 0))
   await wait(500)
-  expect(one.session.mission.control).toMatchObject({ m1: 1, m2: 0 })
+  expect(channels.sent.at(-1)!.payload).toMatchObject({ rev: rev + 2, by: 0 })
+  say(rev + 1)
+  await wait()
+  expect(one.session.mission.control.m1).toBe(0)
+})
+
+test('who left the room and played on brings that along', async () => {
+  const { one, two, code } = await linked()
+  two.store.unlink()
+  await step(two, setMarkerControl('m1', 1))
+  await step(two, setMarkerControl('m2', 1))
+  two.store.undo()
+  await step(one, setMarkerControl('m3', 0))
+  await two.restart()
+  expect(two.state.link).toBeNull()
+  two.store.joinLink(code, 1)
+  await wait(2000)
+  expect(one.session.mission.control).toEqual({ m1: 1, m2: null, m3: 0 })
+  expect(two.session).toEqual(one.session)
 })
 
 test('what changes while the other phone is being answered reaches it, too', async () => {
@@ -259,9 +294,9 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
 test('who ends the battle leaves the other player with it, on his own side', async () => {
   const { one, two } = await linked()
   await two.restart()
-  expect(two.state).toMatchObject({ ownSide: 1, link: null })
-  two.store.joinLink(two.session.linkCode!, 1)
+  expect(two.state).toMatchObject({ ownSide: 1, link: { seat: 1 } })
   await wait(2000)
+  expect(one.state.link!.peers).toBe(1)
   one.store.end()
   await wait()
   expect(one.state).toMatchObject({ session: null, link: null })
@@ -269,30 +304,60 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
+/** A tap that leaves its own line in the log, and counts a hull point of one vehicle. */
+const tap = (line: string) => (session: HH3BattleSession) => {
+  const condition = conditionOf(session, PACK_KEY)
+  const lost = { ...condition, hullPointsLost: (condition.hullPointsLost ?? 0) + 1 }
+  return logged({ key: line })(setCondition(PACK_KEY, lost)(session))
+}
+
 test.each([...Array(25).keys()])(
-  'after any course of play on a bad channel both phones agree (%i)',
+  'after any course of play on a bad channel both records hold every tap (%i)',
   async (seed) => {
     const { channels, one, two } = await linked()
     const pick = numbers(seed)
-    channels.weather = () => [[1], [1], [], [1, 40], [300], [1200]][pick(6)]!
-    for (let moves = 0; moves < 80; moves++) {
-      const at = pick(2) ? one : two
-      const act = pick(10)
+    const taps: string[] = []
+    const play = async (at: typeof one) => {
+      const act = pick(15)
       if (act === 0) at.online(false)
-      else if (act === 1) at.online(true)
-      else if (act < 5) at.store.change(advance(TEST_PACK))
-      else at.store.change(setMarkerControl(`m${1 + pick(3)}`, [0, 1, null][pick(3)] as HH3Side | null))
-      await wait([1, 5, 40, 100, 160, 400, 3000][pick(7)])
+      else if (act < 3) at.online(true)
+      else if (act === 3) await at.restart()
+      else if (act === 4) {
+        at.store.rest()
+        await wait(pick(500))
+        at.store.open()
+      } else if (act < 7) at.store.change(advance(TEST_PACK))
+      else if (act === 7) at.store.change(setMarkerControl(`m${1 + pick(3)}`, pick(2) as HH3Side))
+      else if (act === 8) at.store.change(scoreObjectives(TEST_PACK))
+      else {
+        taps.push(`Tap ${taps.length}.`)
+        at.store.change(tap(taps.at(-1)!))
+      }
     }
-    channels.weather = SOUND
-    one.online(true)
-    two.online(true)
+    channels.weather = () => [[1], [1], [], [1, 40], [300], [1200]][pick(6)]!
+    for (let moves = 0; moves < 60; moves++) {
+      await play(pick(2) ? one : two)
+      if (pick(4) === 0) await play(pick(2) ? one : two)
+      await wait([0, 1, 5, 40, 100, 160, 400, 10_000][pick(8)])
+    }
+    const [first, last] = pick(2) ? [one, two] : [two, one]
+    last.online(false)
+    first.store.end('first')
+    await wait(10_000)
+    taps.push('The last word.')
+    last.store.change(tap('The last word.'))
+    for (const at of [one, two]) at.online(true)
     await wait(60_000)
-    expect(two.session).toEqual(one.session)
-    const { step: before } = one.session.turn
-    await step(two, setMarkerControl('m1', before % 2 ? 0 : 1), logged({ key: 'The last word.' }))
-    await wait(500)
-    expect(one.session).toEqual(two.session)
-    expect(lines(one.session).at(-1)).toBe('The last word.')
+    expect(last.state.endedByOther).toBe(true)
+    last.store.end('last')
+    await wait(60_000)
+    const [record, other] = [first.records.first!, last.records.last!]
+    expect(record).toEqual(other)
+    expect(
+      lines(record)
+        .filter((line) => taps.includes(line))
+        .sort(),
+    ).toEqual(taps.sort())
+    expect(conditionOf(record, PACK_KEY).hullPointsLost).toBe(taps.length)
   },
 )

@@ -1,7 +1,10 @@
 import { createStore } from 'zustand/vanilla'
-import { asRecord } from '@/basics/readers'
+import { withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
+import { asFlag, asRecord, asText } from '@/basics/readers'
+import { remember } from '@/basics/remember'
 import type { Channels } from '@/battle/channel'
-import { tidyRoomCode } from '@/battle/roomCode'
+import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import { type BattleForm, createRunningBattle } from '@/battle/runningBattle'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import type { PhraseValue } from '@/i18n/phrase'
@@ -11,11 +14,14 @@ import { sideKey } from '@/sync/savedItems'
 import { ANON } from '@/sync/signedOut'
 import type { HH3Data, HH3Mission, HH3Reaction } from '../data/records'
 import type { HH3Roster } from '../lists/records'
-import { createHH3BattleLink, type HH3BattleLink } from './battleLink'
+import { ALPHABET, createHH3BattleLink, type HH3BattleLink } from './battleLink'
+import { type AmendRecord, createHH3LastWord } from './lastWord'
 import { refusalFor } from './reactions'
 import { readHH3Session } from './readSession'
 import type { BothSides, HH3BattleSession, HH3Side } from './records'
 import { declare, newSession } from './session'
+import type { HH3Step } from './steps'
+import { type HH3Sync, NOT_SYNCED, readSync, withChange, withoutKnown } from './sync'
 import { reactiveSide } from './turns'
 
 const KEY = 'quorvel.hh3battle.v1'
@@ -46,6 +52,8 @@ function textOf(session: HH3BattleSession): string {
   return text
 }
 
+const stepText = remember((step: HH3Step) => JSON.stringify(step))
+
 /** A battle belongs to the device, whoever is signed in. */
 const FORM: BattleForm<HH3BattleSession> = {
   name: 'quorvel.hh3battle',
@@ -61,12 +69,25 @@ const FORM: BattleForm<HH3BattleSession> = {
 interface Seat {
   battle: string
   as: HH3BattleLink['seat']
+  /** It goes back there after a restart. */
+  room?: string
+  /** The other player has ended the battle. */
+  ended?: true
 }
 
-function readSeat(text: string | null | undefined): Seat | undefined {
+interface StoredSeat {
+  seat: Seat
+  sync: HH3Sync
+  device?: string
+}
+
+function readSeat(text: string | null | undefined): StoredSeat | undefined {
   try {
-    const { battle, as } = asRecord(JSON.parse(text ?? 'null')) ?? {}
-    return typeof battle === 'string' && (as === 0 || as === 1 || as === 'watch') ? { battle, as } : undefined
+    const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
+    const { battle, as, room, ended, device } = stored
+    if (typeof battle !== 'string' || !(as === 0 || as === 1 || as === 'watch')) return
+    const seat = withFields<Seat>({ battle, as, room: asText(room), ended: asFlag(ended) })
+    return { seat, sync: readSync(stored), device: asText(device) }
   } catch {
     return
   }
@@ -86,81 +107,132 @@ export interface HH3BattleState {
 
 export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
 
-/** Owns the battle that is being played, with its way back and its link to other phones. */
-export function createHH3BattleStore(storage: TextStore, client: Channels) {
+/**
+ * Owns the battle that is being played, with its way back and its link to other phones. `amend` brings into the record
+ * of an ended battle what the other player had entered by then.
+ */
+export function createHH3BattleStore(storage: TextStore, client: Channels, amend: AmendRecord = () => {}) {
   const queue = createTextQueue(storage)
   const running = createRunningBattle(FORM, storage, queue, (session) => {
     void sideKey(storage, KEY)
       .then((key) => queue.put(key, textOf(session)))
       .catch((error) => console.warn('A battle that gave way could not be kept', error))
   })
+  let device = `hh3-${randomText(8)}`
   let seat: Seat | undefined
+  let sync = NOT_SYNCED
   let seatRead = false
-  /** The battle as the room knows it, or as it was read. */
+  /** Whether this phone goes back to the room of its battle once that has been read. */
+  let comesBack = false
+  /** The battle up to the changes that are counted, or as it was read. */
   let known: HH3BattleSession | null = null
-  let endedByOther = false
 
   const link = createHH3BattleLink(client, {
-    current: () => running.data.getState().session,
+    current() {
+      const { session } = running.data.getState()
+      return session ? { session, sync } : undefined
+    },
     adopt(received) {
       const { session } = running.data.getState()
       // A battle keeps its forces; as the same records, all that is derived from them stays known.
-      const forces = session?.id === received.id ? session.linkedRosters : undefined
-      known = forces ? { ...received, linkedRosters: forces } : received
+      const forces = session?.id === received.session.id ? session.linkedRosters : undefined
+      known = forces ? { ...received.session, linkedRosters: forces } : received.session
+      sync = received.sync
       running.start(known)
+    },
+    onKnown(version) {
+      sync = withoutKnown(sync, version)
     },
     onEnded(left) {
       if (left === 'watch') running.close()
-      else if (running.data.getState().session) endedByOther = true
+      else if (seat) putSeat({ ...seat, ended: true })
       show()
     },
   })
+  const lastWord = createHH3LastWord(queue, client, amend)
+
+  /** The seat in the battle that is there. */
+  const seatNow = () => (seat?.battle === running.data.getState().session?.id ? seat : undefined)
 
   const view = (): HH3BattleState => {
     const { session, canUndo, loaded } = running.data.getState()
     const { link: linked } = link.data.getState()
-    const held = linked ? linked.seat : seat?.battle === session?.id ? seat?.as : undefined
+    const held = linked ? linked.seat : seatNow()?.as
     return {
       session,
       hydrated: loaded && seatRead,
       canUndo: canUndo && !linked,
       link: linked,
       ownSide: held === 1 ? 1 : 0,
-      endedByOther: endedByOther && session !== null,
+      endedByOther: session !== null && seatNow()?.ended === true,
     }
   }
   const data = createStore(view)
   const show = () => data.setState(view())
 
+  /** Together with the battle, so that its changes are counted right after a restart. */
+  function putSeat(next: Seat | undefined): void {
+    seat = next
+    const { made, ...version } = sync
+    queue.put(
+      SEAT_KEY,
+      next
+        ? () =>
+            `${JSON.stringify({ ...next, ...version, device }).slice(0, -1)},"made":[${made.map(stepText)}]}`
+        : null,
+    )
+  }
+
   /** Remembers the seat for as long as its battle lasts. */
   function keepSeat(): void {
     const { session, loaded } = running.data.getState()
-    const held = link.data.getState().link?.seat
+    const { link: linked } = link.data.getState()
     if (!loaded || !seatRead) return
+    if (comesBack) goBack()
     if (!session) {
-      if (seat) queue.put(SEAT_KEY, null)
-      seat = undefined
-    } else if (held !== undefined && (seat?.battle !== session.id || seat.as !== held)) {
-      seat = { battle: session.id, as: held }
-      queue.put(SEAT_KEY, JSON.stringify(seat))
-    } else if (held === undefined && seat?.battle === session.id && seat.as === 'watch') {
+      if (seat) putSeat(undefined)
+    } else if (linked) {
+      putSeat({ battle: session.id, as: linked.seat, room: linked.code })
+    } else if (seatNow()?.as === 'watch') {
       // The copy of a watcher who left without saying so.
       running.close()
+    } else if (seatNow()) {
+      putSeat(seat)
     }
   }
 
-  /** The room hears of what was changed here, but not of what came from it or was only read again. */
-  function tellRoom(): void {
+  /** Counts what was changed here, but not what came from the room or was only read again. */
+  function count(): void {
     const { session } = running.data.getState()
     if (!session || session === known) return
-    const isSame = known !== null && link.data.getState().link !== null && textOf(session) === textOf(known)
+    const before = known
     known = session
-    if (!isSame) link.changed()
+    const { link: linked } = link.data.getState()
+    const as = linked ? linked.seat : before && seatNow()?.as
+    if ((as !== 0 && as !== 1) || (before && textOf(session) === textOf(before))) return
+    sync = withChange(sync, as, before, session)
+    link.changed()
+  }
+
+  /** To the room in which the battle is played. */
+  function goBack(): void {
+    comesBack = false
+    const { room, as, ended } = seatNow() ?? {}
+    if (room && !ended && (as === 0 || as === 1) && !link.data.getState().link) link.enter(room, as, device)
+  }
+
+  function enter(code: string, as: HH3BattleLink['seat']): void {
+    const { session } = running.data.getState()
+    const { room = session?.linkCode, as: before } = seatNow() ?? {}
+    if (!session || before !== as || room !== code) sync = NOT_SYNCED
+    if (session && as !== 'watch' && !sync.rev) sync = withChange(sync, as, null, session)
+    lastWord.leave(code)
+    link.enter(code, as, device)
   }
 
   const ends = [
     running.data.subscribe(() => {
-      tellRoom()
+      count()
       keepSeat()
       show()
     }),
@@ -172,7 +244,10 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
   void queue
     .read([SEAT_KEY])
     .then(([text]) => {
-      seat = readSeat(text)
+      const stored = readSeat(text)
+      if (!stored) return
+      ;({ seat, sync } = stored)
+      device = stored.device ?? device
     })
     .catch(() => {})
     .then(() => {
@@ -196,7 +271,6 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
     start(data: HH3Data, forces: BothSides<HH3Roster>, firstSide: HH3Side, mission: HH3Mission): void {
       if (isWatching()) return
       const code = link.data.getState().link?.code
-      endedByOther = false
       running.start({ ...newSession(data, forces, firstSide, mission), ...(code && { linkCode: code }) })
     },
     /** Says why where the points don't allow the reaction. */
@@ -211,37 +285,51 @@ export function createHH3BattleStore(storage: TextStore, client: Channels) {
     undo(): void {
       if (!link.data.getState().link) running.undo()
     },
-    /** The battle is recorded or given up: it ends for the whole room. */
-    end(): void {
+    /** The battle is recorded, under this id, or given up: it ends for the whole room. */
+    end(record?: string): void {
+      const { session } = running.data.getState()
+      const { as, room } = seatNow() ?? {}
       link.end()
-      endedByOther = false
+      if (session && room && (as === 0 || as === 1))
+        lastWord.begin({ session, sync, as, room, record }, device)
       running.close()
     },
     createLink(): string {
-      const linkCode = link.create()
-      endedByOther = false
+      const linkCode = genRoomCode(ALPHABET)
+      enter(linkCode, 0)
       running.update((session) => ({ ...session, linkCode }), false)
-      show()
       return linkCode
     },
     /** A battle of another room gives way, as does any for a phone that only watches. */
     joinLink(typed: string, as: HH3BattleLink['seat']): void {
       const { session } = running.data.getState()
-      endedByOther = false
       if (session && !isOfRoom(session, typed, as)) running.close()
-      link.join(typed, as)
+      enter(tidyRoomCode(typed), as)
     },
     /** Leaves the room. Who plays keeps the battle and goes on alone. */
     unlink(): void {
       const watched = isWatching()
+      if (seat) seat = withFields(seat, { room: undefined })
       link.leave()
       if (watched) running.close()
+    },
+    /** The battle's pages are open: this phone is in its room. */
+    open(): void {
+      comesBack = true
+      keepSeat()
+    },
+    /** It comes back to the room with the pages. Who watched has to join again. */
+    rest(): void {
+      comesBack = false
+      link.leave()
     },
     /** Resolves when all changes so far are on the device, or were refused. */
     saved: queue.flush,
     stop(): void {
       for (const end of ends) end()
+      comesBack = false
       link.leave()
+      lastWord.stop()
       running.stop()
     },
   }

@@ -116,6 +116,8 @@ const readTexts = remember((texts: Fields) =>
   whenFilled(mapOf(texts, (entry) => (typeof entry === 'string' ? entry : undefined))),
 )
 
+const readMarks = remember((marks: Fields) => whenFilled(mapOf(marks, readTrue)))
+
 const keysOf = (value: unknown): HH3SecondaryKey[] => {
   const scored = new Set(Array.isArray(value) ? value : [])
   return SECONDARIES.map(({ key }) => key).filter((key) => scored.has(key))
@@ -197,6 +199,7 @@ export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession 
   if (!turn || !one || !two || !mission) return
   const sorties = readRecord(record.sorties, readSorties)
   const psychicUsed = readRecord(record.psychicUsed, readTexts)
+  const scored = readRecord(record.scored, readMarks)
   const forces = Array.isArray(linkedRosters) ? readForces(linkedRosters) : undefined
   const log = readLog(record.log)
   return {
@@ -210,6 +213,7 @@ export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession 
     ...(psychicUsed && { psychicUsed }),
     mission,
     ...(typeof lastScored === 'string' && { lastScored }),
+    ...(scored && { scored }),
     log: isOwn ? log : log.slice(-LINES_KEPT),
     ...(forces && { linkedRosters: forces }),
     ...(typeof linkCode === 'string' && linkCode.length <= 12 && { linkCode }),

@@ -27,6 +27,8 @@ export interface HH3BattleSession {
   mission: HH3MissionState
   /** The player turn whose held objectives have been scored, likewise. */
   lastScored?: string
+  /** All player turns whose held objectives have been scored. */
+  scored?: Record<string, true>
   /** Oldest first. */
   log: HH3LogEntry[]
   /** Both forces as they were mustered, for every phone that sees the battle. */
@@ -162,6 +164,8 @@ export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt
   Required<Pick<HH3BattleRecord, 'vp'>>
 
 export interface HH3RecordUnit {
+  /** By which the battle knew it. */
+  key?: string
   name: string
   points: number
   factionId: string

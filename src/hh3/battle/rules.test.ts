@@ -27,6 +27,7 @@ import {
   removalCheckFor,
 } from './statuses'
 import { advanceTurn, newTurnState, position, reactiveSide } from './turns'
+import { bothArmies } from './units'
 import { applyDamageRoll, armourProfiles, assignmentRefusal, newSortie, returnToReserves } from './vehicles'
 
 const { battle } = TEST_PACK as { battle: HH3Battle }
@@ -264,6 +265,15 @@ test('units with one rule are one reminder, which names up to six of them', () =
   expect(remindersSummary(due(7))).toBe('1 to choose · 1 in effect')
   expect(due(1, 1).map(({ trigger }) => trigger.rule)).toEqual(['Desecrators'])
   expect(due(1, 0, { '0:0': { statuses: [], destroyed: true } })).toEqual([])
+})
+
+test('a unit is told with its force where both armies have its like', () => {
+  const force = (name: string, troops: string) =>
+    withUnits(testForce({ name }), { 'primary/Troops#0': troops })
+  const forcesIn = (theirs: string) =>
+    bothArmies(TEST_PACK, [force('Ours', 'Grey Pack'), force('Theirs', theirs)]).map(([row]) => row!.force)
+  expect(forcesIn('Grey Pack')).toEqual(['Ours', 'Theirs'])
+  expect(forcesIn('Line Squad')).toEqual([undefined, undefined])
 })
 
 test('two forces fight as one, unless they quarrel over a hero', () => {

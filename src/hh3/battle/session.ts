@@ -1,4 +1,5 @@
 import { type Phrase, type PhraseValue, phrase, phraseN } from '@/i18n/phrase'
+import { trk } from '@/i18n/tr'
 import type { HH3Data, HH3Mission, HH3Reaction, HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import {
@@ -189,18 +190,26 @@ export const setMarkerControl =
     mission: { ...session.mission, control: { ...session.mission.control, [marker]: side } },
   })
 
+export const isScored = ({ lastScored, scored }: HH3BattleSession, stamp: string): boolean =>
+  lastScored === stamp || (scored !== undefined && Object.hasOwn(scored, stamp))
+
 /** Once in a player turn, and only where something is held. */
 export const scoreObjectives =
   (data: HH3Data): Change =>
   (session) => {
     const record = missionOf(data, session.mission)
     const stamp = stampOf(session)
-    if (!record || session.lastScored === stamp) return session
+    if (!record || isScored(session, stamp)) return session
     const { state, scored } = scoreVictory(session.mission, record, session.turn.activeSide, session.turn)
     if (!scored) return session
     const [vp, vp2] = state.vp
     const line = phrase('{scored} VP scored ({vp} : {vp2}).', { scored, vp, vp2 })
-    return logged(line)({ ...session, mission: state, lastScored: stamp })
+    return logged(line)({
+      ...session,
+      mission: state,
+      lastScored: stamp,
+      scored: { ...session.scored, [stamp]: true },
+    })
   }
 
 export const scoreSecondaryOf =
@@ -217,6 +226,25 @@ export const scoreSecondaryOf =
     const [vp, vp2] = state.vp
     const line = phrase('{label} scores {scored} VP ({vp} : {vp2}).', { label, scored, vp, vp2 })
     return logged(line)({ ...session, mission: state })
+  }
+
+const CORRECTED = trk('{label} has {points} VP by the book ({vp} : {vp2}).')
+
+/** Brings a side's points in line with the rulebook. Several steps in a row leave one line. */
+export const correctPoints =
+  (side: HH3Side, by: number, label: string): Change =>
+  (session) => {
+    const { mission, log } = session
+    const points = Math.max(0, mission.vp[side] + by)
+    if (points === mission.vp[side]) return session
+    const [vp, vp2] = setSide(mission.vp, side, points)
+    const last = log.at(-1)?.said
+    const isOnward = last?.key === CORRECTED && last.vars?.label === label
+    return logged({ key: CORRECTED, vars: { label, points, vp, vp2 } })({
+      ...session,
+      mission: { ...mission, vp: [vp, vp2] },
+      log: isOnward ? log.slice(0, -1) : log,
+    })
   }
 
 export const counterOffensive =

@@ -8,7 +8,13 @@ import { type HH3Roster, PRIMARY_KEY } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import { inSlotOrder } from '../lists/slots'
 import { giftsOf } from './gifts'
-import { type HH3BattleSession, type HH3Side, type HH3UnitCondition, unitKey } from './records'
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3Side,
+  type HH3UnitCondition,
+  unitKey,
+} from './records'
 import { newCondition } from './statuses'
 import { isFlyerUnit, isVehicleUnit } from './unitModels'
 
@@ -20,6 +26,8 @@ export interface HH3BattleUnitRow {
   label: string
   /** Counts those of one name; absent where there is only one. */
   number?: number
+  /** The name of its force, where the other one has units of this name too. */
+  force?: string
   factionId: string
   unitId: string
   legion?: string
@@ -84,6 +92,18 @@ const ROWS = [rowsOf(0), rowsOf(1)] as const
 /** Remembered for each force as it was mustered. A unit that the pack lacks has no row. */
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
   ROWS[side](data, force)
+
+export function bothArmies(
+  data: HH3Data,
+  forces: BothSides<HH3Roster>,
+): BothSides<readonly HH3BattleUnitRow[]> {
+  const [one, two] = [battleUnits(data, forces[0], 0), battleUnits(data, forces[1], 1)]
+  const toldFrom = (rows: readonly HH3BattleUnitRow[], others: readonly HH3BattleUnitRow[]) => {
+    const labels = new Set(others.map(({ label }) => label))
+    return rows.map((row) => (labels.has(row.label) ? { ...row, force: forces[row.side].name } : row))
+  }
+  return [toldFrom(one, two), toldFrom(two, one)]
+}
 
 export const conditionOf = (
   { conditions }: Pick<HH3BattleSession, 'conditions'>,

@@ -5,8 +5,8 @@ import { createDeviceStore } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { ANON } from '@/sync/signedOut'
 import type { GameNotes } from '@/ui/notesPatch'
-import type { HH3BattleRecord, HH3NewRecord } from '../records'
-import { capHH3Detail, readRecord } from './records'
+import type { HH3BattleRecord, HH3BattleSession, HH3NewRecord } from '../records'
+import { capHH3Detail, readRecord, withLastState } from './records'
 
 /** The log belongs to the device, whoever is signed in. */
 const RECORDS: ItemKind<HH3BattleRecord, never> = {
@@ -54,6 +54,9 @@ export function createBattleLog(storage: TextStore) {
       const record = get(id)
       if (record) device.remove(record)
     },
+    /** The other player's phone had changes that this one only heard of after the end. */
+    amend: (id: string, session: HH3BattleSession) =>
+      device.replace(id, (record) => withLastState(record, session)),
     /** A field that the patch names without a value goes. */
     update: (id: string, patch: GameNotes) =>
       device.replace(id, (record, updatedAt) => {

@@ -16,7 +16,9 @@ import {
   type HH3RecordUnit,
   type HH3Side,
   otherSide,
+  unitKey,
 } from '../records'
+import { conditionOf } from '../units'
 
 /** Battles that are over: what is kept of them, and of those that were played without the app. */
 
@@ -39,6 +41,7 @@ export function hh3LoggedArmies(
         const unit = unitOfFill(data, fill)
         if (!unit) return []
         return withFields<HH3RecordUnit>({
+          key: unitKey(side, detachment.key, fill.slotKey),
           name: unit.name,
           points: unitCost(unit, fill.config),
           factionId: fill.factionId,
@@ -58,6 +61,25 @@ export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
   log: log.slice(-HH3_LOG_KEPT),
   turn: { reached: turn.battleTurn, of: turn.totalTurns },
 })
+
+/** What both players have entered up to the last one's end. */
+export function withLastState(record: HH3BattleRecord, session: HH3BattleSession): HH3BattleRecord {
+  const { mission, log, turn } = session
+  const suddenDeath = mission.suddenDeath !== null
+  const armies = record.armies?.map((units) =>
+    units.map((unit) =>
+      unit.key === undefined
+        ? unit
+        : withFields(unit, { destroyed: conditionOf(session, unit.key).destroyed || undefined }),
+    ),
+  ) as HH3BattleRecord['armies']
+  return withFields(record, {
+    vp: mission.vp,
+    completed: !suddenDeath,
+    suddenDeath,
+    ...(armies && hh3RecordDetail({ armies, log, turn })),
+  })
+}
 
 /** The records, newest first, the older ones without what takes much room; the very same list where nothing goes. */
 export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3BattleRecord[] {

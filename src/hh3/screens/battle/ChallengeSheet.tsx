@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
+import { sayValue } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import { Palette } from '@/theme/tokens'
@@ -117,14 +117,9 @@ interface CombatProps extends Omit<ChallengeSheetProps, 'visible'> {
 function Combat({ view, challenger, challenged, onClose }: CombatProps) {
   const { data, session, forces } = view
   const { focus, resolutionPoints, panic } = data.battle?.challenge?.rules ?? {}
-  /** Champions of one name are told apart by their forces. */
-  const slotOf = (row: HH3BattleUnitRow): PhraseValue =>
-    challenger.label === challenged.label
-      ? phrase("{name}'s {label}", { name: forces[row.side].name, label: nameOf(row) })
-      : nameOf(row)
   const both = [challenger, challenged].map((row) => ({
     row,
-    slot: slotOf(row),
+    slot: nameOf(row),
     accent: hh3ThemeForMode(forces[row.side].legion).accent,
   }))
   const refuse = () => {

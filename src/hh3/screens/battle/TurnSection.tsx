@@ -1,5 +1,7 @@
+import { useEffect } from 'react'
 import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
+import { pauseClock, useBattleClock } from '@/battle/clockStore'
 import { GameClock } from '@/battle/GameClock'
 import type { Side } from '@/battle/sides'
 import { steadySection } from '@/battle/steadySection'
@@ -123,6 +125,10 @@ const turnOf = ({ acting, ownSide }: TurnProps['view']): Side => (acting === own
 
 function Clock({ view }: TurnProps) {
   const { id, turn, forces, themes, acting, ownSide, place } = view
+  const { running } = useBattleClock(id, turnOf(view))
+  useEffect(() => {
+    if (turn.over && running) pauseClock(id)
+  }, [turn.over, running, id])
   const foe = otherSide(ownSide)
   const half = (side: typeof foe) => ({ name: tg(forces[side].name), accent: themes[side].accent })
   return (

@@ -99,7 +99,7 @@ function HullPoints(props: VehicleProps) {
   const { view, row, condition, accent } = props
   const hpMax = totalHullPoints(row.unit)
   const lost = condition.hullPointsLost ?? 0
-  const left = hpMax - lost
+  const left = Math.max(0, hpMax - lost)
   const told = left
     ? tg(view.data.battle?.vehicle?.rules?.penetrating ?? '')
     : tr('At 0 the vehicle is destroyed; toggle it above.')

@@ -75,9 +75,9 @@ function useFinish({ data, session, forces, ownSide }: RoundView) {
     if (busy.current) return
     busy.current = true
     try {
-      if (keeps) await record()
+      const id = keeps ? await record() : undefined
       router.replace('/hh3')
-      hh3Battle.end()
+      hh3Battle.end(id)
     } catch {
       busy.current = false
       confirm({

@@ -3,8 +3,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
+import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
+import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import {
   canDeclareCounterOffensive,
@@ -17,7 +19,9 @@ import {
 } from '../../battle/missions'
 import { otherSide } from '../../battle/records'
 import {
+  correctPoints,
   counterOffensive,
+  isScored,
   scoreObjectives,
   scoreSecondaryOf,
   stampOf,
@@ -55,6 +59,7 @@ export function VictorySection({ view, hold }: SectionProps) {
           />
         ))}
         <Secondaries view={view} />
+        <Points view={view} />
       </View>
     </Panel>
   )
@@ -62,7 +67,7 @@ export function VictorySection({ view, hold }: SectionProps) {
 
 function ScoreButton({ view: { data, session, forces, themes, acting } }: { view: RoundView }) {
   const { total } = victoryPreview(session.mission, acting, session.turn)
-  const spent = session.lastScored === stampOf(session)
+  const spent = isScored(session, stampOf(session))
   const label = spent
     ? tr('Scored This Sub-Phase')
     : total > 0
@@ -142,4 +147,31 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
       </View>
     )
   })
+}
+
+/** The missions' values are stand-ins: the book's can be entered. */
+function Points({ view: { session, forces } }: { view: RoundView }) {
+  return (
+    <Labelled label={tr('Victory Points')}>
+      <Caption>
+        {tr('Where your rulebook pays more or less for this mission, set each side’s points here.')}
+      </Caption>
+      {SIDES.map((side) => {
+        const { name } = forces[side]
+        const correct = (by: number) => () => hh3Battle.change(correctPoints(side, by, name))
+        return (
+          <View key={side} style={rowStyles.row}>
+            <Text style={rowStyles.name}>{tg(name)}</Text>
+            <StepControl
+              bare
+              value={session.mission.vp[side]}
+              label={tr('VP of {name}', { name: tg(name) })}
+              onMinus={session.mission.vp[side] > 0 ? correct(-1) : undefined}
+              onPlus={correct(1)}
+            />
+          </View>
+        )
+      })}
+    </Labelled>
+  )
 }

@@ -1,4 +1,4 @@
-import { type PhraseValue, sayValue } from '@/i18n/phrase'
+import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
 import type { HH3UnitCondition } from '../../battle/records'
 import { logged, setCondition } from '../../battle/session'
 import type { HH3BattleUnitRow } from '../../battle/units'
@@ -15,12 +15,17 @@ export function mark(row: HH3BattleUnitRow, condition: HH3UnitCondition, text: s
   tell(text, vars)
 }
 
-/** As log lines name it. */
-export const nameOf = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
+/** "Tactical Squad 2" */
+const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
   number === undefined ? { tg: label } : { list: [{ tg: label }, number], join: ' ' }
 
-/** "Tactical Squad 2" */
-export const titleOf = (row: HH3BattleUnitRow): string => sayValue(nameOf(row))
+/** As log lines name it: with its force, where both have its like. */
+export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
+  row.force === undefined
+    ? numbered(row)
+    : phrase("{name}'s {label}", { name: row.force, label: numbered(row) })
+
+export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row))
 
 /** "lost-to-the-nails" as "Lost to the nails". */
 export const statusName = (id: string): string =>

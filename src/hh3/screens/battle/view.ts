@@ -9,7 +9,7 @@ import { accentOnPage, paletteMode } from '@/theme/tokens'
 import type { HH3ReactionCard } from '../../battle/reactions'
 import { type BothSides, type HH3BattleSession, type HH3Side, otherSide } from '../../battle/records'
 import { type HH3SequenceStep, position } from '../../battle/turns'
-import { battleUnits, type HH3BattleUnitRow } from '../../battle/units'
+import { bothArmies, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Reaction } from '../../data/records'
@@ -100,10 +100,7 @@ export function useRoundView(open: RoundView['open']): RoundView | undefined {
   )
   const unfolded = useRef<ReadonlySet<string>>(new Set())
   const armies = useMemo<Armies | undefined>(
-    () =>
-      data &&
-      one &&
-      two && { data, forces: [one, two], units: [battleUnits(data, one, 0), battleUnits(data, two, 1)] },
+    () => data && one && two && { data, forces: [one, two], units: bothArmies(data, [one, two]) },
     [data, one, two],
   )
   return useMemo(() => {

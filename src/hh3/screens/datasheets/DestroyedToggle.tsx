@@ -1,10 +1,13 @@
 import { tr, trk } from '@/i18n/tr'
 import { MarkToggle } from '@/ui/MarkToggle'
-import { logged, setCondition } from '../../battle/session'
+import type { HH3BattleSession } from '../../battle/records'
+import { setCondition } from '../../battle/session'
 import type { HH3SheetMark } from '../../battle/sheetMarks'
 import { toggleMark } from '../../battle/statuses'
-import { conditionOf } from '../../battle/units'
+import { bothArmies, conditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
+import { getHH3 } from '../../data/pack'
+import { nameOf, tell } from '../battle/changes'
 
 interface DestroyedToggleProps {
   mark: HH3SheetMark
@@ -12,6 +15,14 @@ interface DestroyedToggleProps {
   name: string
   /** False where this phone only watches. */
   writes: boolean
+}
+
+/** As the tracker's lines name the unit. */
+function nameIn(session: HH3BattleSession | null, key: string) {
+  const data = getHH3()
+  const armies = data && session?.linkedRosters && bothArmies(data, session.linkedRosters)
+  const row = armies?.flat().find((unit) => unit.key === key)
+  return row && nameOf(row)
 }
 
 /** Takes a unit out of the running battle, and back into it. */
@@ -22,7 +33,7 @@ export function DestroyedToggle({ mark: { key, destroyed }, name, writes }: Dest
     hh3Battle.change((session) =>
       setCondition(key, toggleMark(conditionOf(session, key), 'destroyed'))(session),
     )
-    hh3Battle.change(logged({ key: said, vars: { unit: { tg: name } } }))
+    tell(said, { unit: nameIn(hh3Battle.data.getState().session, key) ?? { tg: name } })
   }
   const text = destroyed ? tr('DESTROYED - TAP TO RESTORE') : tr('MARK DESTROYED')
   return (

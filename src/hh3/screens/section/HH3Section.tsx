@@ -13,7 +13,10 @@ export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()
   // Other games have channels of their own; the battle stays on the device.
-  useEffect(() => hh3Battle.unlink, [])
+  useEffect(() => {
+    hh3Battle.open()
+    return hh3Battle.rest
+  }, [])
   const data = getHH3()
   useEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (

@@ -1,0 +1,113 @@
+import { withFields } from '@/basics/fields'
+import { asRecord, asText, isNumber } from '@/basics/readers'
+import type { Channels } from '@/battle/channel'
+import type { TextQueue } from '@/platform/textQueue'
+import { createHH3BattleLink } from './battleLink'
+import { readHH3Session } from './readSession'
+import type { HH3BattleSession, HH3Side } from './records'
+import { covers, readSync, type Synced, withoutKnown } from './sync'
+
+/**
+ * Of two linked phones one ends the battle first, and the other one may not hear it. So each phone that has ended stays
+ * in the room for a while: it answers with the last state and the end, and takes into its record what was entered there.
+ */
+
+const KEY = 'quorvel.hh3battleLast.v1'
+/** Whoever hasn't ended by then isn't waited for. */
+const WAIT_MS = 60 * 60_000
+/** Once both have the same, the other phone still has to learn of it. */
+const PARTING_MS = 60_000
+
+export type AmendRecord = (id: string, session: HH3BattleSession) => void
+
+interface Ended extends Synced {
+  as: HH3Side
+  room: string
+  /** The record's id, unless the battle was given up. */
+  record?: string
+}
+
+interface Last extends Ended {
+  device: string
+  until: number
+}
+
+function readLast(text: string | null | undefined): Last | undefined {
+  try {
+    const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
+    const { as, room, record, device, until } = stored
+    const session = readHH3Session(stored.session, true)
+    const isWhole = (as === 0 || as === 1) && asText(room) && asText(device) && isNumber(until)
+    if (!session || !isWhole) return
+    const sync = readSync(asRecord(stored.sync) ?? {})
+    return { session, sync, as, room, device, until, record: asText(record) } as Last
+  } catch {
+    return
+  }
+}
+
+export function createHH3LastWord(queue: TextQueue, client: Channels, amend: AmendRecord) {
+  let last: Last | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const link = createHH3BattleLink(client, {
+    current: () => last,
+    adopt(battle) {
+      if (!last) return
+      keep({ ...last, ...battle })
+      if (last.record) amend(last.record, battle.session)
+    },
+    onKnown(version, hasEnded) {
+      if (!last) return
+      const { sync, until } = last
+      last = { ...last, sync: withoutKnown(sync, version) }
+      const end = Date.now() + PARTING_MS
+      if (hasEnded && end < until && covers(version, sync) && covers(sync, version))
+        keep({ ...last, until: end })
+    },
+  })
+
+  /** Until its time is up. */
+  function keep(next: Last | undefined): void {
+    last = next
+    queue.put(KEY, next ? () => JSON.stringify(next) : null)
+    clearTimeout(timer)
+    if (next) timer = setTimeout(leave, next.until - Date.now())
+  }
+
+  function leave(): void {
+    link.leave()
+    keep(undefined)
+  }
+
+  void queue
+    .read([KEY])
+    .then(([text]) => {
+      const stored = readLast(text)
+      if (!stored || last) return
+      if (stored.until <= Date.now()) {
+        leave()
+        return
+      }
+      keep(stored)
+      link.enter(stored.room, stored.as, stored.device)
+    })
+    .catch(() => {})
+
+  return {
+    begin(ended: Ended, device: string): void {
+      link.leave()
+      keep(withFields<Last>({ ...ended, device, until: Date.now() + WAIT_MS }))
+      if (ended.record) amend(ended.record, ended.session)
+      link.enter(ended.room, ended.as, device)
+    },
+    /** The room has another battle now. */
+    leave(room: string): void {
+      if (last?.room === room) leave()
+    },
+    stop(): void {
+      clearTimeout(timer)
+      link.leave()
+    },
+  }
+}

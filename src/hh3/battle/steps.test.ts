@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { testForce, withUnits } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { type HH3BattleSession, hh3LogText } from './records'
+import {
+  advance,
+  correctPoints,
+  declare,
+  newSession,
+  scoreObjectives,
+  scoreSecondaryOf,
+  setCondition,
+  setMarkerControl,
+  suddenDeath,
+} from './session'
+import { redo, stepOf } from './steps'
+
+type Change = (session: HH3BattleSession) => HH3BattleSession
+
+const PACK = '0:primary:Troops#0'
+const wolves = withUnits(testForce({ id: 'a', name: 'Wolves' }), { 'primary/Troops#0': 'Grey Pack' })
+const machines = testForce({ id: 'b', name: 'Machines', legion: 'mechanicum' })
+const { reactions, missions } = TEST_PACK.battle!
+const shootBack = reactions!.find(({ name }) => name === 'Shoot Back')!
+const begun = setMarkerControl('m1', 0)(newSession(TEST_PACK, [wolves, machines], 0, missions![0]!))
+
+const next = advance(TEST_PACK)
+const turn: Change[] = Array(13).fill(next)
+const score = scoreObjectives(TEST_PACK)
+const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
+/** A state from before the last change, as "Undo" brings it back. */
+const undo: Change = () => begun
+
+test.each<[string, Change[], Change[], object]>([
+  [
+    'a marker each',
+    [setMarkerControl('m2', 0)],
+    [setMarkerControl('m3', 1)],
+    { mission: { control: { m1: 0, m2: 0, m3: 1 } } },
+  ],
+  ['one player turn scored by both pays once', [score], [score], { mission: { vp: [3, 0] } }],
+  [
+    'two scored in turn by one phone, and the first by the other',
+    [score, ...turn, setMarkerControl('m2', 1), score],
+    [score],
+    { mission: { vp: [3, 3] } },
+  ],
+  [
+    'one scored by who was left behind',
+    [...turn, setMarkerControl('m2', 1), score],
+    [score],
+    { mission: { vp: [3, 3] } },
+  ],
+  ['one secondary objective scored by both', [warlord], [warlord], { mission: { vp: [3, 0] } }],
+  ['points corrected and scored', [score], [correctPoints(0, 1, 'Wolves')], { mission: { vp: [4, 0] } }],
+  ['the battle moves on from the same place only', [next, next], [next, next, next], { turn: { step: 3 } }],
+  [
+    'it ends where the other phone has moved on',
+    [next],
+    [suddenDeath(1)],
+    { turn: { step: 1, over: true }, mission: { vp: [3, 0] } },
+  ],
+  [
+    'two marks on one unit',
+    [setCondition(PACK, { statuses: ['pinned'] })],
+    [setCondition(PACK, { statuses: ['stunned'], destroyed: true })],
+    { conditions: { [PACK]: { statuses: ['pinned', 'stunned'], destroyed: true } } },
+  ],
+  [
+    'two reactions',
+    [declare(shootBack, '1:a', 'A')],
+    [declare(shootBack, '1:b', 'B')],
+    { ledgers: [{}, { pool: 0, unitReacted: { '1:a': true, '1:b': true } }] },
+  ],
+  [
+    'a reaction of a player turn that is over costs nothing now',
+    [...turn, ...turn],
+    [declare(shootBack, '1:b', 'B')],
+    { ledgers: [{}, { pool: 2, unitReacted: {} }] },
+  ],
+  [
+    'only the own step is taken back',
+    [setMarkerControl('m2', 0)],
+    [score, undo],
+    { mission: { vp: [0, 0], control: { m1: 0, m2: 0 } }, log: [{}] },
+  ],
+])('what both phones have done is done once: %s', (_, ones, twos, expected) => {
+  const theirs = ones.reduce((session, change) => change(session), begun)
+  let mine = begun
+  const steps = twos.map((change) => {
+    const before = mine
+    mine = change(before)
+    return JSON.parse(JSON.stringify(stepOf(before, mine)))
+  })
+  const both = steps.reduce(redo, theirs)
+  expect(both).toMatchObject(expected)
+  expect(new Set(both.log.map(hh3LogText)).size).toBe(both.log.length)
+})

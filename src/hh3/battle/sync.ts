@@ -1,0 +1,98 @@
+import { asRecord, asWhole, type Fields } from '@/basics/readers'
+import type { BothSides, HH3BattleSession, HH3Side } from './records'
+import { type HH3Step, redo, stepOf } from './steps'
+
+/** How much of a battle on several phones one of them holds. */
+export interface HH3Version {
+  /** The changes of each side's phone. Phones of earlier versions don't count them. */
+  has?: BothSides<number>
+  /** For phones of earlier versions: the higher one counts, and of equal ones that of Side One's phone. */
+  rev: number
+  by: number
+}
+
+export interface HH3Sync extends HH3Version {
+  has: BothSides<number>
+  /** The latest changes of this phone, as long as the other one may not know them. */
+  made: readonly HH3Step[]
+}
+
+/** A battle with what this phone knows of it. */
+export interface Synced {
+  session: HH3BattleSession
+  sync: HH3Sync
+}
+
+export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
+
+export function readVersion({ has, rev, by, side }: Fields): HH3Version {
+  const [one, two] = Array.isArray(has) ? has.map(asWhole) : []
+  const maker = by ?? side
+  return {
+    ...(one !== undefined && two !== undefined && { has: [one, two] }),
+    rev: asWhole(rev) ?? 0,
+    by: maker === 0 || maker === 1 ? maker : NOT_SYNCED.by,
+  }
+}
+
+export function readSync(value: Fields): HH3Sync {
+  const steps = Array.isArray(value.made) ? value.made : []
+  const isWhole = steps.every((step) => asRecord(asRecord(step)?.before) && asRecord(asRecord(step)?.after))
+  return { ...NOT_SYNCED, ...readVersion(value), made: isWhole ? steps : [] }
+}
+
+/** Whether the first holds all that the second does. */
+export function covers(one: HH3Version, other: HH3Version): boolean {
+  if (one.has && other.has) return one.has[0] >= other.has[0] && one.has[1] >= other.has[1]
+  return one.rev > other.rev || (one.rev === other.rev && one.by <= other.by)
+}
+
+/** The player of a side has changed the battle on this phone. */
+export function withChange(
+  { has: [one, two], rev, made }: HH3Sync,
+  side: HH3Side,
+  before: HH3BattleSession | null,
+  after: HH3BattleSession,
+): HH3Sync {
+  if (side === 0) return { has: [one + 1, two], rev: rev + 1, by: side, made: [] }
+  const steps = before?.id === after.id ? [...made, stepOf(before, after)] : []
+  return { has: [one, two + 1], rev: rev + 1, by: side, made: steps }
+}
+
+/** Forgets the changes that the other phone has taken in. */
+export function withoutKnown(sync: HH3Sync, { has }: HH3Version): HH3Sync {
+  const unknown = Math.max(0, sync.has[1] - (has?.[1] ?? 0))
+  return unknown < sync.made.length ? { ...sync, made: unknown ? sync.made.slice(-unknown) : [] } : sync
+}
+
+/**
+ * The battle as it goes on once another phone's is heard; nothing where that is no news. Where both sides have changed
+ * something, Side Two's phone does its changes anew on top of Side One's, which waits for that.
+ */
+export function merged(
+  mine: Synced | undefined,
+  side: HH3Side | undefined,
+  { session, version }: { session: HH3BattleSession; version: HH3Version },
+): Synced | undefined {
+  const { has, rev, by } = version
+  const own = mine?.sync ?? NOT_SYNCED
+  // Who only watches changes nothing, and follows the newest.
+  const known = side === undefined ? { rev: own.rev, by: own.by } : own
+  if (mine && covers(known, version)) return
+  if (!mine || covers(version, known)) {
+    const [one, two] = own.has
+    return { session, sync: { has: has ?? (by === 0 ? [one + 1, two] : [one, two + 1]), rev, by, made: [] } }
+  }
+  if (side !== 1 || !has) return
+  const both: HH3Sync = {
+    has: [Math.max(has[0], own.has[0]), Math.max(has[1], own.has[1])],
+    rev: Math.max(rev, own.rev) + 1,
+    by: side,
+    made: [],
+  }
+  // Of two battles in one room the one that began later goes on.
+  if (session.id !== mine.session.id)
+    return { session: session.id > mine.session.id ? session : mine.session, sync: both }
+  const { made } = withoutKnown(own, version)
+  return { session: made.reduce(redo, session), sync: { ...both, made } }
+}
