@@ -22,6 +22,22 @@ export function addressOf({ headers, url }: IncomingMessage, names: readonly str
   return isOwnPage ? address : undefined
 }
 
-/** Whether somebody at this very machine asks: both ends of the line are the same. */
-export const isFromHere = ({ socket }: IncomingMessage, address: URL): boolean =>
-  isPlainHost(address.hostname) && socket.remoteAddress === socket.localAddress
+/** Both ends of the line are this very machine: somebody at it, or a proxy that runs here. */
+const isLocal = ({ socket }: IncomingMessage): boolean => socket.remoteAddress === socket.localAddress
+
+/** Browsers speak HTTP 1.1; a proxy that adds no header of its own often speaks 1.0. */
+const isForwarded = ({ headers, httpVersion }: IncomingMessage): boolean =>
+  httpVersion === '1.0' || Object.keys(headers).some((name) => /^(x-)?(forwarded|real-ip)|^via$/.test(name))
+
+/** Whether somebody at this very machine asks. */
+export const isFromHere = (request: IncomingMessage, address: URL): boolean =>
+  isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
+
+/** The network address that asks; for a proxy on this machine, the one that it has added last. */
+export function callerOf(request: IncomingMessage): string {
+  const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()
+  const address = isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
+  // Of IPv6 a home has a whole network, which its first four groups name.
+  if (isIP(address) !== 6 || address.includes('.')) return address
+  return address.split('::')[0]!.split(':').slice(0, 4).join(':')
+}

@@ -82,12 +82,14 @@ describe('accounts', () => {
     expect((await mine.auth.refreshSession()).error).toBeNull()
   })
 
-  test('a password chosen by a stranger for an unconfirmed address opens nothing', async () => {
+  test('a password and a photo key chosen by a stranger for an unconfirmed address open nothing', async () => {
     const email = 'owner@example.com'
-    await connect(server).auth.signUp({ email, password: 'stranger-1' })
+    const options = { data: { photo_sync_v1: 'stranger' } }
+    await connect(server).auth.signUp({ email, password: 'stranger-1', options })
     const owner = connect(server)
     await owner.auth.signInWithOtp({ email })
-    await owner.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    const { data } = await owner.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    expect(data.user?.user_metadata).toEqual({})
     const stranger = await connect(server).auth.signInWithPassword({ email, password: 'stranger-1' })
     expect(stranger.error?.code).toBe('invalid_credentials')
   })
@@ -125,7 +127,9 @@ describe('rows', () => {
     for (const [table, row] of Object.entries(mine)) {
       expect((await ann.from(table).upsert(row)).error, table).toBeNull()
       for (const other of [bob, nobody]) {
-        expect((await other.from(table).select()).data ?? [], table).toEqual([])
+        const read = await other.from(table).select()
+        // Signed out, an empty answer would look like an account that holds nothing.
+        expect(read.error?.code ?? read.data, table).toEqual(other === nobody ? '42501' : [])
         expect((await other.from(table).upsert(row)).error?.code, table).toBe('42501')
         await other.from(table).delete().not(Object.keys(row)[0]!, 'is', null)
       }

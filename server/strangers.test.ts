@@ -1,10 +1,12 @@
 import { readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { get, request } from 'node:http'
+import { get, type IncomingMessage, request } from 'node:http'
+import { connect as openLine } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import WebSocket from 'ws'
+import { callerOf } from './hosts.ts'
 import { startServer } from './server.ts'
 import { codeFor, connect, signUp } from './testing.ts'
 
@@ -25,9 +27,14 @@ interface Sender {
   localAddress?: string
 }
 
-function statusOf(path: string, sender: Sender = {}, body?: object): Promise<number> {
+function statusOf(
+  path: string,
+  sender: Sender = {},
+  body?: object,
+  method = body ? 'POST' : 'GET',
+): Promise<number> {
   return new Promise((resolve, reject) => {
-    const options = { ...sender, method: body ? 'POST' : 'GET' }
+    const options = { ...sender, method }
     request(`${server.url}${path}`, options, (answer) => {
       answer.resume()
       resolve(answer.statusCode!)
@@ -40,6 +47,26 @@ function statusOf(path: string, sender: Sender = {}, body?: object): Promise<num
 const PHONE = { localAddress: '127.0.0.8' }
 const STRANGER = { localAddress: '127.0.0.9' }
 
+let counted = 0
+/** Somebody whom no other test has counted. */
+const newCaller = (): Sender => ({ localAddress: `127.0.1.${++counted}` })
+
+/** A connection for live messages, and whether it stands. */
+async function dial(sender: Sender): Promise<{ socket: WebSocket; opened: boolean }> {
+  const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, sender)
+  const opened = await new Promise<boolean>((resolve) => {
+    socket.on('open', () => resolve(true)).on('error', () => resolve(false))
+  })
+  return { socket, opened }
+}
+
+/** How the server answers to a socket that joins a channel. */
+const joinAs = (socket: WebSocket, topic: string) =>
+  new Promise((resolve) => {
+    socket.once('message', (data) => resolve(JSON.parse(String(data))[4].status))
+    socket.send(JSON.stringify(['1', '1', `realtime:${topic}`, 'phx_join', {}]))
+  })
+
 test.each<[string, Record<string, string>, number]>([
   ['localhost', {}, 200],
   ['the machine’s address', { host: '192.168.1.7:4300' }, 200],
@@ -49,10 +76,7 @@ test.each<[string, Record<string, string>, number]>([
   ['a foreign page', { origin: 'https://evil.example' }, 421],
 ])('a request by %s', async (_, headers, status) => {
   expect(await statusOf('/auth/v1/settings', { headers })).toBe(status)
-  const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, { headers })
-  const opened = await new Promise((resolve) => {
-    socket.on('open', () => resolve(true)).on('error', () => resolve(false))
-  })
+  const { socket, opened } = await dial({ headers })
   expect(opened).toBe(status === 200)
   socket.terminate()
 })
@@ -61,6 +85,26 @@ test('only the machine itself sees the codes', async () => {
   expect(await statusOf('/outbox')).toBe(200)
   expect(await statusOf('/outbox', { headers: { host: 'attic.example' } })).toBe(403)
   expect(await statusOf('/outbox', PHONE)).toBe(403)
+})
+
+test('a proxy on the machine shows the codes to nobody, even where it calls itself localhost', async () => {
+  expect(await statusOf('/outbox', { headers: { 'x-forwarded-for': '203.0.113.9' } })).toBe(403)
+  const line = openLine(Number(new URL(server.url).port), '127.0.0.1')
+  line.write('GET /outbox HTTP/1.0\r\nHost: localhost\r\nConnection: close\r\n\r\n')
+  expect(String(Buffer.concat(await line.toArray()))).toContain(' 403 ')
+})
+
+test.each([
+  ['a phone', '192.168.1.7', undefined, '192.168.1.7'],
+  ['a phone that names somebody else', '192.168.1.7', '203.0.113.9', '192.168.1.7'],
+  ['behind a proxy', '127.0.0.1', '203.0.113.9', '203.0.113.9'],
+  ['behind a proxy, under a false name', '127.0.0.1', '198.51.100.1, 203.0.113.9', '203.0.113.9'],
+  ['a home of IPv6', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1:2'],
+])('who is counted: %s', (_, remoteAddress, forwarded, caller) => {
+  const socket = { remoteAddress, localAddress: '127.0.0.1' }
+  expect(callerOf({ socket, headers: { 'x-forwarded-for': forwarded } } as unknown as IncomingMessage)).toBe(
+    caller,
+  )
 })
 
 test('who guesses has to stop, and the owner still gets in', async () => {
@@ -85,17 +129,39 @@ test('who guesses has to stop, and the owner still gets in', async () => {
   expect(await verify(PHONE, code)).toBe(200)
 })
 
-test('a stranger’s sign-up for the same address neither sets the password nor takes the owner’s code', async () => {
+test('a stranger’s sign-up for the same address sets neither password nor photo key, nor takes the owner’s code', async () => {
   const email = 'both@example.com'
   const signUpAs = (sender: Sender, password: string) =>
-    statusOf('/auth/v1/signup', sender, { email, password })
+    statusOf('/auth/v1/signup', sender, { email, password, data: { photo_sync_v1: password } })
   await signUpAs(PHONE, 'owner-1')
   const token = codeFor(server, email)
   await signUpAs(STRANGER, 'stranger-1')
   expect(await statusOf('/auth/v1/verify', PHONE, { email, token, type: 'signup' })).toBe(200)
   const client = connect(server)
   expect((await client.auth.signInWithPassword({ email, password: 'stranger-1' })).error).not.toBeNull()
-  expect((await client.auth.signInWithPassword({ email, password: 'owner-1' })).error).toBeNull()
+  const { data } = await client.auth.signInWithPassword({ email, password: 'owner-1' })
+  expect(data.user?.user_metadata).toEqual({ photo_sync_v1: 'owner-1' })
+})
+
+test('a sign-up that nobody confirmed goes after some days', async () => {
+  await server.db.exec(`insert into auth.users (email, confirmed_at, created_at) values
+    ('never@example.com', null, now() - interval '8 days'), ('lately@example.com', null, now() - interval '1 day'),
+    ('settled@example.com', now(), now() - interval '8 days')`)
+  await statusOf('/auth/v1/otp', PHONE, { email: 'next@example.com', create_user: true })
+  const { rows } = await server.db.query<{ email: string }>(
+    `select email from auth.users where email ~ '^(never|lately|settled)' order by email`,
+  )
+  expect(rows.map(({ email }) => email)).toEqual(['lately@example.com', 'settled@example.com'])
+})
+
+test('the owner finds their code also after others have asked for 300', async () => {
+  const ask = (sender: Sender, email: string) =>
+    statusOf('/auth/v1/otp', sender, { email, create_user: true })
+  await ask(PHONE, 'patient@example.com')
+  const callers = [newCaller(), newCaller(), newCaller()]
+  const asked = Array.from({ length: 300 }, (_, n) => ask(callers[n % 3]!, `crowd-${n}@example.com`))
+  expect(new Set(await Promise.all(asked))).toEqual(new Set([200]))
+  expect(codeFor(server, 'patient@example.com')).toMatch(/^\d{8}$/)
 })
 
 test('an aborted download closes its file', async () => {
@@ -131,27 +197,123 @@ test('who is signed out sends little, and is told when it was too much', async (
   expect((await client.from('rosters').upsert(tooLarge)).status).toBe(413)
 })
 
-test.each([{ messages: [null] }, { messages: [{ event: 'x' }] }])(
-  'the broadcast %j is refused',
-  async (body) => {
-    const answer = await fetch(`${server.url}/realtime/v1/api/broadcast`, {
-      method: 'POST',
-      body: JSON.stringify(body),
-    })
-    expect(answer.status).toBe(400)
-  },
-)
-
-test('a stranger has only so many links stored', async () => {
-  const park = (sender: Sender, n: number) =>
-    statusOf('/rest/v1/rpc/create_list_link', sender, { p_share: `QVR1${n}` })
-  const asked = await Promise.all(Array.from({ length: 102 }, (_, n) => park(STRANGER, n)))
-  expect(asked.filter((status) => status === 429)).toHaveLength(2)
-  expect(await park(PHONE, 0)).toBe(200)
+test.each([
+  'event_players?select=events(event_players(events(name)))',
+  'events?select=a:description,b:description',
+])('no address asks for more than there is: %s', async (address) => {
+  expect(await statusOf(`/rest/v1/${address}`)).toBe(400)
 })
 
-test.each<[string, (send: (topic: string, event: string, payload: object) => void) => void]>([
+test.each([
+  { messages: [null] },
+  { messages: [{ event: 'x' }] },
+  { messages: Array(11).fill({ topic: 'room', event: 'x' }) },
+])('the broadcast %j is refused', async (body) => {
+  const answer = await fetch(`${server.url}/realtime/v1/api/broadcast`, {
+    method: 'POST',
+    body: JSON.stringify(body),
+  })
+  expect(answer.status).toBe(400)
+})
+
+test('who tries the codes of other rooms has to stop; nobody else is held up', async () => {
+  const thief = newCaller()
+  const tell = (sender: Sender, rooms: number[]) =>
+    statusOf('/realtime/v1/api/broadcast', sender, {
+      messages: rooms.map((room) => ({ topic: `room-${room}`, event: 'end', payload: {} })),
+    })
+  const tens = Array.from({ length: 101 }, (_, ten) => Array.from({ length: 10 }, (_, n) => ten * 10 + n))
+  const answers = await Promise.all(tens.map((rooms) => tell(thief, rooms)))
+  expect(answers.filter((status) => status === 429)).toHaveLength(1)
+  const [stranger, phone] = await Promise.all([dial(thief), dial(PHONE)])
+  expect(await joinAs(stranger.socket, 'room-2000')).toBe('error')
+  expect(await joinAs(phone.socket, 'room-2000')).toBe('ok')
+  for (const { socket } of [stranger, phone]) socket.terminate()
+})
+
+test('30 phones of one address follow an event and play in it, also when all come back at once', async () => {
+  const club = newCaller()
+  const answers = new Set<unknown>()
+  for (let round = 0; round < 3; round++) {
+    const phones = await Promise.all(Array.from({ length: 30 }, () => dial(club)))
+    const topics = ['event-1', 'event-admins-1', 'event-adjustments-1']
+    await Promise.all(
+      phones.map(async ({ socket }, n) => {
+        const own = [`quorvel-game-${n >> 1}`, `room-${round}-${n >> 1}`, `photos-${n}`, `bug-reports:${n}`]
+        for (const topic of [...topics, ...own]) answers.add(await joinAs(socket, topic))
+      }),
+    )
+    const ping = { p_install_id: crypto.randomUUID(), p_session_id: null, p_platform: 'web' }
+    const rest = { p_app_version: null, p_runtime: null, p_timezone: null, p_locale: null }
+    for (const { socket } of phones) {
+      const body = { ...ping, ...rest, p_rosters: 1, p_battles: 1 }
+      answers.add(await statusOf('/rest/v1/rpc/telemetry_ping', club, body))
+      socket.terminate()
+    }
+  }
+  expect(answers).toEqual(new Set(['ok', 200]))
+})
+
+test('an address has only so many sockets', async () => {
+  const stranger = newCaller()
+  const crowd = await Promise.all(Array.from({ length: 201 }, () => dial(stranger)))
+  expect(crowd.filter(({ opened }) => !opened)).toHaveLength(1)
+  const phone = await dial(PHONE)
+  expect(phone.opened).toBe(true)
+  for (const { socket } of [...crowd, phone]) socket.terminate()
+  await expect
+    .poll(async () => {
+      const { socket, opened } = await dial(stranger)
+      socket.terminate()
+      return opened
+    })
+    .toBe(true)
+})
+
+test.each<[string, string, (n: number) => object, number]>([
+  ['links', 'rpc/create_list_link', (n) => ({ p_share: `QVR1${n}` }), 100],
+  ['lists', 'army_lists/x', (n) => ({ id: `list ${n}` }), 100],
+  ['reported names', 'rpc/report_name', (n) => ({ p_name: `${n}`, p_context: 'x', p_context_id: 'x' }), 10],
+  ['installations', 'rpc/telemetry_event', (n) => ({ p_install_id: `${n}`, p_props: {} }), 300],
+])('a stranger has only so many %s stored', async (_, path, body, most) => {
+  const stranger = newCaller()
+  const store = (sender: Sender, n: number) => statusOf(`/rest/v1/${path}`, sender, body(n))
+  const asked = await Promise.all(Array.from({ length: most + 2 }, (_, n) => store(stranger, n)))
+  expect(asked.filter((status) => status === 429)).toHaveLength(2)
+  expect(await store(PHONE, 0)).not.toBe(429)
+  expect(await statusOf(`/rest/v1/${path}`, PHONE, body(0), 'PUT')).toBe(405)
+})
+
+test('when a player joins an event is told to that player, and to no stranger who asks for it', async () => {
+  const [ann, eve] = [connect(server), connect(server)]
+  const me = await signUp(server, ann, 'watched@example.com')
+  await signUp(server, eve, 'watching@example.com')
+  const follow = async (client: typeof ann) => {
+    const heard: string[] = []
+    const table = { event: '*', schema: 'public', table: 'event_players' } as const
+    const channel = client
+      .channel('changes')
+      .on('postgres_changes', { ...table, filter: `user_id=eq.${me}` }, () => heard.push('player'))
+      .on('postgres_changes', table, () => heard.push('anybody'))
+    await new Promise((resolve) => channel.subscribe((status) => status === 'SUBSCRIBED' && resolve(status)))
+    return heard
+  }
+  const [own, strange] = [await follow(ann), await follow(eve)]
+  await server.db.query(
+    `with e as (insert into public.events (code, name, kind, points_limit, rounds, pairing)
+      values ('WATCHD', 'Cup', 'league', 2000, 3, 'open') returning id)
+    insert into public.event_players (event_id, user_id, name) select id, $1, 'Ann' from e`,
+    [me],
+  )
+  await expect.poll(() => [own, strange]).toEqual([['player', 'anybody'], ['anybody']])
+  for (const client of [ann, eve]) await client.removeAllChannels()
+})
+
+test.each<
+  [string, (send: (topic: string, event: string, payload: object, joinRef?: unknown) => void) => void]
+>([
   ['a channel name of 0.9 MB', (send) => send('x'.repeat(900_000), 'phx_join', {})],
+  ['a reference of 0.9 MB', (send) => send('room', 'phx_join', {}, { text: 'x'.repeat(900_000) })],
   [
     'a thousand channels',
     (send) => {
@@ -173,11 +335,13 @@ test.each<[string, (send: (topic: string, event: string, payload: object) => voi
     },
   ],
 ])('the server holds no more for a socket than an app needs: %s', async (_, burden) => {
-  const socket = new WebSocket(`${server.url}/realtime/v1/websocket`)
+  const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   const closed = new Promise((resolve) => socket.on('close', resolve).on('error', () => {}))
   await new Promise((resolve) => socket.on('open', resolve))
   socket.pause()
-  burden((topic, event, payload) => socket.send(JSON.stringify(['1', '1', topic, event, payload])))
+  burden((topic, event, payload, joinRef = '1') =>
+    socket.send(JSON.stringify([joinRef, '1', topic, event, payload])),
+  )
   setTimeout(() => socket.resume(), 1000)
   await closed
 })

@@ -12,6 +12,11 @@ const TRIES_PER_CALLER = 100
 export class Tries {
   private readonly counts = new Expiring<{ count: number }>(WINDOW_MS)
 
+  constructor(
+    private readonly perAccount = TRIES_PER_ACCOUNT,
+    private readonly perCaller = TRIES_PER_CALLER,
+  ) {}
+
   private counter(key: string) {
     const known = this.counts.get(key)
     if (known) return known
@@ -23,8 +28,9 @@ export class Tries {
   /** Counts a try before its result is known, so that many at once are no way around the limit. */
   spend(caller: string, account: string): void {
     const all = this.counter(caller)
-    const own = this.counter(`${caller} ${account}`)
-    if (own.count >= TRIES_PER_ACCOUNT || all.count >= TRIES_PER_CALLER)
+    // Whoever has no try left leaves nothing more here.
+    const own = all.count < this.perCaller ? this.counter(`${caller} ${account}`) : undefined
+    if (!own || own.count >= this.perAccount)
       throw new Refusal(429, 'over_request_rate_limit', 'Too many tries. Wait 15 minutes, then try again.')
     own.count += 1
     all.count += 1

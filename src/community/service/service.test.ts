@@ -336,6 +336,20 @@ test('two players who ask each other are friends at once, in one row', async () 
   expect(await problem(answerFriend(id, false))).toMatch('already answered')
 })
 
+test('who was refused as a friend asks no more for a while, and can still be asked', async () => {
+  const [kim, lee] = [await player('no_kim'), await player('no_lee')]
+  as(lee)
+  const { id } = await got(requestFriend('no_kim'))
+  as(kim)
+  await got(answerFriend(id, false))
+  as(lee)
+  expect(await problem(requestFriend('no_kim'))).toMatch('in the last 30 days')
+  as(kim)
+  expect(await got(requestFriend('no_lee'))).toMatchObject({ status: 'pending' })
+  as(lee)
+  expect(await got(requestFriend('no_kim'))).toMatchObject({ status: 'accepted' })
+})
+
 test('a hidden player is found by friends and by whom they asked', async () => {
   const [shy, friend, stranger] = [await player('shy'), await player('shy_friend'), await player('shy_not')]
   as(shy)

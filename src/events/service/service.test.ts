@@ -183,6 +183,21 @@ test('a private event is found, read and joined by its present code alone', asyn
     { displayName: 'HOST' },
   ])
   expect(await refused(cat, () => updatePlayer(entry.id, { name: 'Rude' }))).toBe(STALE_WRITE)
+
+  await got(host, () => removePlayer(entry.id))
+  expect(await refused(ann, join(ann, event))).toBe(GONE)
+})
+
+test.each([
+  [{ alliances: ['Wardens', 'Raiders'] }, 'Wardens'],
+  [undefined, 'Defenders'],
+])('in the campaign %j a player takes one of its alliances, and adds none', async (campaign, offered) => {
+  const event = await newEvent({ kind: 'crusade', pairing: 'open', campaign })
+  const joinAs = (alliance: string) => () => joinEvent(event.id, ann.id, { name: 'Ann', alliance })
+  expect(await refused(ann, joinAs('Rude'))).toMatch('no such alliance')
+  const { id } = await got(ann, joinAs(offered))
+  expect(await refused(ann, () => updatePlayer(id, { alliance: 'Rude' }))).toMatch('no such alliance')
+  await got(ann, () => updatePlayer(id, { alliance: 'Raiders' }))
 })
 
 test('a player changes their own entry, and never its team, seat, event or account', async () => {

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { fetchGameStats } from '@/events/service/gameStats'
+import { fetchGameStats, postGameClaim } from '@/events/service/gameStats'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
 import { entry, list } from '@/w40k/lists/testing'
@@ -11,6 +11,7 @@ import { createBattleStore } from '../store/battleStore'
 import { browseBattles, browseBattlesSummary, publishList } from './archive'
 import { sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
+import { toStatsRow } from './publicGame'
 import { tellService } from './tellService'
 import { createTeller } from './untold'
 
@@ -163,6 +164,14 @@ test('equal scores with another result are a dispute; who keeps their own is ask
   expect(await ann.asked()).toEqual([])
 })
 
+test('a stranger who knows the key of another’s game doesn’t replace it', async () => {
+  const [ann, eve] = [await newPhone(), await newPhone()]
+  const id = await ann.end(GAME)
+  const row = toStatsRow({ ...GAME, id, createdAt: '', updatedAt: '', myScore: 0, result: 'loss' })
+  expect(await eve.by(() => postGameClaim(row))).toBe(false)
+  expect(await counted()).toEqual(['orks 60:50'])
+})
+
 test('signed out, the two phones are told apart by their factions', async () => {
   const [ann, bob] = [await newPhone(false), await newPhone(false)]
   await ann.end({ ...GAME, roomCode: 'NPQRST' })
@@ -172,7 +181,7 @@ test('signed out, the two phones are told apart by their factions', async () => 
   expect([await counted(), await bob.asked()]).toEqual([[], []])
 })
 
-test('names show in a public event in which the sender plays, and nowhere else', async () => {
+test('names of entries show in a public event in which the sender plays, and no others', async () => {
   const ann = await newPhone()
   for (const [name, hidden] of [
     ['Cup', false],
@@ -181,22 +190,25 @@ test('names show in a public event in which the sender plays, and nowhere else',
     await server.db.query(
       `with e as (insert into public.events (code, name, kind, points_limit, rounds, pairing, private)
          values ($3, $1, 'league', 2000, 3, 'open', $2) returning id)
-       insert into public.event_players (event_id, user_id, name) select id, $4, 'Ann' from e`,
+       insert into public.event_players (event_id, user_id, name)
+         select e.id, player.* from e, (values ($4::uuid, 'Ann'), (null, 'Bob')) player (id, name)`,
       [name, hidden, hidden ? 'ABCDEFGH' : 'ABCDEF', ann.userId],
     )
   const played = { ...GAME, myList: armyOf('orks'), eventKind: 'league', doubles: true } as const
   for (const eventName of ['Cup', 'Secret', 'Made Up']) await ann.end({ ...played, eventName })
+  await ann.end({ ...played, eventName: 'Cup', myName: 'Zog', opponentName: 'A stranger' })
   await ann.end({ ...GAME, myList: armyOf('orks'), eventName: 'Cup' })
   const { data } = await browseBattles()
   expect(
     data!.map(({ source, playerA, playerB, eventName }) => [source, playerA, playerB, eventName]),
   ).toEqual([
     ['personal', undefined, undefined, undefined],
+    ['league', 'Ann', undefined, 'Cup'],
     ['league', undefined, undefined, undefined],
     ['league', undefined, undefined, undefined],
     ['league', 'Ann', 'Bob', 'Cup'],
   ])
-  expect((await browseBattles({ source: 'league', before: data![1]!.createdAt })).data).toHaveLength(2)
+  expect((await browseBattles({ source: 'league', before: data![1]!.createdAt })).data).toHaveLength(3)
 })
 
 test('what isn’t the player’s to tell stays on the phone', async () => {
