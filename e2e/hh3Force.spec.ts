@@ -1,11 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { HH3Data } from '../src/hh3/data/records'
 import { addDetachment } from '../src/hh3/lists/detachments'
 import { setFillConfig } from '../src/hh3/lists/force'
 import { setOaths } from '../src/hh3/lists/muster'
 import type { HH3Roster } from '../src/hh3/lists/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
+import { group, weapon } from '../src/hh3/testing/records'
 import { readTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
 import { FORCES, heresyDevice } from './heresyDevice'
@@ -231,6 +233,23 @@ test('a smaller squad keeps its picks and is told; what is no longer offered can
   await page.getByText('No Longer Offered').waitFor()
   await page.getByRole('checkbox', { name: 'Trench gun' }).click()
   await page.getByText('No Longer Offered').waitFor({ state: 'detached' })
+  expect(errors).toEqual([])
+})
+
+test('weapons that have to be chosen are an issue, which leads to them', async () => {
+  const pack: HH3Data = JSON.parse(JSON.stringify(TEST_PACK))
+  const tank = pack.factions[0]!.units.find(({ name }) => name === 'Great Tank')!
+  const guns = ['Great cannon', 'Great mortar'].map((name) => ({ name, weapon: weapon(name) }))
+  tank.models[0]!.weaponGroups = [group('Turret', guns, { min: 1, max: 1 })]
+  const armed = withUnits(addDetachment(TEST_PACK, force(), 'lord-of-war'), {
+    'lord-of-war-1/Lord of War#0': 'Great Tank',
+  })
+  const texts = { 'file:hh3-data.json': JSON.stringify(pack) }
+  const { page, open, errors } = await heresyDevice(product, [armed], texts)
+  await open(FORCE)
+  await page.getByRole('button', { name: 'Great Tank: Turret: choose 1' }).click()
+  await page.getByText('Great mortar').click()
+  await page.getByTestId('unit-issues').waitFor({ state: 'detached' })
   expect(errors).toEqual([])
 })
 

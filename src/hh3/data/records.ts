@@ -50,6 +50,8 @@ export interface HH3Unit extends HH3UnitBody {
   id: string
   /** "Prime Troops" also fits "Troops". */
   roles: string[]
+  /** Roles that it has only while it takes an option, by role. */
+  rolesByOption?: Record<string, string>
   allegiance?: HH3Allegiance
   maxPerArmy?: number
   rules: HH3Rule[]
@@ -268,6 +270,7 @@ export interface HH3DetachmentDef {
   slots: HH3SlotDef[]
   auxCost?: number
   apexCost?: number
+  /** Of an unlocked one: so many in place of one for each that unlocks it. */
   maxPerArmy?: number
   gate?: HH3DetachmentGate
   gateUnresolved?: true
@@ -368,7 +371,13 @@ export interface HH3SubFactionSystem {
   note?: string
   /** What units print until one is chosen. */
   placeholder: string
-  options: { name: string; effect: string; unlocksDetachment?: string }[]
+  options: {
+    name: string
+    effect: string
+    unlocksDetachment?: string
+    /** Whoever unlocks this detachment unlocks two of it, at half the cost each. */
+    doublesDetachment?: string
+  }[]
 }
 
 export interface HH3OathSystem {
@@ -395,6 +404,8 @@ export interface HH3Oath {
   onlyChoices?: string[]
   slotSwap?: { from: string; to: string; kinds: HH3DetachmentKind[] }
   unitLock?: { role: string; units: string[] }
+  /** All slots are prime, for this one advantage. */
+  onlyAdvantage?: string
 }
 
 /* ---- Battle ---- */

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { detLegion, fillOf, withDetachment } from './force'
-import { detOaths, detSubFaction } from './muster'
+import { detOaths, detSubFaction, oathNamed } from './muster'
 import { detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
@@ -87,7 +87,9 @@ export function primeAdvantageBlock(
     return tr('the unit must take {optionGate}', { optionGate })
   }
 
-  const { oaths } = detOaths(data, force, detachment)
+  const { oaths, system } = detOaths(data, force, detachment)
+  const limiting = oaths.find((oath) => ![undefined, name].includes(oathNamed(system, oath)?.onlyAdvantage))
+  if (limiting) return tr('never under {oathBan}', { oathBan: limiting })
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
   if (isUnique(unit) && name !== SPECIAL_ASSIGNMENT && name !== LOGISTICAL_BENEFIT) {

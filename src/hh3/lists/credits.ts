@@ -1,10 +1,11 @@
 import { rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
+import { chosenSubFaction } from './muster'
 import { detachmentDef } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT } from './records'
 import { effectiveRules } from './rulesInEffect'
-import { CONSUL_DELEGATUS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { CONSUL_DELEGATUS, PETTY_WARLORD, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, slotOf } from './slots'
 import { unitHasRule } from './unitTraits'
 
@@ -43,15 +44,18 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
   let delegatusCredits = 0
   let auxUsed = 0
   let apexUsed = 0
+  const halved = chosenSubFaction(data, force)?.doublesDetachment
   for (const detachment of force.detachments) {
     if (contingentOf(data, detachment) !== contingent) continue
     const def = detachmentDef(data, detachment.defId)
-    auxUsed += def?.auxCost ?? 0
+    const isHalved = halved !== undefined && def?.name === halved && contingent === MAIN_CONTINGENT
+    auxUsed += (def?.auxCost ?? 0) / (isHalved ? 2 : 1)
     apexUsed += def?.apexCost ?? 0
     if (def?.earnsNoCredits) continue
     const slots = detSlots(data, force, detachment)
     for (const fill of detachment.fills) {
       if (fill.advantage === SPECIAL_ASSIGNMENT) continue
+      if (fill.advantage === PETTY_WARLORD && /^(?:primary|allied)$/.test(def?.kind ?? '')) commandCredits++
       const role = slotOf(slots, fill.slotKey)?.role ?? fill.role
       if (role === 'High Command') highCommandCredits++
       if (role !== 'Command') continue
@@ -60,6 +64,8 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }
+  // Half a detachment leaves no room for a whole one.
+  auxUsed = Math.ceil(auxUsed)
   const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed
   const rawApex = Math.min(highCommandCredits + delegatusCredits - apexUsed, rawAux)
   return {

@@ -1,9 +1,10 @@
+import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
 import { allowance } from './credits'
 import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
-import { ritePackageFor, subFactionFor } from './muster'
+import { chosenSubFaction, ritePackageFor } from './muster'
 import {
   advantageNamed,
   detachmentDef,
@@ -16,6 +17,7 @@ import {
 } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, WARLORD_KEY } from './records'
 import { expandSlots, grantedSlots } from './slots'
+import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
 
@@ -24,8 +26,12 @@ export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly
   if (names.length === 0) return 0
   const unlocks = (fill: HH3Fill) => {
     const unit = unitOfFill(data, fill)
+    const has = (role: string) => {
+      const option = ownValue(unit?.rolesByOption, role)
+      return option === undefined || fillHasOption(fill, option)
+    }
     return (
-      unit?.roles.some((role) => names.includes(role)) ||
+      unit?.roles.some((role) => names.includes(role) && has(role)) ||
       unit?.rules.some((rule) => names.includes(rule.name))
     )
   }
@@ -54,17 +60,32 @@ export const unlockNames = remember((data: HH3Data): ReadonlySet<string> => {
   ])
 })
 
+/** What advantages and the sub-faction unlock, each as often as it does. */
+function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
+  const fills = force.detachments.flatMap((detachment) => detachment.fills)
+  return present([
+    ...fills.map((fill) => advantageNamed(data, fill.advantage)?.unlocksDetachment),
+    chosenSubFaction(data, force)?.unlocksDetachment,
+  ])
+}
+
 /** The names of those that this force has unlocked. */
 export function unlockedNames(data: HH3Data, force: HH3Roster): ReadonlySet<string> {
-  const fills = force.detachments.flatMap((detachment) => detachment.fills)
-  const chosen = subFactionFor(data, force)?.options.find((option) => option.name === force.subFaction)
   return new Set([
-    ...present(fills.map((fill) => advantageNamed(data, fill.advantage)?.unlocksDetachment)),
-    ...present([chosen?.unlocksDetachment]),
+    ...unlockedByChoice(data, force),
     ...detachmentDefs(data)
       .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, def.requiresRole!) > 0)
       .map((def) => def.name),
   ])
+}
+
+/** How many copies of a detachment the force has unlocked. */
+function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): number {
+  const byUnits = unitUnlockCap(data, force, defName)
+  if (byUnits === undefined) {
+    return unlockedByChoice(data, force).filter((name) => name === defName).length
+  }
+  return chosenSubFaction(data, force)?.doublesDetachment === defName ? byUnits * 2 : byUnits
 }
 
 /* ---- What a force may add ---- */
@@ -131,7 +152,7 @@ export function detachmentChoices(
     const canUnlock = unlockable.has(def.name)
     if (!def.gate?.legion && def.disabledByDefault && !canUnlock) return
     if (!canUnlock) return bought(def)
-    const cap = unitUnlockCap(data, force, def.name) ?? Math.max(def.maxPerArmy ?? 1, 1)
+    const cap = def.maxPerArmy || unlockedCopies(data, force, def.name)
     return copies(def) < cap && unlocked.has(def.name) ? { def } : undefined
   }
 

@@ -9,7 +9,7 @@ import { advantageNamed } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { armyHasUnit } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
-import { grantRoleChoices, type HH3Slot, slotChoiceOf } from './slots'
+import { grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
 import { isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
@@ -125,7 +125,8 @@ export function advantageIssues(
   const { advantage: held, advantageRole } = fill
   const { name } = unit
   if (!held) return []
-  if (!fill.prime) return [tr('{name}: {advantage} needs a prime slot', { name, advantage: held })]
+  if (!isPrimeFill(data, force, detachment, fill))
+    return [tr('{name}: {advantage} needs a prime slot', { name, advantage: held })]
   const advantage = advantageNamed(data, held)
   if (!advantage) return [tr('{name}: unknown prime advantage {advantage}', { name, advantage: held })]
   const issues: string[] = []

@@ -29,6 +29,9 @@ export const subFactionForLegion = (
 export const subFactionFor = (data: HH3Data, force: HH3Roster): HH3SubFactionSystem | undefined =>
   subFactionForLegion(data, force.legion)
 
+export const chosenSubFaction = (data: HH3Data, force: HH3Roster) =>
+  subFactionFor(data, force)?.options.find((option) => option.name === force.subFaction)
+
 export interface SubFactionInForce {
   system?: HH3SubFactionSystem
   subFaction?: string

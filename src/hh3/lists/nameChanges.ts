@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { touch, unitOfFill } from './force'
@@ -44,9 +45,9 @@ const currentNames = remember((unit: HH3Unit) => {
     upgrades: byFold(upgrades.map((upgrade) => upgrade.name)),
     formerUpgrades: new Map(upgrades.flatMap(({ name, was }) => (was ?? []).map((hash) => [hash, name]))),
     groups: new Map(
-      groupsOf(unit).map(({ key, group }) => {
-        const options = group.options.map((option) => option.name)
-        return [foldSpaces(key), { key, options, byFold: byFold(options) }]
+      groupsOf(unit).map(({ key, group, model }) => {
+        const options = group.gateUnresolved ? [] : group.options.map((option) => option.name)
+        return [foldSpaces(key), { key, options, byFold: byFold(options), model }]
       }),
     ),
   }
@@ -88,6 +89,30 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
   return Object.fromEntries(renamed)
 }
 
+/** A pick that its group has no more follows to the group of the same model that offers it now. */
+function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): Record<string, HH3Counts> {
+  const groups = [...names.groups.values()]
+  const next = new Map(Object.entries(choices))
+  for (const [key, picks] of Object.entries(choices)) {
+    const group = names.groups.get(foldSpaces(key))
+    if (!group?.model) continue
+    for (const [stored, count] of Object.entries(picks)) {
+      const name = foldSpaces(stored)
+      if (group.byFold.has(name)) continue
+      const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
+      const home = offering.find((other) => !next.has(other.key)) ?? offering[0]
+      if (!home) continue
+      const { [stored]: _, ...rest } = next.get(key)!
+      if (Object.keys(rest).length) next.set(key, rest)
+      else next.delete(key)
+      const there = next.get(home.key)
+      const option = home.byFold.get(name)!
+      next.set(home.key, { ...there, [option]: (ownValue(there, option) ?? 0) + count })
+    }
+  }
+  return Object.fromEntries(next)
+}
+
 const sameKeys = (a: object, b: object) => {
   const keys = Object.keys(b)
   return Object.keys(a).length === keys.length && Object.keys(a).every((key, at) => key === keys[at])
@@ -98,7 +123,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const names = currentNames(unit)
   const { choices, modelCounts, upgrades, subCounts } = config
   const next: HH3FillConfig = {
-    choices: choices && renamedChoices(names, choices),
+    choices: choices && followed(names, renamedChoices(names, choices)),
     modelCounts:
       modelCounts && renamedCounts(modelCounts, (name) => names.models.get(foldSpaces(name)) ?? name),
     upgrades:

@@ -1,4 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
+import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
 import type { HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import { exchangeRoom, exclusivePicks, slotMatePicks, zeroedCap } from './exclusions'
@@ -10,6 +12,7 @@ import {
   capOf,
   groupCapOf,
   groupKeyOf,
+  groupsOf,
   hasPicks,
   optionNamed,
   optionPerBearerCap,
@@ -138,6 +141,34 @@ export function offeredGroups(
     }
   }
   return offers
+}
+
+/** Weapons that have to be chosen. What every model carries alike is asked for elsewhere. */
+const mustBeArmed = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
+  !!min &&
+  usual === undefined &&
+  !printedKit &&
+  options.some(({ weapon }) => weapon?.modes.length) &&
+  !options.some(({ perModel }) => perModel)
+
+const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeArmed(group)))
+
+/** Weapons that still have to be chosen: without them the models would carry none. */
+export const unarmedIssues = (
+  unit: HH3Unit,
+  config: HH3FillConfig | undefined,
+  context: HH3OfferContext,
+): string[] => {
+  const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
+  return offers
+    .filter(({ group }) => mustBeArmed(group))
+    .flatMap(({ key, group, bearers, cap }) => {
+      const need = Math.min(group.min! * bearers, cap)
+      const taken = picksTotal(picksIn(config, key))
+      // Too few picks beside something that closes the group are told by the configuration's own checks.
+      if (taken >= need || (taken > 0 && group.zeroedBy)) return []
+      return [tr('{name}: choose {need}', { name: group.name.replace(/\s*:$/, ''), need })]
+    })
 }
 
 /** Free options without a profile, which no rule asks about, are printed wargear and no choice. */

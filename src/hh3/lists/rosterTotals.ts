@@ -7,6 +7,7 @@ import { advantageIssues, configIssues, gateIssues, seatIssues } from './fillChe
 import { contingentOf, detachmentOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { detOaths } from './muster'
+import { unarmedIssues } from './offers'
 import { groupKeyOf, hasPicks, picksIn } from './optionGroups'
 import { detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
@@ -290,6 +291,21 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly Seat[]): s
   })
 }
 
+/** The last issues of a force: units that lack weapons, and where they stand. */
+export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster) =>
+  seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
+    if (!unit) return []
+    const context = offerCtxFor(data, force, detachment, fill)
+    const { key: detKey } = detachment
+    const { slotKey } = fill
+    return unarmedIssues(unit, fill.config, context).map((issue) => ({
+      issue: `${unit.name}: ${issue}`,
+      detKey,
+      slotKey,
+    }))
+  }),
+)
+
 /** The points of a force and every breach of the rules in it. Remembered for each force as it stands. */
 export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = rememberPair(
   (data: HH3Data, force: HH3Roster) => {
@@ -310,6 +326,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
       ...capIssues(data, force),
       ...creditIssues(data, force),
       ...traitIssues(data, force, seats),
+      ...unarmedUnits(data, force).map(({ issue }) => issue),
     ]
     return { ...pools, issues }
   },

@@ -8,6 +8,9 @@ export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 export const SPECIAL_ASSIGNMENT = 'Special Assignment'
 export const LOGISTICAL_BENEFIT = 'Logistical Benefit'
 
+/** Its holder earns a detachment as a Command choice does. */
+export const PETTY_WARLORD = 'Petty Warlord'
+
 /** A rule that gives its carrier's detachment slots of their own. */
 export interface RuleSlotGrant {
   rule: string

@@ -162,6 +162,18 @@ test('after a data update each force holds the same units with the same picks', 
   expect(migrated.updatedAt).not.toBe('then')
   expect(migrateNames(renamed, migrated)).toBe(migrated)
 
+  const split = updated((data) => {
+    const trooper = unitIn(data, 'Line Squad').models.find(({ name }) => name === 'Line Trooper')
+    const [lascannons] = trooper!.weaponGroups!
+    trooper!.weaponGroups = [
+      { ...lascannons!, gateUnresolved: true },
+      { name: 'Heavy', options: [{ name: 'Two Sponson Mounted lascannon arrays' }] },
+    ]
+  })
+  expect(fillIn(migrateNames(split, migrated), 'primary', 'Troops#0').config?.choices).toMatchObject({
+    'Line Trooper#1': { 'Two Sponson Mounted lascannon arrays': 2 },
+  })
+
   const moved = updated((data) => {
     data.forceSystem!.detachments[0]!.slots[3]!.role = 'Troops - Squads Only'
   })

@@ -152,7 +152,8 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const kind = detachmentDef(data, detachment.defId)?.kind
   const { system, oaths } = detOaths(data, force, detachment)
   for (const name of oaths) {
-    const { slotSwap: swap, unitLock: lock } = oathNamed(system, name) ?? {}
+    const { slotSwap: swap, unitLock: lock, onlyAdvantage } = oathNamed(system, name) ?? {}
+    if (onlyAdvantage) slots = slots.map((slot) => (slot.prime ? slot : { ...slot, prime: true }))
     if (swap && kind && swap.kinds.includes(kind)) {
       const swaps = (slot: HH3Slot) =>
         slot.role === swap.from && !slot.factionOnly && !slot.slotKey.includes(':')
@@ -166,6 +167,14 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   }
   return slots
 }
+
+/** An oath that is sworn later makes a slot prime, too. */
+export const isPrimeFill = (
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  fill: HH3Fill,
+): boolean => slotOf(detSlots(data, force, detachment), fill.slotKey)?.prime ?? fill.prime
 
 /** The fills of a detachment in the order of its slots. */
 export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {

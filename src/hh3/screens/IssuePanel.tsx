@@ -1,36 +1,69 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
+interface Place {
+  detKey: string
+  slotKey: string
+}
+
 interface IssuePanelProps {
   issues: readonly string[]
+  /** Where the last issues are mended, one for each. */
+  places?: readonly Place[]
+  onPlace?: (place: Place) => void
   testID?: string
 }
 
 /** What a force or a unit breaks, one line each. */
-export const IssuePanel = memo(function IssuePanel({ issues, testID }: IssuePanelProps) {
+export const IssuePanel = memo(function IssuePanel({
+  issues,
+  places = [],
+  onPlace,
+  testID,
+}: IssuePanelProps) {
   useThemeRepaint()
   if (!issues.length) return null
   return (
     <Panel accent accentColor={Palette.danger} testID={testID}>
       <View style={styles.issues}>
-        {issues.map((issue, at) => (
+        {issues.map((issue, at) => {
           // Two units may break a rule in the same words.
-          <View key={`${at} ${issue}`} style={styles.issue}>
-            <IssueMark severity="error" />
-            <Text variant="bodySm" tone="danger" style={styles.text}>
-              {issue}
-            </Text>
-          </View>
-        ))}
+          const key = `${at} ${issue}`
+          const place = places[at - issues.length + places.length]
+          const row = (
+            <View key={key} style={styles.issue}>
+              <IssueMark severity="error" />
+              <Text variant="bodySm" tone="danger" style={styles.text}>
+                {issue}
+              </Text>
+              {place && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
+            </View>
+          )
+          if (!place) return row
+          return (
+            <Pressable
+              key={key}
+              accessibilityRole="button"
+              hitSlop={HIT_SLOP}
+              onPress={() => onPlace?.({ detKey: place.detKey, slotKey: place.slotKey })}
+            >
+              {row}
+            </Pressable>
+          )
+        })}
       </View>
     </Panel>
   )
 })
+
+const HIT_SLOP = { top: 4, bottom: 4 }
 
 const styles = themedSheet(() => ({
   issues: { gap: Spacing.one + 2 },

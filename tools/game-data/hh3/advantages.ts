@@ -150,9 +150,15 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   },
   {
     name: 'Castellan',
-    description: 'The Centurion also carries an augury scanner.',
+    description:
+      'A Centurion on foot: an augury scanner, and a heavy weapon in place of bolter and bolt pistol.',
     legionGate: ['imperial-fists'],
     unitGate: ['Centurion'],
+    grantsWeaponSwap: {
+      from: 'Bolter',
+      alsoFrom: ['Bolt pistol'],
+      to: ['Heavy bolter', 'Autocannon', 'Iliastus Assault Cannon'],
+    },
   },
   {
     name: 'Atramentar',

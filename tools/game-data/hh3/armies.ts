@@ -13,6 +13,7 @@ export interface ArmyIds {
   shattered: Ids
   /** "The Weapons of Desperation". */
   desperation: string[]
+  /** What an army of Traitors has picked, and one of Loyalists. */
   causes: string[]
   provenances: string[]
   /** The oaths of a warband, each with its ids. */
@@ -57,7 +58,9 @@ export function armyIds(sources: Sources): ArmyIds {
     panoplies: of('Panoply of Old - '),
     shattered: of('SL - '),
     desperation: names.get('The Weapons of Desperation') ?? [],
-    causes: [...(names.get('Traitor') ?? []), ...(names.get('Loyalist') ?? [])],
+    causes: ['Traitor', 'Loyalist'].flatMap((name) =>
+      (names.get(name) ?? []).filter((id) => sources.tree.target(id)?.type === 'upgrade'),
+    ),
     oaths: OATHS.map((name) => [name, names.get(name) ?? []]),
     provenances: (provenance?.selectionEntries ?? []).map(({ id }) => id),
   }

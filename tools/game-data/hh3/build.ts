@@ -10,11 +10,11 @@ import { keepPlaces } from './places.ts'
 
 /** Converts the sources in a folder into the pack that the app downloads. */
 export function buildHeresy(sourceDir: string, out: string): string[] {
-  const { data: fresh, ids, problems } = convert(readSources(sourceDir))
+  const { data: fresh, ids, problems, breaches: lost } = convert(readSources(sourceDir))
   for (const problem of problems) console.log(problem)
   const last = join(out, 'hh3.json')
   const data = existsSync(last) ? keepPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh) : fresh
-  const breaches = packBreaches(data)
+  const breaches = [...lost, ...packBreaches(data)]
   if (breaches.length) return breaches
   rememberIds(ids)
   writePack(out, data, SCHEMA)

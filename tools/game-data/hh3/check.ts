@@ -2,6 +2,7 @@ import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
 import type { HH3Data, HH3Model, HH3Oath, HH3OptionGroup, HH3Unit, HH3UnitBody } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { ruleStem } from '@/hh3/lists/names'
+import { exchangedIn, tellsOf } from './names.ts'
 
 /** Signs that the written lists of the app use between names. */
 const RESERVED = / [·—] /
@@ -30,10 +31,23 @@ const numberBreaches = ({ vehicle, gun, blocks = [] }: HH3Model): string[] =>
     ),
   )
 
+/** "May exchange bolter for" of a model that has no bolter. */
+function exchangeBreaches({ fixedWeapons = [], weaponGroups = [] }: HH3Model): string[] {
+  const carried = [...fixedWeapons.map(({ name }) => name), ...weaponGroups.map((group) => group.default)]
+  return weaponGroups
+    .filter((group) => !group.gateUnresolved && !group.requiresOption)
+    .flatMap(({ name, options }) => {
+      const told = options.filter((option) => tellsOf(exchangedIn(name), option.name))
+      return told.length && !told.some((option) => carried.includes(option.name))
+        ? [`${name}: it carries no ${told[0]!.name}`]
+        : []
+    })
+}
+
 function modelBreaches(model: HH3Model): string[] {
   const shapeless = !model.statline && !model.vehicle && !model.blocks
   return [
-    ...numberBreaches(model).map((text) => `${model.name}: ${text}`),
+    ...[...numberBreaches(model), ...exchangeBreaches(model)].map((text) => `${model.name}: ${text}`),
     ...((model.min ?? 0) > (model.max ?? Number.POSITIVE_INFINITY)
       ? [`${model.name}: least above most`]
       : []),

@@ -118,21 +118,25 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
         name: 'Ultima Pattern Cohort',
         effect:
           'In each of your Movement, Shooting and Assault phases one Lasrifle Section can react for 1 reaction point less. Infantry Tercios cost half, and each Line Command Section opens two.',
+        doublesDetachment: 'Infantry Tercio',
       },
       {
         name: 'Solar Pattern Cohort',
         effect:
           'Units with the Vanguard Special Rule that leave a Dracosan charge in good order. Veletaris Tercios cost half, and each Veletaris Command Section opens two.',
+        doublesDetachment: 'Veletaris Tercio',
       },
       {
         name: 'Reconnaissance Pattern Cohort',
         effect:
           'Cavalry can hold objectives and moves further when it evades. Scout Tercios cost half, and each Hermes Command Section opens two.',
+        doublesDetachment: 'Scout Tercio',
       },
       {
         name: 'Mechanised Pattern Cohort',
         effect:
           'After a move of up to 4", vehicles count as stationary for the Heavy Special Rule; not Flyers, and not after a Rush. Armour Tercios cost half, and each Armoured Command Section opens two.',
+        doublesDetachment: 'Armour Tercio',
       },
       {
         name: 'Iron Pattern Cohort',
@@ -143,6 +147,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
         name: 'Siege Pattern Cohort',
         effect:
           'The value of Pinning on weapons with the Barrage Special Rule is higher by 1. Artillery Tercios cost half, and each Artillery Command Section opens two.',
+        doublesDetachment: 'Artillery Tercio',
       },
     ],
   },
@@ -261,6 +266,7 @@ export const OATHS: HH3OathSystem[] = [
         effect:
           'No Command and no High Command choices. All other slots are prime slots, with Petty Warlord as their only advantage, and none for vehicles.',
         bansChoices: ['Command', 'High Command'],
+        onlyAdvantage: 'Petty Warlord',
       },
       {
         name: 'Pride is our Armour',

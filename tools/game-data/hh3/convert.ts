@@ -10,6 +10,7 @@ import { LIST_IDS, LISTS } from './lists.ts'
 import { readBooks, withTexts } from './texts.ts'
 import { type Entry, entriesOf, unitOf } from './units.ts'
 import { unlockingRoles } from './unlocks.ts'
+import { conditionsOf, modifiersOf } from './world.ts'
 
 export const SCHEMA = 4
 
@@ -17,7 +18,17 @@ export interface Converted {
   data: HH3Data
   ids: ReadonlyMap<string, string>
   problems: string[]
+  /** Why the pack must not be written. */
+  breaches: string[]
 }
+
+/** Whether the sources show a unit or hide it by what the army fights for. */
+const asksForCause = ({ tree }: Sources, { node, links }: Entry): boolean =>
+  [node, ...links]
+    .flatMap((each) => modifiersOf(each))
+    .filter(({ modifier }) => modifier.field === 'hidden')
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .some(({ childId }) => /^(?:Traitor|Loyalist)$/.test(tree.target(childId)?.name ?? ''))
 
 export function convert(sources: Sources): Converted {
   const armies = armyIds(sources)
@@ -54,7 +65,10 @@ export function convert(sources: Sources): Converted {
     },
     books,
   )
-  return { data, ids, problems: [...problems, ...open.map((name) => `no text: ${name}`)] }
+  const breaches = entries
+    .filter((entry) => !units.get(entry)!.allegiance && asksForCause(sources, entry))
+    .map(({ list, node }) => `${list}/${node.name?.trim()} has no allegiance`)
+  return { data, ids, problems: [...problems, ...open.map((name) => `no text: ${name}`)], breaches }
 }
 
 export type { Chart }

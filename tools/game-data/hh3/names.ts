@@ -35,3 +35,12 @@ export function groupName(text: string): string {
     .trim()
   return /\b(?:for|following|of|from|take|may have|options?)$/i.test(name) ? `${name}:` : name
 }
+
+const worded = (text: string) => ` ${text.toLowerCase().replace(/[-:]/g, ' ')} `
+
+/** Whether a text speaks of something by its name. */
+export const tellsOf = (text: string, name: string): boolean => worded(text).includes(worded(name))
+
+/** What an exchange is about: the bolter in "May have its bolter exchanged for one heavy bolter". */
+export const exchangedIn = (title: string): string =>
+  /exchange|replace/i.test(title) ? title.replace(/\s(?:for|with)\b(?!.*\s(?:for|with)\b).*$/i, '') : ''

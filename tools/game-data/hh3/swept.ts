@@ -24,8 +24,8 @@ function withKnownClosers<T extends Closable>({ zeroedBy, ...rest }: T, known: R
  * A unit without conditions on what it can't pick: groups that wait for such a thing are gone, and nothing is closed
  * by it. The sources share their lists among units that offer more.
  */
-export function swept<T extends HH3UnitBody>(unit: T): T {
-  const known = new Set(namesIn(unit))
+export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
+  const known = new Set([...namesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
     ...withKnownClosers(group, known),

@@ -105,7 +105,7 @@ const categoriesOf = (node: Node, place: Place): string[] => [
 ]
 
 /** Categories that the unit has only with one of its options, each with that option. */
-const kindsOf = (node: Node): ReadonlyMap<string, string> =>
+export const kindsOf = (node: Node): ReadonlyMap<string, string> =>
   new Map(
     modifiersOf(node)
       .filter(({ modifier }) => modifier.field === 'category' && modifier.type === 'add')
@@ -140,7 +140,7 @@ function startingKit(tree: Tree, node: Node, place: Place): string[] {
     if (child.group) {
       const kit = startingKit(tree, child, place)
       const children = childrenOf(tree, child)
-      const preset = children.find((each) => isPreset(each, child))
+      const preset = children.find((each) => isPreset(tree, each, child))
       return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
     }
     return least(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
@@ -440,16 +440,24 @@ interface Rules {
 
 /** The rules and traits of a unit, those of its models and of what it always has. */
 export function rulesOf(place: Place, node: Node): Rules {
-  const kit = kitOf(place, node)
-  const carriers = [
-    node,
-    ...modelsOf(place.tree, node).map(({ way }) => way.at(-1)!),
-    ...kit.fixed.map(({ way }) => way.at(-1)!).filter((each) => isRuleOnly(place, each)),
+  const models = modelsOf(place.tree, node).map(({ way }) => way.at(-1)!)
+  const alwaysHad = (bearer: Node) =>
+    kitOf(place, bearer)
+      .fixed.map(({ way }) => way.at(-1)!)
+      .filter((each) => isRuleOnly(place, each))
+  const carriers: { carrier: Node; model?: Node }[] = [
+    ...[node, ...models, ...alwaysHad(node)].map((carrier) => ({ carrier })),
+    ...models.flatMap((model) =>
+      alwaysHad(model).map((carrier) => ({ carrier, ...(!least(model, place.world) && { model }) })),
+    ),
   ]
   const isOfLegions = ASTARTES.includes(place.home) || place.home === SHARED
   const rules = new Map<string, HH3Rule>()
   const conditional: HH3ConditionalRule[] = []
-  for (const info of carriers.flatMap((carrier) => infoOf(place.tree, carrier))) {
+  const told = carriers.flatMap(({ carrier, model }) =>
+    infoOf(place.tree, carrier).map((info) => ({ info, model })),
+  )
+  for (const { info, model } of told) {
     const isTrait = info.typeName === 'Traits'
     if (!info.isRule && !isTrait) continue
     // This trait opens the Legions' common list to an army.
@@ -457,10 +465,19 @@ export function rulesOf(place: Place, node: Node): Rules {
     const name = ruleName(info, place.world)
     const rule = { name, ...((isTrait || TRAITS.test(name)) && { kind: 'trait' }) }
     const isThere = !isHidden(info, place.world)
+    // What comes with a model that needn't be there.
+    if (model) {
+      const when = { option: spelled(nameOf(model, place.world)) }
+      if (isThere && !rules.has(name)) conditional.push({ ...rule, when })
+      continue
+    }
     if (isThere && !rules.has(name)) rules.set(name, rule)
     const when = whenOf(info, place, isThere)
     if (when) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
   }
+  // Some officers have their rank as a category alone.
+  for (const { name = '' } of node.categoryLinks ?? [])
+    if (/^Officer of the Line \(\d\)$/.test(name) && !rules.has(name)) rules.set(name, { name })
   return { rules: [...rules.values()], conditional }
 }
 
@@ -473,8 +490,9 @@ function causeOf(place: Place, node: Node, links: Node[]): HH3Unit['allegiance']
   )
   const [loyalist, traitor] = ['Loyalist', 'Traitor'].map((cause) => names.includes(cause))
   if (loyalist !== traitor) return loyalist ? 'loyalist' : 'traitor'
+  // Some ask for the cause in a narrower place than the army.
   const [withTraitor, withLoyalist] = place.armies.causes.map((cause) =>
-    isHidden(node, withArmy(place.world, cause)),
+    isHidden(node, withTaken(withArmy(place.world, cause), cause)),
   )
   if (withTraitor !== withLoyalist) return withTraitor ? 'loyalist' : 'traitor'
   return undefined
@@ -528,11 +546,14 @@ export function unitOf(
   const taken = new Set(startingKit(sources.tree, node, place))
   const ready: Place = { ...place, world: { ...place.world, taken } }
   const limit = (node.constraints ?? [])
-    .filter(({ type, field, scope }) => type === 'max' && field === 'selections' && scope === 'roster')
+    .filter(
+      ({ type, field, scope }) =>
+        type === 'max' && field === 'selections' && (scope === 'roster' || scope === 'parent'),
+    )
     .map(({ value }) => Number(value))
     .filter((value) => value >= 0)
   const allegiance = causeOf(ready, node, links)
-  const { name, points, ...body } = swept(bodyOf(ready, node))
+  const { name, points, ...body } = swept(bodyOf(ready, node), ADVANTAGES)
   const { rules, conditional } = rulesOf(ready, node)
   for (const rule of conditional) base.learn(rule)
   if (ready.lists.includes('blackshields')) {

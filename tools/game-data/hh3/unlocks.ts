@@ -4,7 +4,7 @@ import type { Sources } from './catalogues.ts'
 import type { Chart } from './detachments.ts'
 import { spelled } from './names.ts'
 import { isBookkeeping } from './options.ts'
-import type { Entry } from './units.ts'
+import { type Entry, kindsOf } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
 /** Whether a unit belongs to a category, always or through something it can pick. */
@@ -37,7 +37,11 @@ export function unlockingRoles(
     )
     if (!holders.length) continue
     const role = spelled(sources.tree.target(id)?.name ?? id)
-    for (const [, unit] of holders) if (!unit.roles.includes(role)) unit.roles.push(role)
+    for (const [{ node }, unit] of holders) {
+      if (!unit.roles.includes(role)) unit.roles.push(role)
+      const option = sources.tree.target(kindsOf(node).get(id))?.name
+      if (option) unit.rolesByOption = { ...unit.rolesByOption, [role]: spelled(option) }
+    }
     for (const name of names) roles.set(name, (roles.get(name) ?? new Set()).add(role))
   }
   return detachments.map((def) => {

@@ -21,6 +21,8 @@ export interface World {
   model: ReadonlySet<string>
   /** The categories of all models of the unit. */
   within: ReadonlySet<string>
+  /** The categories of the options around the one at hand. */
+  holders: ReadonlySet<string>
   /** The detachment it stands in. */
   force: string
   size: number
@@ -40,6 +42,7 @@ export const worldOf = (list: string, more: Partial<World> = {}): World => ({
   unit: EMPTY,
   model: EMPTY,
   within: EMPTY,
+  holders: EMPTY,
   force: PRIMARY,
   size: 1,
   ...more,
@@ -72,9 +75,10 @@ function count({ field, scope, childId }: Condition, world: World): number {
   return (scope === 'model' ? world.model : world.within).has(childId) ? 1 : 0
 }
 
-function isKind({ scope, childId }: Condition, { list, force, unit, model }: World): boolean {
+function isKind({ scope, childId }: Condition, { list, force, unit, model, holders }: World): boolean {
   if (isArmyWide(scope)) return childId === list || childId === force
   if (scope === 'model') return model.has(childId)
+  if (scope === 'ancestor' && holders.has(childId)) return true
   return (
     unit.has(childId) || (scope !== 'unit' && model.has(childId)) || childId === list || childId === force
   )

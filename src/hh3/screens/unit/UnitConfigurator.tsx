@@ -20,10 +20,11 @@ import { validateConfig } from '../../lists/configChecks'
 import { detachmentOf, detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { subUnitEntries } from '../../lists/modelCounts'
-import { offeredGroups } from '../../lists/offers'
+import { offeredGroups, unarmedIssues } from '../../lists/offers'
 import { advantageNamed, SHARED_LIST } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { clearSlot } from '../../lists/slotFilling'
+import { isPrimeFill } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { forces, useForce } from '../../lists/useHH3Rosters'
 import { duplicateUnit, type Place, unitName } from '../editor/questions'
@@ -77,7 +78,7 @@ export function UnitConfigurator({
         <FactionBanner
           compact
           showBack={!embedded}
-          overline={fill.prime ? `${fill.role}${tr(' · Prime')}` : fill.role}
+          overline={isPrimeFill(data, force, detachment, fill) ? `${fill.role}${tr(' · Prime')}` : fill.role}
           title={unitName(data, fill)}
           image={image}
           photo={photo}
@@ -118,7 +119,10 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
   const edit = useEditConfig(force.id, { detKey: detachment.key, slotKey })
   const context = useMemo(() => offerCtxFor(data, force, detachment, fill), [data, force, detachment, fill])
   const offers = useMemo(() => offeredGroups(unit, config, context), [unit, config, context])
-  const issues = validateConfig(unit, config, advantageNamed(data, fill.advantage))
+  const issues = [
+    ...validateConfig(unit, config, advantageNamed(data, fill.advantage)),
+    ...unarmedIssues(unit, config, context),
+  ]
   const upgrades = openUpgrades(unit, context)
   const fixed =
     !offers.length &&
@@ -131,7 +135,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     <>
       <IssuePanel issues={issues} testID="unit-issues" />
       <SquadSize unit={unit} config={config} edit={edit} />
-      {fill.prime && (
+      {isPrimeFill(data, force, detachment, fill) && (
         <AdvantagePanel data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
       )}
       {fixed && <FixedLoadout unit={unit} />}
