@@ -142,6 +142,28 @@ test('the last turning point keeps its points, and the battle is written into th
   expect(errors).toEqual([])
 })
 
+test('a double tap is one activation, and one of theirs can be taken back in our turn, too', async () => {
+  const { page, seed, open } = await product.device()
+  const battle = testBattle(3, {
+    rosterId: roster.id,
+    teamId: angels.id,
+    step: 'firefight',
+    phase: 'firefight',
+    initiative: 'them',
+    turn: 'them',
+    enemyStart: 5,
+  })
+  await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
+  await open('/killteam/battle')
+  // The second tap of one in their turn meets what stands there in ours.
+  await button(page, 'They Activated').dblclick()
+  await page.getByText('Your Turn to Activate').waitFor()
+  await page.getByText('1 of their 5 operatives have activated.').waitFor()
+  await button(page, 'Undo').click()
+  await page.getByText('0 of their 5 operatives have activated.').waitFor()
+  await page.getByText('Their Turn to Activate').waitFor()
+})
+
 test('a battle tracked by hand has no steps and brings nothing up', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed({ ...device, 'quorvel.prefs.battleTracking': 'manual' })

@@ -19,6 +19,11 @@ test.each([
   const before = await summary.innerText()
   await page.getByRole('switch', { name: 'In Cover' }).click()
   await expect.poll(() => summary.innerText()).not.toBe(before)
+  const rules = [button(page, /Siege Specialist/), button(page, /Doctrine: Tactical/)]
+  for (const rule of rules) await rule.click()
+  await expect
+    .poll(() => Promise.all(rules.map((rule) => rule.getAttribute('aria-pressed'))))
+    .toEqual(['true', 'true'])
   await page.mouse.move(200, 500)
   await page.mouse.wheel(0, 700)
   await page.waitForTimeout(300)

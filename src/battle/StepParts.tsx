@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { OnwardButton } from './OnwardButton'
 
 /** What the panel is made of that leads through a battle in which both sides activate in turns. */
 
@@ -21,32 +21,41 @@ export const StepCaption = ({ children }: { children: string }) => (
   </Text>
 )
 
+/** Takes back the last activation of theirs; absent while there is none. */
+type OnUndo = (() => void) | undefined
+
+export const UndoTheirs = ({ onUndo }: { onUndo: OnUndo }) =>
+  onUndo && <OnwardButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={onUndo} />
+
 interface OurTurnProps {
   caption: string
   /** Whether the other side has anybody left to activate. */
   theyCan: boolean
+  onUndo: OnUndo
   onTheyActivated: () => void
 }
 
-export const OurTurn = ({ caption, theyCan, onTheyActivated }: OurTurnProps) => (
+export const OurTurn = ({ caption, theyCan, onUndo, onTheyActivated }: OurTurnProps) => (
   <>
     <Text variant="heading">{tr('Your Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
-    {theyCan && (
-      <AccentButton
-        fullWidth
-        variant="ghost"
-        title={tr('They Activated Instead')}
-        onPress={onTheyActivated}
-      />
-    )}
+    <View style={rowStyles.row}>
+      <UndoTheirs onUndo={onUndo} />
+      {theyCan && (
+        <OnwardButton
+          variant="ghost"
+          title={tr('They Activated Instead')}
+          style={rowStyles.half}
+          onPress={onTheyActivated}
+        />
+      )}
+    </View>
   </>
 )
 
 interface TheirTurnProps {
   caption: string
-  /** Absent while nothing is to be undone. */
-  onUndo?: () => void
+  onUndo: OnUndo
   onTheyActivated: () => void
   /** What comes into play as they act. */
   children: ReactNode
@@ -57,8 +66,8 @@ export const TheirTurn = ({ caption, onUndo, onTheyActivated, children }: TheirT
     <Text variant="heading">{tr('Their Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
     <View style={rowStyles.row}>
-      {onUndo && <AccentButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={onUndo} />}
-      <AccentButton title={tr('They Activated')} style={rowStyles.half} onPress={onTheyActivated} />
+      <UndoTheirs onUndo={onUndo} />
+      <OnwardButton title={tr('They Activated')} style={rowStyles.half} onPress={onTheyActivated} />
     </View>
     <Labelled tone="muted" label={tr('Remember')}>
       {children}

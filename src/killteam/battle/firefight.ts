@@ -16,6 +16,10 @@ export const allExpended = (battle: KTBattle): boolean => !ourReady(battle).leng
 
 export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) && !theirReady(battle)
 
+/** Until somebody acts, what was picked before the battle can be picked otherwise. */
+export const nobodyHasActed = ({ tp, ops, activeUid, theirActivations }: KTBattle): boolean =>
+  tp === 1 && !activeUid && !theirActivations && !ops.some(({ expended }) => expended)
+
 /** After an activation it is the other side's turn, as long as it has anybody left. */
 function passTurn(battle: KTBattle, to: KTSideName): KTBattle {
   const left = { us: ourReady(battle).length > 0, them: theirReady(battle) > 0 }

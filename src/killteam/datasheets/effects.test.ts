@@ -109,11 +109,12 @@ test.each([
   ['wyrmblade', 'Cult Knives', 'Cult knife', ['Kelermorph', 'Locus', 'Sanctus Sniper', 'Sanctus Talon']],
   ['kommandos', 'Dynamite', 'Dynamite', ['Bomb Squig', 'Kommando Grot']],
   ['legionaries', 'Malefic Blades', 'Malefic blade', []],
+  ['scout-squad', 'Combat Blade', 'Combat blade', ['Scout Hunter', 'Scout Warrior']],
 ])('a weapon from equipment, of %s: %s', (id, equipment, weapon, without) => {
   const { operatives } = ktTeam(id)!
   const lacking = operatives.filter((op) => {
     const { weapons } = effectiveCard(op, sourcesFor(ktTeamRules(id), op, { equipment: [equipment] }))
-    return !weapons.some(({ name }) => name === weapon)
+    return !weapons.some(({ id, name }) => id.startsWith('fx-') && name === weapon)
   })
   expect(lacking.map(({ name }) => name)).toEqual(without)
 })

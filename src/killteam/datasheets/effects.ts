@@ -172,7 +172,10 @@ export function effectiveCard(
       else if (isDefence(fx)) defence.push({ source, fx })
       else if (fx.reroll) conditional.push({ source, fx })
       else if (fx.weapon) {
-        weapons = [...weapons, { ...fx.weapon, id: `fx-${fx.weapon.name}` }]
+        const { name } = fx.weapon
+        // One of their own is better, and counts instead.
+        if (card.weapons.some((weapon) => weapon.name === name)) continue
+        weapons = [...weapons, { ...fx.weapon, id: `fx-${name}` }]
         changedBy.add(source)
       } else if (fx.noInjury) {
         ignoresInjury = true

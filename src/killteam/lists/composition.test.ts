@@ -61,6 +61,11 @@ test('one more fills a line that is short, and is refused where it takes a good 
   ])
 })
 
+test('every datacard can be the first of its roster, also where it raises what its line asks for', () => {
+  const refused = ktTeams().flatMap((team) => team.operatives.filter((op) => !canAddMore(team, [], op)))
+  expect(refused.map(({ name }) => name)).toEqual([])
+})
+
 test('a fifth piece of equipment changes nothing', () => {
   const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
   expect(toggleEquipment(roster, 'e')).toBe(roster)

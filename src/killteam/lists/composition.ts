@@ -178,16 +178,12 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   rememberPair(compositionOf)
 
-/** Whether one more of an operative may come. A line that is short already doesn't keep anybody out. */
+/** Whether one more of an operative may come: only what goes over a maximum keeps anybody out. */
 export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOperative): boolean {
-  const before = composition(team, ops)
   const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
   if (after.overOperative.some(({ name }) => name === op.name)) return false
   const counted = [...op.cats, ...(op.slots ?? [])]
-  return !after.lines.some(
-    ({ label, ok }) =>
-      !ok && counted.includes(label) && before.lines.find((line) => line.label === label)?.ok !== false,
-  )
+  return !after.lines.some(({ label, count, max = count }) => counted.includes(label) && count > max)
 }
 
 /** How many operatives a team takes to a battle. */

@@ -16,6 +16,7 @@ import {
 } from './gang'
 import type { NecroFighter } from './records'
 import { readBattle, readGang } from './savedGangs'
+import { broughtBy, loggedBattles } from './statistics'
 
 const entry = { id: 'ev-1', at: '2026-05-01T10:00:00.000Z' }
 
@@ -152,4 +153,13 @@ test('a damaged record gives a gang that every page can show', () => {
   expect(readBattle({ ...battle, tactics: [{ name: 'Trap', note: {} }, { name: 'Bait' }] })?.tactics).toEqual(
     [{ name: 'Bait' }],
   )
+})
+
+test('a battle counts once, also when its gang was set apart from another', () => {
+  const fought = testGang('Roses', {
+    log: [{ id: 'b1', at: LONG_AGO, kind: 'battle', text: 'Ann', result: 'win', credits: 20 }],
+  })
+  const battles = loggedBattles([fought, { ...fought, id: 'apart' }])
+  expect(battles.map(({ gang }) => gang.id)).toEqual(['Roses'])
+  expect(broughtBy(battles, 'credits')).toBe('+20')
 })

@@ -1,8 +1,8 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { type GameTally, tallyOf } from '@/battle/tally'
-import { trk } from '@/i18n/tr'
-import { type FighterRole, type FighterState, INHERENT_SKILLS, STARTING_XP } from '../data/fighters'
+import { tr, trk } from '@/i18n/tr'
+import { type FighterRole, type FighterState, INHERENT_SKILLS, roleName, STARTING_XP } from '../data/fighters'
 import { injuryBand } from '../data/injuries'
 import { BLANK_PROFILE } from '../data/profile'
 import type { NecroBattle, NecroFighter, NecroGang, NecroGangEvent, NecroOutcome } from './records'
@@ -65,7 +65,8 @@ export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFig
 }
 
 /** By which a fighter is called. */
-export const fighterName = ({ name, type }: Pick<NecroFighter, 'name' | 'type'>): string => name || type
+export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 'type' | 'role'>): string =>
+  name || type || tr(roleName(role))
 
 /** The id and the time of an entry in the log. */
 type Entry = Pick<NecroGangEvent, 'id' | 'at'>

@@ -1,3 +1,4 @@
+import { distinctBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
 import { battlesOf } from './gang'
 import type { NecroGang, NecroGangEvent } from './records'
@@ -7,11 +8,12 @@ export interface LoggedBattle {
   gang: Pick<NecroGang, 'id' | 'name'>
 }
 
-/** The battles of all gangs, the newest first. */
+/** The battles of all gangs, the newest first. A gang that was set apart from another shares the earlier ones. */
 export const loggedBattles = remember((gangs: readonly NecroGang[]): LoggedBattle[] =>
-  gangs
-    .flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang })))
-    .sort((a, b) => (a.event.at < b.event.at ? 1 : a.event.at > b.event.at ? -1 : 0)),
+  distinctBy(
+    gangs.flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang }))),
+    ({ event }) => event.id,
+  ).sort((a, b) => (a.event.at < b.event.at ? 1 : a.event.at > b.event.at ? -1 : 0)),
 )
 
 /** What battles have brought, with its sign. */

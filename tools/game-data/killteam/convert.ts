@@ -291,6 +291,13 @@ export function cleanName(name: string): string {
 
 const sameWeapon = (weapon: KTWeapon): string => JSON.stringify({ ...weapon, id: '', group: '' })
 
+/** What each new operative can have: not an option of which the team has only so many. */
+function startsWith(options: readonly KTChoiceOption[], standard: KTChoiceOption | undefined) {
+  const first = standard ?? options[0]
+  if (first?.teamMax === undefined) return standard
+  return options.find(({ teamMax }) => teamMax === undefined) ?? standard
+}
+
 /** Brings the weapons of a datacard into one list, in which options name theirs. */
 function choicesOf(
   place: string,
@@ -322,7 +329,8 @@ function choicesOf(
     const standard = options.find(
       (option) => option.id === preset?.id || option.id === tree.target(preset?.targetId)?.id,
     )
-    return { id, name: group.name, min: 1, max: 1, options, ...(standard && { default: standard.id }) }
+    const usual = startsWith(options, standard)
+    return { id, name: group.name, min: 1, max: 1, options, ...(usual && { default: usual.id }) }
   })
   for (const weapon of card.fixed) add(weapon)
   return { choices, weapons }

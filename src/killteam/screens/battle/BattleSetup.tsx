@@ -20,7 +20,7 @@ import { ENEMIES_MAX } from '../../battle/firefight'
 import { startBattle } from '../../battle/startBattle'
 import { KILL_GRADE_MAX, KILL_GRADE_MIN } from '../../data/game'
 import type { KTTeamRules } from '../../data/records'
-import { archetypeName, KT_ARCHETYPES, ktTeamRules, picksOf, selectionRules } from '../../data/rules'
+import { archetypeName, KT_ARCHETYPES, ktTeamRules, selectionRules } from '../../data/rules'
 import { ktTeam } from '../../data/teams'
 import { teamFieldedCount } from '../../lists/composition'
 import type { KTRoster } from '../../lists/records'
@@ -33,18 +33,20 @@ import {
   OpponentPanel,
   opponentName,
 } from '../GameParts'
-import { RulePicks } from '../RulePicks'
 import { rosterCaption } from '../words'
+import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
 
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
   const { items, active } = useKillTeam((state) => ({ items: state.items, active: state.active }))
+  const [picked, setPicked] = useState<string>()
   const usable = items.filter(({ ops }) => ops.length > 0)
-  const roster = usable.find(({ id }) => id === active?.id) ?? usable[0]
+  const called = (wanted?: string) => usable.find(({ id }) => id === wanted)
+  const roster = called(picked) ?? called(active?.id) ?? usable[0]
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Kill Team')} />
-      {roster ? <Setup usable={usable} roster={roster} /> : <NoRoster />}
+      {roster ? <Setup usable={usable} roster={roster} onPick={setPicked} /> : <NoRoster />}
     </Screen>
   )
 }
@@ -66,9 +68,6 @@ function NoRoster() {
   )
 }
 
-type Choices = Record<string, string[]>
-type ChangeChoices = (change: (choices: Choices) => Choices) => void
-
 /** The picks of the roster until the player makes others; another roster, or a change of its own, brings back its own. */
 function useChoices({ id, choices: own = {} }: KTRoster): [Choices, ChangeChoices] {
   const source = JSON.stringify([id, own])
@@ -84,7 +83,13 @@ function usualEnemies(roster: KTRoster, opponentTeamId: string | undefined): num
   return Math.min(KILL_GRADE_MAX, Math.max(KILL_GRADE_MIN, count))
 }
 
-function Setup({ usable, roster }: { usable: readonly KTRoster[]; roster: KTRoster }) {
+interface SetupProps {
+  usable: readonly KTRoster[]
+  roster: KTRoster
+  onPick: (id: string) => void
+}
+
+function Setup({ usable, roster, onPick }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
   const [opponent, setOpponent] = useState<Opponent>({ name: '' })
@@ -134,7 +139,7 @@ function Setup({ usable, roster }: { usable: readonly KTRoster[]; roster: KTRost
         items={usable}
         captionOf={rosterCaption}
         chosen={roster}
-        onChoose={rosters.setActive}
+        onChoose={onPick}
       />
       <OpponentPanel opponent={opponent} onChange={setOpponent}>
         <View style={rowStyles.row}>
@@ -168,7 +173,11 @@ function Setup({ usable, roster }: { usable: readonly KTRoster[]; roster: KTRost
           )}
         </Text>
       </MissionPanel>
-      <BeforeTheBattle rules={rules} choices={choices} onChange={setChoices} />
+      {selectionRules(rules).length > 0 && (
+        <Panel title={tr('Before the Battle')}>
+          <SelectionPicks rules={rules} choices={choices} onChange={setChoices} />
+        </Panel>
+      )}
       <AccentButton fullWidth title={tr('Start Battle')} onPress={begin} />
     </>
   )
@@ -181,30 +190,3 @@ function archetypesOf(rules: KTTeamRules | undefined): string[] {
 }
 
 const ANY = 'any'
-
-interface BeforeTheBattleProps {
-  rules: KTTeamRules | undefined
-  choices: Choices
-  onChange: ChangeChoices
-}
-
-/** The picks that the team's rules ask for; they are the battle's, and leave the roster as it is. */
-function BeforeTheBattle({ rules, choices, onChange }: BeforeTheBattleProps) {
-  const asking = selectionRules(rules)
-  if (!asking.length) return null
-  return (
-    <Panel title={tr('Before the Battle')}>
-      <View style={rowStyles.roomy}>
-        {asking.map((rule) => (
-          <RulePicks
-            key={rule.name}
-            rule={rule}
-            picked={picksOf(choices, rule.name)}
-            count={rule.picks}
-            onChange={(next) => onChange((now) => ({ ...now, [rule.name]: next(picksOf(now, rule.name)) }))}
-          />
-        ))}
-      </View>
-    </Panel>
-  )
-}

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
@@ -39,7 +40,7 @@ export function ManualPanel({ battle, onEnd }: ManualPanelProps) {
         </Text>
         <View style={rowStyles.row}>
           {!last && (
-            <AccentButton
+            <OnwardButton
               title={tr('End Turning Point')}
               style={rowStyles.half}
               onPress={() => rosters.editBattle(endTurningPoint)}
@@ -64,7 +65,7 @@ const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
       <InitiativePills battle={battle} />
       <ReadyReport battle={battle} />
       {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
-      <AccentButton
+      <OnwardButton
         fullWidth
         title={tr('Start Firefight')}
         disabled={!battle.initiative}

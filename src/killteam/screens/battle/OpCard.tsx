@@ -87,7 +87,7 @@ const Head = memo(function Head({ op, marks, onOpen }: Pick<OpCardProps, 'op' | 
   useThemeRepaint()
   return (
     <Pressable accessibilityRole="button" onPress={() => onOpen(op.uid)} style={styles.head}>
-      <Text variant="subheading" numberOfLines={1}>
+      <Text variant="subheading" numberOfLines={2}>
         {op.name}
       </Text>
       <States op={op} marks={marks} />

@@ -6,11 +6,13 @@ import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
+import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { nobodyHasActed } from '../../battle/firefight'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
-import { ktTeamRules } from '../../data/rules'
+import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { EndSheet } from './EndSheet'
@@ -22,6 +24,7 @@ import { Operatives } from './Operatives'
 import { CountersPanel, PicksPanel, PloysPanel } from './RulePanels'
 import { nothingNow, reminderRows } from './reminderRows'
 import { ScorePanel, VictoryPanel } from './ScorePanels'
+import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
 import { useMoments } from './useMoments'
 
@@ -70,6 +73,11 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
         <ManualPanel battle={battle} onEnd={endBattle} />
       ) : (
         <StepPanel battle={battle} reach={reach} onEnd={endBattle} onOpen={setOpened} />
+      )}
+      {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
+        <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
+          <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
+        </Panel>
       )}
       <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />
       <CountersPanel counted={rules?.pools} pools={pools} />

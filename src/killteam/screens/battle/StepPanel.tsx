@@ -1,7 +1,8 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
-import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
+import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -20,11 +21,13 @@ import {
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, setStep, startFirefight, stepOf } from '../../battle/steps'
+import { ktTeamRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { OrderPills } from './OpCard'
 import { nothingNow, reminderRows } from './reminderRows'
 import { SidesHead, VpRow } from './ScorePanels'
+import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
 import type { Reach } from './useMoments'
 
@@ -72,7 +75,8 @@ function Now({ battle, moments, opId, empty = nothingNow() }: NowProps) {
 const Preparation = ({ battle, reach }: StepPanelProps) => (
   <Step title={tr('Before the Battle')}>
     <Now battle={battle} moments={['setup']} />
-    <AccentButton
+    <SelectionPicks rules={ktTeamRules(battle.teamId)} choices={battle.choices} onChange={changeChoices} />
+    <OnwardButton
       fullWidth
       title={tr('Start Turning Point 1')}
       onPress={() => reach('initiative', (now) => setStep(now, 'initiative'))}
@@ -100,7 +104,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
           <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
         </>
       )}
-      <AccentButton
+      <OnwardButton
         fullWidth
         title={tr('Next · Gambits')}
         disabled={!initiative}
@@ -126,7 +130,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       )}
     </StepCaption>
     <Now battle={battle} moments={['gambits']} />
-    <AccentButton
+    <OnwardButton
       fullWidth
       title={tr('Start Firefight')}
       onPress={() => reach('firefight-start', startFirefight)}
@@ -134,11 +138,15 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
   </Step>
 )
 
+const undoOf = ({ theirActivations }: KTBattle) =>
+  theirActivations ? () => rosters.editBattle(undoTheyActivated) : undefined
+
 function Firefight(props: StepPanelProps) {
   const { battle, reach } = props
   const active = battle.ops.find(({ uid }) => uid === battle.activeUid)
   const theirs = theirReady(battle)
   const done = !active && firefightDone(battle)
+  const undo = undoOf(battle)
   return (
     <Step title={tr('Firefight Phase')}>
       <Text variant="bodySm" tone="secondary">
@@ -149,16 +157,20 @@ function Firefight(props: StepPanelProps) {
       ) : done ? (
         <>
           <Text variant="heading">{tr('Every operative has activated.')}</Text>
-          <AccentButton
-            fullWidth
-            title={tr('End Firefight Phase')}
-            onPress={() => reach('firefight-end', (now) => setStep(now, 'scoring'))}
-          />
+          <View style={rowStyles.row}>
+            <UndoTheirs onUndo={undo} />
+            <OnwardButton
+              title={tr('End Firefight Phase')}
+              style={rowStyles.half}
+              onPress={() => reach('firefight-end', (now) => setStep(now, 'scoring'))}
+            />
+          </View>
         </>
       ) : battle.turn === 'us' ? (
         <OurTurn
           caption={tr('Pick a ready operative below to activate it.')}
           theyCan={theirs > 0}
+          onUndo={undo}
           onTheyActivated={() => rosters.editBattle(theyActivated)}
         />
       ) : (
@@ -189,7 +201,7 @@ const OurActivation = ({ battle, onOpen, active }: StepPanelProps & { active: KT
         style={rowStyles.half}
         onPress={() => onOpen(active.uid)}
       />
-      <AccentButton
+      <OnwardButton
         title={tr('End Activation')}
         style={rowStyles.half}
         onPress={() => rosters.editBattle(endActivation)}
@@ -212,7 +224,7 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
             )
           : tr('Tap once their operative has finished its activation.')
       }
-      onUndo={battle.theirActivations ? () => rosters.editBattle(undoTheyActivated) : undefined}
+      onUndo={undoOf(battle)}
       onTheyActivated={() => rosters.editBattle(theyActivated)}
     >
       <Now battle={battle} moments={allOurs ? ['enemy', 'counteract'] : ['enemy']} />
@@ -250,7 +262,7 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
         moments={['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
-      <AccentButton
+      <OnwardButton
         fullWidth
         title={last ? tr('End Battle') : tr('Next Turning Point')}
         onPress={last ? onEnd : () => reach('initiative', endTurningPoint)}

@@ -122,7 +122,8 @@ function Simulator() {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: its values tell whether the input is another one
   const threat = useMemo(() => ktThreat(input), Object.values(input))
-  const flip = (key: string) => change({ on: toggled(on, key) })
+  // A row that stays as it is keeps the function of an earlier press.
+  const flip = (key: string) => setSetup((now) => ({ ...now, on: toggled(now.on, key) }))
 
   return (
     <Screen

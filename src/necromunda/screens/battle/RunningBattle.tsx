@@ -37,6 +37,9 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
   const fighters = fightersById(gang.fighters)
   const { round, step, activeId, opponent, crew, tactics } = battle
 
+  // What another device has done to the gang is there before the battle is settled.
+  useEffect(() => gangs.watch(gang.id), [gang.id])
+
   const page = useRef<ScrollView>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
   useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])

@@ -1,6 +1,7 @@
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
-import { OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
+import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
@@ -83,7 +84,7 @@ const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
       moments={['setup']}
       empty={tr('Nothing of your crew’s comes into play before the battle.')}
     />
-    <AccentButton
+    <OnwardButton
       fullWidth
       title={tr('Start Round 1')}
       onPress={() => reach('priority', (now) => setStep(now, 'priority'))}
@@ -108,7 +109,7 @@ const Priority = ({ battle }: StepPanelProps) => (
     <StepCaption>
       {tr('Roll off: the winner has priority and activates first this round. Every fighter is readied.')}
     </StepCaption>
-    <AccentButton
+    <OnwardButton
       fullWidth
       title={tr('Action Phase')}
       disabled={!battle.priority}
@@ -117,12 +118,16 @@ const Priority = ({ battle }: StepPanelProps) => (
   </Step>
 )
 
+const undoOf = ({ theirActivations }: NecroBattle) =>
+  theirActivations ? () => gangs.editBattle(undoTheyActivated) : undefined
+
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
   const { theirCrew = 0, theirActivations = 0 } = battle
   const active = activeFighter(battle, fighters)
   const theirs = theirToActivate(battle)
   const done = !active && actionDone(battle, fighters)
+  const undo = undoOf(battle)
   return (
     <Step title={tr('Action Phase')}>
       <Text variant="bodySm" tone="secondary">
@@ -133,11 +138,14 @@ function Action(props: StepPanelProps) {
       ) : done ? (
         <>
           <Text variant="heading">{tr('Every fighter has activated.')}</Text>
-          <AccentButton
-            fullWidth
-            title={tr('End Phase')}
-            onPress={() => reach('end', (now) => setStep(now, 'end'))}
-          />
+          <View style={rowStyles.row}>
+            <UndoTheirs onUndo={undo} />
+            <OnwardButton
+              title={tr('End Phase')}
+              style={rowStyles.half}
+              onPress={() => reach('end', (now) => setStep(now, 'end'))}
+            />
+          </View>
         </>
       ) : battle.turn === 'them' ? (
         <TheirActivation {...props} />
@@ -145,6 +153,7 @@ function Action(props: StepPanelProps) {
         <OurTurn
           caption={tr('Pick a ready fighter below to activate it.')}
           theyCan={theirs > 0}
+          onUndo={undo}
           onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
         />
       )}
@@ -164,7 +173,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
       <Text variant="heading" numberOfLines={2}>
         {tr('{name} Activating', { name: fighterName(active) })}
       </Text>
-      <AccentButton
+      <OnwardButton
         fullWidth
         title={tr('End Activation')}
         onPress={() => reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
@@ -184,7 +193,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
 const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
   <TheirTurn
     caption={tr('Tap once their fighter has finished its activation.')}
-    onUndo={battle.theirActivations ? () => gangs.editBattle(undoTheyActivated) : undefined}
+    onUndo={undoOf(battle)}
     onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
   >
     <Now
@@ -211,7 +220,7 @@ const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
       empty={tr('Nothing else of your crew’s comes into play in the End phase.')}
     />
     <View style={rowStyles.row}>
-      <AccentButton
+      <OnwardButton
         title={tr('Next Round')}
         style={rowStyles.half}
         onPress={() => reach('priority', nextRound)}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { AccentButton } from '@/ui/AccentButton'
@@ -68,7 +69,7 @@ function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
       {showsCheck && <BottleCallout battle={battle} fighters={fighters} />}
       <BottleOutNote battle={battle} />
       <View style={rowStyles.row}>
-        <AccentButton
+        <OnwardButton
           title={showsCheck ? tr('Next Round') : tr('End Round')}
           style={rowStyles.half}
           onPress={() => (due && !showsCheck ? setChecked(round) : gangs.editBattle(nextRound))}

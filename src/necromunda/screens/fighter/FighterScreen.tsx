@@ -15,7 +15,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
-import { FIGHTER_STATES, roleName } from '../../data/fighters'
+import { FIGHTER_STATES } from '../../data/fighters'
 import { changeFighter, fighterName, NAME_MAX, removeFighter } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter } from '../../lists/records'
@@ -61,7 +61,7 @@ function Fighter({ gangId, gangName, fighter }: FighterProps) {
   )
   return (
     <Screen>
-      <ScreenHeader title={fighterName(fighter) || tr('Fighter')} overline={gangName} />
+      <ScreenHeader title={fighterName(fighter)} overline={gangName} />
       <StoreTrouble trouble={trouble} />
       <Identity fighter={fighter} edit={edit} />
       <ProfilePanel profile={profile} edit={edit} />
@@ -140,7 +140,7 @@ function Remove({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) 
   const ask = () =>
     confirm({
       eyebrow: tr('NECROMUNDA'),
-      title: tr('Remove {name}?', { name: fighterName(fighter) || tr(roleName(fighter.role)) }),
+      title: tr('Remove {name}?', { name: fighterName(fighter) }),
       message: tr(
         'The fighter leaves the gang. Mark it Dead or Retired instead to keep it in the gang’s record.',
       ),

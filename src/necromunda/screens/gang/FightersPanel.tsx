@@ -11,7 +11,7 @@ import { usePageOpener } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { advancesOwed, FIGHTER_STATES, promotionDue, roleName } from '../../data/fighters'
+import { advancesOwed, FIGHTER_STATES, promotionDue } from '../../data/fighters'
 import { fighterName, gangMakeupIssues, isGone } from '../../lists/gang'
 import type { NecroFighter } from '../../lists/records'
 import { fighterCaption, fightersText } from '../words'
@@ -56,12 +56,12 @@ export const FightersPanel = memo(function FightersPanel(props: FightersPanelPro
 
 const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) {
   const pages = usePageOpener('fighter')
-  const { id, role, state } = fighter
+  const { id, state } = fighter
   const params = { gang: gangId, fighter: id }
   return (
     <PageRow
       bar={state === 'ready' ? 'accent' : 'pale'}
-      title={fighterName(fighter) || tr(roleName(role))}
+      title={fighterName(fighter)}
       caption={fighterCaption(fighter)}
       captionLines={1}
       tags={<FighterTags fighter={fighter} />}

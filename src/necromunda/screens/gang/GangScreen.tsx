@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
@@ -115,7 +116,7 @@ function Standing({ gang, onMove }: { gang: NecroGang; onMove: (field: GangFunds
             title={tr('Reputation')}
             onPress={() => onMove('reputation')}
           />
-          <AccentButton
+          <OnwardButton
             size="sm"
             variant="outline"
             title={tr('Next Cycle')}

@@ -18,17 +18,14 @@ import { ShareBar } from '@/ui/ShareBar'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
-import { isGone } from '../../lists/gang'
+import { fighterName, isGone } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
-import type { NecroFighter } from '../../lists/records'
 import {
   type NecroAttack,
   type NecroAttackOdds,
   necroAttackBase,
   simulateNecroAttack,
 } from '../../threat/simulation'
-
-const fighterName = ({ name, type }: NecroFighter): string => name || type
 
 const signed = (value: number): string => (value > 0 ? `+${value}` : String(value))
 

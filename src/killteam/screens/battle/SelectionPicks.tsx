@@ -1,0 +1,34 @@
+import { View } from 'react-native'
+import { rowStyles } from '@/ui/rowStyles'
+import type { KTTeamRules } from '../../data/records'
+import { picksOf, selectionRules } from '../../data/rules'
+import { rosters } from '../../lists/rosters'
+import { RulePicks } from '../RulePicks'
+
+export type Choices = Record<string, string[]>
+export type ChangeChoices = (change: (choices: Choices) => Choices) => void
+
+interface SelectionPicksProps {
+  rules: KTTeamRules | undefined
+  choices: Choices | undefined
+  onChange: ChangeChoices
+}
+
+/** The picks that the team's rules ask for before a battle; they are the battle's, and leave the roster as it is. */
+export const SelectionPicks = ({ rules, choices, onChange }: SelectionPicksProps) => (
+  <View style={rowStyles.roomy}>
+    {selectionRules(rules).map((rule) => (
+      <RulePicks
+        key={rule.name}
+        rule={rule}
+        picked={picksOf(choices, rule.name)}
+        count={rule.picks}
+        onChange={(next) => onChange((now) => ({ ...now, [rule.name]: next(picksOf(now, rule.name)) }))}
+      />
+    ))}
+  </View>
+)
+
+/** Of the running battle. */
+export const changeChoices: ChangeChoices = (change) =>
+  rosters.editBattle((now) => ({ ...now, choices: change(now.choices ?? {}) }))
