@@ -26,10 +26,13 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
 
   browser = await start()
   const page = browser.pages()[0]!
+  const known = page.waitForResponse(/club_handles/)
   await page.goto('/account')
   await page.getByText(email).waitFor()
+  await known
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Ann')
   await press(page, 'Delete Account')
+  await page.getByText('A club you own passes to one of its admins').waitFor()
   await press(page, 'Delete')
   await page.getByText('Welcome back').waitFor()
   await fill(page, 'Email', email)

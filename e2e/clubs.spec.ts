@@ -165,7 +165,7 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
 
   const home = '☆ Make This a Home Base'
   const suggest = 'Suggest a Change'
-  const runs = ['Manage: The Bunker', home, 'Show the Code', 'Rename the Club']
+  const runs = ['Manage: The Bunker', home, 'Show the Code', 'Edit the Club', 'Rename the Club']
   const waits = ['Let In: Wim', 'Decline: Wim', 'Invite', 'Take Back: Ida']
   const seen: [string, Player | undefined, string[], string[]][] = [
     ['signed out', undefined, ['Sign In to Join'], []],
@@ -198,13 +198,23 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
   }
 })
 
-test('a club moves on while its page is open: a new handle, a lost network, a damaged army', async () => {
+test('a club moves on while its page is open: new words, a new handle, a lost network, a damaged army', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann)
   const armies = [army(club, ann), army(club, ann, { name: 'Broken', list: { id: 'x' } })]
   await ann.client.from('club_rosters').insert(armies).throwOnError()
   const { page, open, shot, errors } = await deviceOf(product, ann)
   await open(`/community/club/@${club.handle.toUpperCase()}`)
+  await page.getByText('The club has not written anything yet.').waitFor()
+  await press(page, 'Edit the Club')
+  await page.getByLabel('Description', { exact: true }).fill('We meet on Fridays.')
+  await page.getByLabel('Discord (https://)', { exact: true }).fill('discord.gg/dojo')
+  await page.getByRole('radio', { name: 'ANYONE WITH THE CODE JOINS' }).click()
+  await shot('clubs/edit')
+  await press(page, 'Save')
+  await text(page, 'We meet on Fridays.').waitFor()
+  await button(page, 'DISCORD ↗').waitFor()
+  await page.getByText('Anyone with the code joins · Owner').waitFor()
   await press(page, 'Change the Handle')
   const next = `new_${club.handle}`
   await page.getByLabel('Handle', { exact: true }).fill(`@${next.toUpperCase()}`)

@@ -76,6 +76,11 @@ test('two players become friends, and part again', async () => {
   await field.fill(lee.handle)
   await press(page, 'Add')
   await page.getByText(`You and @${lee.handle} are friends now.`).waitFor()
+
+  await lee.client.from('my_profile').update({ discoverable: false }).eq('id', lee.id).throwOnError()
+  await his.open('/community?tab=friends')
+  await his.page.getByText('You have no friend code while other players can’t find you').waitFor()
+  expect(await button(his.page, 'Show My Code').count()).toBe(0)
 })
 
 test('a friend’s list is read, taken into a battle, and followed until that begins', async () => {

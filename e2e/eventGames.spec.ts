@@ -94,12 +94,13 @@ test('a paired player tracks the game; the table and the champion follow', async
   const final = { ...row, round: 2, stage: 'cut', p1: me, p2: max, table_no: 1 }
   await host!.client.from('event_pairings').insert(final).throwOnError()
   await shown(page, 'YOUR FINAL GAME')
+  await change(host!, event, { status: 'complete' })
+  await button(page, 'Track This Game in Battle Mode').waitFor({ state: 'hidden' })
   await host!.client
     .from('event_pairings')
     .update({ ...win, result: 'p1' })
     .match({ event_id: event.id, round: 2 })
     .throwOnError()
-  await change(host!, event, { status: 'complete' })
   await shown(page, 'Champion: Ada')
   await page.screenshot({ path: 'e2e/shots/events/champion.png', fullPage: true })
   expect(device.errors).toEqual([])

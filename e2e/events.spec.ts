@@ -16,6 +16,10 @@ test('an organizer creates an event, and a player joins it with a list and follo
   await press(desk.page, 'Create an Event')
   await fill(desk.page, 'NAME', 'Riverside Open')
   await desk.shot('events/new')
+  // A league is paired in one way only.
+  await desk.page.getByRole('radio', { name: 'League' }).click()
+  await desk.page.getByText('PAIRINGS', { exact: true }).waitFor({ state: 'hidden' })
+  await desk.page.getByRole('radio', { name: 'Tournament' }).click()
   await desk.page.getByText('Pick a day').click()
   await press(desk.page, 'Next month')
   const day = desk.page.getByRole('button', { name: /-15$/ })

@@ -161,6 +161,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await shot('organizer/match')
   await press(page, 'Save')
   await shown(phone.page, '1-0-0 · 3 TP')
+  await shown(phone.page, 'Standings')
   await phone.shot('organizer/team')
 })
 

@@ -177,9 +177,34 @@ test('signed out, clubs and public venues are read, and no private one', async (
   expect((await guest.rpc('join_club', { p_code: 'AAAAAA' })).error?.code).toBe('42501')
 })
 
-test('a deleted account takes its clubs and private venues along, and leaves public venues', async () => {
+test('who leaves a club has it no longer as a home base', async () => {
+  await stranger.rpc('join_club', { p_code: 'AAAAAA' })
+  const homes = [{ club_id: ids.club }, { venue_id: ids.venue }]
+  for (const home of homes) await stranger.from('profile_homes').insert({ user_id: ids.stranger, ...home })
+  await stranger.from('club_members').delete().eq('user_id', ids.stranger)
+  expect((await stranger.from('profile_homes').select('club_id')).data).toEqual([{ club_id: null }])
+})
+
+test('a deleted account takes its private venues along, and its club once nobody else is in it', async () => {
+  const club = async () => {
+    const rows = await server.db.query<{ user_id: string; role: string }>(
+      `select user_id, role from public.club_members where club_id = $1 order by role desc`,
+      [ids.club],
+    )
+    return rows.rows.map(({ user_id, role }) => [user_id, role])
+  }
+  await stranger.rpc('join_club', { p_code: 'AAAAAA' })
+  await owner.rpc('set_club_role', { p_club: ids.club, p_user: ids.stranger, p_role: 'admin' })
   await owner.functions.invoke('delete-account', { method: 'POST' })
   const { rows } = await server.db.query('select id, created_by from public.venues')
   expect(rows).toEqual([{ id: ids.venue, created_by: null }])
+  // The admin comes before who has been a member for longer.
+  expect(await club()).toEqual([
+    [ids.stranger, 'owner'],
+    [ids.member, 'member'],
+  ])
+  await stranger.functions.invoke('delete-account', { method: 'POST' })
+  expect(await club()).toEqual([[ids.member, 'owner']])
+  await member.functions.invoke('delete-account', { method: 'POST' })
   expect((await server.db.query('select from public.clubs')).rows).toEqual([])
 })

@@ -34,6 +34,10 @@ const PAIRED: ReadonlySet<EventKind> = new Set(['tournament', 'doubles', 'teams'
 
 export const pairingForKind = (kind: EventKind): PairingMethod => (PAIRED.has(kind) ? 'swiss' : 'open')
 
+/** A league is made of the games that its players log, and teams meet in rounds. */
+export const choosesPairing = (kind: EventKind): boolean =>
+  kind !== 'league' && teamFormatFor(kind) === 'none'
+
 /** The organizer and the co-organizers together. */
 export const EVENT_RUNNER_CAP = 5
 

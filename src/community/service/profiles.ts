@@ -62,9 +62,9 @@ export const updateCommunitySettings = (userId: string, settings: CommunitySetti
     )
   })
 
-/** Asked before each share, since another device may have changed it. Without an answer nothing is shared. */
-export const shareEachGameOn = async (userId: string): Promise<boolean> =>
-  (await getCommunitySettings(userId)).data?.shareEachGame === true
+/** Asked before each share, since another device may have changed it. Undefined without an answer. */
+export const shareEachGameOn = async (userId: string): Promise<boolean | undefined> =>
+  (await getCommunitySettings(userId)).data?.shareEachGame
 
 // ---- Home bases ----
 

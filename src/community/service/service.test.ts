@@ -159,12 +159,12 @@ test('a club is founded, joined by its code, run by its admins and handed on', a
   ])
   await got(leaveClub(club.id, ann.id))
 
-  // The club stays with whom it was handed to, and goes with them.
+  // The club stays with whom it was handed to, and then with its last admin.
   await ann.client.functions.invoke('delete-account', { method: 'POST' })
   as(cem)
   expect(await problem(getClubByHandle('dice_dojo'))).toBeNull()
   await bob.client.functions.invoke('delete-account', { method: 'POST' })
-  expect(await problem(getClubByHandle('dice_dojo'))).toBe('No club with that handle.')
+  expect(await got(listClubMembers(club.id))).toMatchObject([{ username: 'cem', role: 'owner' }])
 })
 
 test('five people run a club at most, also when two are made admins at once', async () => {

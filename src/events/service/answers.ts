@@ -25,6 +25,7 @@ const HINTS = new Map<unknown, string>([
   ['host_club_admin', trk('Only an admin of that club can hold an event under its name.')],
   ['phase_closed', trk('This phase was already ended. Look at the campaign again.')],
   ['round_paired', trk('This round is already paired. Somebody else may have stored it just now.')],
+  ['round_played', trk('A game of this round was played, so the round stays.')],
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 

@@ -128,6 +128,20 @@ test('a league game that both phones report is one game, whatever each of them s
   expect([await hears(bob), await hears(eve)]).toEqual([true, false])
 })
 
+test('a round’s game that its players type in is that game, also where both do at once', async () => {
+  const event = await newEvent()
+  const round = await newPairing(event)
+  const report = (key: string) =>
+    Promise.all([
+      got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, `${key}-ann`)),
+      got(bob, () => reportLeagueGame(event.id, event.ann, 60, 70, `${key}-bob`)),
+    ])
+  expect(await report('hand')).toEqual([round, round])
+  expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
+  const [another, same] = await report('again')
+  expect([another === round, another === same]).toEqual([false, true])
+})
+
 test('who may not report is told why', async () => {
   const event = await newEvent()
   const paired = await newEvent({ pairing: 'swiss', kind: 'tournament' })

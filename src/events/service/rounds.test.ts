@@ -1,10 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { campaignConfig, closePhase, withPhaseClosed } from '../campaign'
 import { pairingRoomCode } from '../codes'
+import { EVENT_KIND_LABEL, type EventKind, pairingForKind, teamFormatFor } from '../kinds'
+import { planRound } from '../nextRound'
+import { computeStandings } from '../swiss'
+import { computeTeamStandings, teamRosters } from '../teams'
 import { type EventResult, STALE_WRITE } from './answers'
 import { addGuest, joinEvent } from './entries'
 import { eventPage, getEventBundle, getEventById } from './reads'
-import { reportLeagueGame, reportPairingResult, updatePairing } from './results'
+import { reportLeagueGame, reportPairingResult, updatePairing, updateTeamMatch } from './results'
 import {
   assignPlayerToTeam,
   clearRitual,
@@ -98,6 +102,52 @@ test('a bye keeps its place among the tables, and a round that goes spares what 
     ]),
   )
   expect(left).toHaveLength(3)
+})
+
+test('a Swiss round of which a game was played stays whole', async () => {
+  const { id, entries } = await newEvent({}, 2)
+  const [a, b, c, d] = entries as [string, string, string, string]
+  const pairs = [
+    { p1: a, p2: b },
+    { p1: c, p2: d },
+  ]
+  await got(host, () => createRoundPairings(id, 1, pairs))
+  await got(host, () => deleteOrganizerRound(id, 1))
+  const [game] = await got(host, () => createRoundPairings(id, 1, pairs))
+  await got(ann, () => reportPairingResult(game!.id, 70, 60))
+  expect(await refused(host, () => deleteOrganizerRound(id, 1))).toMatch('the round stays')
+  expect((await bundle(id)).pairings).toHaveLength(2)
+})
+
+const KINDS = Object.keys(EVENT_KIND_LABEL) as EventKind[]
+
+test.each(KINDS)('an event of the kind “%s” is paired, played and finished', async (kind) => {
+  const { id, entries } = await newEvent({ kind, pairing: pairingForKind(kind), rounds: 1 }, 2)
+  const ofTeams = teamFormatFor(kind) !== 'none'
+  for (const at of ofTeams ? [0, 1] : []) {
+    const team = await got(host, () => createTeam(id, `Team ${at}`))
+    for (const seat of [0, 1])
+      await got(host, () => assignPlayerToTeam(entries[2 * at + seat]!, team.id, seat))
+  }
+  const event = (await got(host, () => getEventById(id)))!
+  const { round, stage, pairs } = planRound(event, await bundle(id))
+  expect(pairs).toHaveLength(ofTeams ? 1 : 2)
+  if (ofTeams) {
+    const [match] = await got(host, () => createTeamMatches(id, round, pairs))
+    const won = { t1Score: 30, t2Score: 10, t1Tp: 3, t2Tp: 1, result: 'p1', status: 'complete' } as const
+    await got(host, () => updateTeamMatch(match!.id, won))
+  } else
+    for (const game of await got(host, () => createRoundPairings(id, round, pairs, { stage })))
+      await got(host, () =>
+        updatePairing(game.id, { p1Score: 80, p2Score: 60, result: 'p1', status: 'complete' }),
+      )
+  await got(host, () => updateEvent(id, { currentRound: round, status: 'complete' }))
+  const { players, pairings, teams, matches } = await bundle(id)
+  const table = ofTeams
+    ? computeTeamStandings(teams, matches, pairings, teamRosters(players))
+    : computeStandings(players, pairings)
+  expect(table.map(({ wins }) => wins)).toEqual(ofTeams ? [1, 0] : [1, 1, 0, 0])
+  expect((await got(host, () => getEventById(id)))?.status).toBe('complete')
 })
 
 test('captains commit each choice once, and know the other’s only after their own', async () => {

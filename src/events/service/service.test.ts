@@ -326,6 +326,24 @@ test('of a deleted account the results stay, and not the name', async () => {
   })
 })
 
+test('an event passes to a co-organizer when its organizer’s account goes, and is cancelled without one', async () => {
+  const [max, kim] = [await newPlayer('max2'), await newPlayer('kim')]
+  await befriend(server, max.id, kim.id)
+  const made = (name: string) =>
+    got(max, () =>
+      createEvent(max.id, { name, kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 0 }),
+    )
+  const [shared, alone, over] = [await made('Shared'), await made('Alone'), await made('Over')]
+  await got(max, () => addEventAdmin(shared.id, kim.id))
+  await got(max, () => updateEvent(over.id, { status: 'complete' }))
+  await max.client.functions.invoke('delete-account', { method: 'POST' })
+  const found = (event: Event) => got(ann, () => getEventById(event.id))
+  expect(await found(shared)).toMatchObject({ organizerId: kim.id, status: 'setup' })
+  expect([(await found(alone))?.status, (await found(over))?.status]).toEqual(['cancelled', 'complete'])
+  // As their organizer, no longer beside them.
+  expect((await by(ann, () => listEventRunners(shared.id, kim.id))).data).toHaveLength(1)
+})
+
 test('a long league is read whole', async () => {
   const event = await newEvent({ kind: 'league', pairing: 'open' })
   await server.db.query(

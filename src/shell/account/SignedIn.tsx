@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
+import { clubAdminsAvailable } from '@/community/service/lookups'
 import { tr } from '@/i18n/tr'
 import { PhotoSyncPanel } from '@/photos/PhotoSyncPanel'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -30,6 +31,8 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
   const [saving, setSaving] = useState(false)
   const [deleting, setDeleting] = useState(false)
   const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
+  const [clubsPassOn, setClubsPassOn] = useState(false)
+  useEffect(() => void clubAdminsAvailable().then(setClubsPassOn), [])
 
   const filled = useRef({ username, displayName })
   // The stored names may come while somebody types: what was typed stays.
@@ -81,9 +84,15 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
     const consequences = tr(
       'This permanently deletes your account, profile, and cloud-synced lists. This can’t be undone. Lists saved on this device stay until you remove them.',
     )
+    const clubs = clubsPassOn
+      ? tr(
+          'A club you own passes to one of its admins, or else to a member. A club with nobody else in it is deleted.',
+        )
+      : tr('Clubs you made are deleted for everyone.')
+    const events = tr('An event you organize passes to a co-organizer, or else is cancelled.')
     confirm({
       title: tr('Delete Account?'),
-      message: `${consequences} ${tr('Clubs you made are deleted for everyone.')}`,
+      message: [consequences, clubs, events].join(' '),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         { text: tr('Delete'), style: 'destructive', onPress: () => void remove() },

@@ -6,11 +6,11 @@ import { hydrateClock } from '@/battle/clockStore'
 import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
 import { onForeground } from '@/sync/times'
-import { sendOlderGames } from './public/backfill'
+import { catchUp } from './public/backfill'
 import { createClaimStore } from './public/claimStore'
 import type { GameClaim } from './public/claims'
 import { createTeller } from './public/untold'
-import { autoShareFinishedGame, updateSharedGame } from './report/autoShare'
+import { createSharer } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
 import { followSetupDraft } from './store/setupDraft'
 
@@ -23,26 +23,29 @@ tieToAccount(followSetupDraft)
 export const claims = createClaimStore(battles)
 tieToAccount(claims.follow)
 
-const userId = () => account.getState().session?.user.id
-const { tell, tellAgain } = createTeller(storage, () => battles.data.getState().battles)
-onNetworkReturn(() => void tellAgain())
-onForeground(() => void tellAgain())
+const log = () => battles.data.getState().battles
+const teller = createTeller(storage, log)
+const { shareFinished, updateShared, shareAgain } = createSharer(storage, log)
+tieToAccount((_, userId) => void (userId && shareAgain()))
+for (const when of [onNetworkReturn, onForeground])
+  when(() => {
+    void teller.tellAgain()
+    void shareAgain()
+  })
 battles.onLogged((battle) => {
-  void tell(battle)
-  autoShareFinishedGame(battle, userId())
+  void teller.tell(battle)
+  shareFinished(battle)
 })
 battles.onRescored((battle) => {
-  void tell(battle)
-  updateSharedGame(battle, userId())
+  void teller.tell(battle)
+  updateShared(battle)
 })
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
-  void tellAgain()
-  const identity = identityOf(account.getState())
-  if (identity)
-    sendOlderGames(storage, identity, state.battles).catch((error) =>
-      console.warn('No older game was sent', error),
-    )
+  void shareAgain()
+  catchUp(storage, identityOf(account.getState()), state.battles, teller).catch((error) =>
+    console.warn('No older game was sent', error),
+  )
 })
 
 const BattlesContext = createContext(false)

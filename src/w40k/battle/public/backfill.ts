@@ -2,6 +2,23 @@ import { submitGameStats } from '@/events/service/gameStats'
 import type { TextStore } from '@/platform/textStore'
 import type { BattleRecord } from '../records'
 import { entersPublicStats, toStatsRow } from './publicGame'
+import type { createTeller } from './untold'
+
+/**
+ * What the service is told when the log has been read. Battles that ended offline go first, with their lists: the archive
+ * keeps a game as it came first.
+ */
+export async function catchUp(
+  storage: TextStore,
+  identity: string | null,
+  battles: readonly BattleRecord[],
+  { tellAgain }: ReturnType<typeof createTeller>,
+): Promise<void> {
+  const untold = await tellAgain()
+  if (!identity) return
+  const older = battles.filter(({ id }) => !untold.has(id))
+  await sendOlderGames(storage, identity, older)
+}
 
 /** Games that were logged before there were public statistics go out once, without lists and names. */
 export async function sendOlderGames(

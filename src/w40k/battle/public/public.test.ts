@@ -9,7 +9,7 @@ import { connect, signUp } from '../../../../server/testing'
 import type { BattleRecord } from '../records'
 import { createBattleStore } from '../store/battleStore'
 import { browseBattles, browseBattlesSummary, publishList } from './archive'
-import { sendOlderGames } from './backfill'
+import { catchUp, sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
 import { toStatsRow } from './publicGame'
 import { tellService } from './tellService'
@@ -291,15 +291,38 @@ test('500 older games go out once, signed out too, and change none that is there
   expect(await counted()).toEqual([])
 })
 
+const UNREACHED = { data: null, error: { message: 'TypeError: Failed to fetch' } }
+const unreachable = {
+  from: () => ({ upsert: async () => UNREACHED }),
+  rpc: async () => UNREACHED,
+} as unknown as SupabaseClient
+
 test('a battle that ends without a connection is told of later, also after a restart', async () => {
   const storage = createMemoryStore()
   const battle: BattleRecord = { ...GAME, id: 'offline', createdAt: '', updatedAt: '' }
-  const error = { message: 'TypeError: Failed to fetch' }
-  session.client = { rpc: async () => ({ data: null, error }) } as unknown as SupabaseClient
+  session.client = unreachable
   await createTeller(storage, () => [battle]).tell(battle)
   session.client = connect(server)
   expect(await counted()).toEqual([])
   await createTeller(storage, () => [battle]).tellAgain()
   expect(await counted()).toEqual(['orks 60:50'])
   expect(storage.texts.size).toBe(0)
+})
+
+test('a first battle that ended offline enters the archive with its list', async () => {
+  const storage = createMemoryStore()
+  const battle: BattleRecord = {
+    ...GAME,
+    id: 'first',
+    createdAt: '',
+    updatedAt: '',
+    myList: armyOf('orks'),
+  }
+  const teller = createTeller(storage, () => [battle])
+  session.client = unreachable
+  await teller.tell(battle)
+  await catchUp(storage, 'anon', [battle], teller)
+  session.client = connect(server)
+  await catchUp(storage, 'anon', [battle], teller)
+  expect((await browseBattles()).data).toMatchObject([{ scoreA: 60, listA: { faction: 'orks' } }])
 })

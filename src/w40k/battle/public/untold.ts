@@ -5,7 +5,6 @@ import { tellService } from './tellService'
 
 /** Battles that end without a connection: the service hears of them later. */
 
-const KEY = 'quorvel.untoldBattles.v1'
 const KEPT_MS = 7 * 86_400_000
 
 interface Untold {
@@ -24,12 +23,18 @@ function readUntold(text: string | null): Untold[] {
   }
 }
 
-export function createTeller(storage: TextStore, log: () => readonly BattleRecord[]) {
+/** `send` answers whether the service has heard of the battle. What is still to be sent is noted under the key. */
+export function createTeller(
+  storage: TextStore,
+  log: () => readonly BattleRecord[],
+  send: typeof tellService = tellService,
+  key = 'quorvel.untoldBattles.v1',
+) {
   const change = (next: (untold: Untold[]) => Untold[]) =>
     storage
-      .edit([KEY], ([text = null]) => {
+      .edit([key], ([text = null]) => {
         const rows = next(readUntold(text))
-        return [[KEY, rows.length ? JSON.stringify(rows) : null]]
+        return [[key, rows.length ? JSON.stringify(rows) : null]]
       })
       .catch((error) => console.warn('Battles to tell of later were not noted', error))
   const others = (battle: BattleRecord, untold: Untold[]) => untold.filter(({ id }) => id !== battle.id)
@@ -42,24 +47,30 @@ export function createTeller(storage: TextStore, log: () => readonly BattleRecor
       again = untold.some(({ id }) => id === battle.id)
       return [...others(battle, untold), { id: battle.id, since }]
     })
-    if (await tellService(battle, again ? log() : undefined)) await change((untold) => others(battle, untold))
+    if (await send(battle, again ? log() : undefined)) await change((untold) => others(battle, untold))
   }
 
-  let running = false
-  /** Tells again of each battle that the service has not heard of. */
-  async function tellAgain(): Promise<void> {
-    if (running) return
-    running = true
+  async function tellOfEach(): Promise<ReadonlySet<string>> {
+    const left = new Set<string>()
     try {
-      for (const { id } of readUntold(await storage.get(KEY))) {
+      for (const { id } of readUntold(await storage.get(key))) {
         const battle = log().find((logged) => logged.id === id)
-        if (battle && (await tellService(battle, log()))) await change((untold) => others(battle, untold))
+        if (battle && (await send(battle, log()))) await change((untold) => others(battle, untold))
+        else left.add(id)
       }
     } catch (error) {
       console.warn('Battles to tell of could not be read', error)
-    } finally {
-      running = false
     }
+    return left
+  }
+
+  let running: Promise<ReadonlySet<string>> | undefined
+  /** Tells again of each battle that the service has not heard of; answers those of which it still hasn't. */
+  function tellAgain(): Promise<ReadonlySet<string>> {
+    running ??= tellOfEach().finally(() => {
+      running = undefined
+    })
+    return running
   }
   return { tell, tellAgain }
 }

@@ -1,23 +1,30 @@
+import type { Session } from '@supabase/supabase-js'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleRecord } from '../records'
-import { autoShareFinishedGame, pendingAutoShare, updateSharedGame } from './autoShare'
+import { createSharer, pendingAutoShare } from './autoShare'
 
 const service = vi.hoisted(() => ({
-  communitySettingsAvailable: vi.fn(async () => true),
-  shareEachGameOn: vi.fn(async () => true),
+  shareEachGameOn: vi.fn(async (): Promise<boolean | undefined> => true),
   listMyShares: vi.fn(async (): Promise<{ data: Map<string, object> | null }> => ({ data: new Map() })),
-  shareGame: vi.fn(async (_share: object) => ({})),
+  shareGame: vi.fn(async (_share: object) => ({ error: null })),
 }))
 vi.mock('@/community/service/feed', () => service)
-vi.mock('@/community/service/lookups', () => service)
 vi.mock('@/community/service/profiles', () => service)
 
-beforeEach(() => vi.clearAllMocks())
+const signIn = (id: string | undefined) =>
+  account.setState({ cachedId: id ?? null, session: id ? ({ user: { id } } as Session) : null })
+beforeEach(() => {
+  vi.clearAllMocks()
+  signIn('sam')
+})
 
 const battle = (id: string) => ({ id, eventId: 'e', myScore: 84 }) as BattleRecord
+const sharer = (...log: BattleRecord[]) => createSharer(createMemoryStore(), () => log)
 
 test('a finished game goes to friends, and its summary waits for that', async () => {
-  autoShareFinishedGame(battle('g'), 'sam')
+  sharer().shareFinished(battle('g'))
   expect(service.shareGame).not.toHaveBeenCalled()
   await pendingAutoShare('g')
   const card = { gameKey: 'g', visibility: 'friends', eventId: 'e', payload: { gameKey: 'g', myScore: 84 } }
@@ -30,31 +37,45 @@ test('a finished game goes to friends, and its summary waits for that', async ()
 })
 
 test.each([
-  ['signed out', () => {}, undefined],
-  ['when the player has not asked for it', () => service.shareEachGameOn.mockResolvedValueOnce(false), 'sam'],
-  ['twice', () => service.listMyShares.mockResolvedValueOnce({ data: new Map([['g', {}]]) }), 'sam'],
-  [
-    'while what is shared is not known',
-    () => service.listMyShares.mockResolvedValueOnce({ data: null }),
-    'sam',
-  ],
-  ['without a network', () => service.shareEachGameOn.mockRejectedValueOnce(new Error()), 'sam'],
-])('no game is shared %s', async (_, given, userId) => {
+  ['signed out', () => signIn(undefined)],
+  ['when the player has not asked for it', () => service.shareEachGameOn.mockResolvedValueOnce(false)],
+  ['twice', () => service.listMyShares.mockResolvedValueOnce({ data: new Map([['g', {}]]) })],
+])('no game is shared %s', async (_, given) => {
   given()
-  autoShareFinishedGame(battle('g'), userId)
+  const { shareFinished, shareAgain } = sharer(battle('g'))
+  shareFinished(battle('g'))
+  await pendingAutoShare('g')
+  signIn('sam')
+  await shareAgain()
+  expect(service.shareGame).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['while what is shared is not known', () => service.listMyShares.mockResolvedValueOnce({ data: null })],
+  ['without a network', () => service.shareEachGameOn.mockResolvedValueOnce(undefined)],
+  ['while the session has run out', () => account.setState({ session: null })],
+])('a game that ends %s is shared later, once', async (_, given) => {
+  given()
+  const { shareFinished, shareAgain } = sharer(battle('g'))
+  shareFinished(battle('g'))
   await pendingAutoShare('g')
   expect(service.shareGame).not.toHaveBeenCalled()
+  signIn('sam')
+  await shareAgain()
+  await shareAgain()
+  expect(service.shareGame).toHaveBeenCalledTimes(1)
 })
 
 test('a card follows the scores, for whomever it is; without one, none is made', async () => {
   const card = { id: 'c', visibility: 'club', clubId: 'k' }
   service.listMyShares.mockResolvedValueOnce({ data: new Map([['h', card]]) })
-  updateSharedGame(battle('h'), 'sam')
+  const { updateShared } = sharer()
+  updateShared(battle('h'))
   await pendingAutoShare('h')
   expect(service.shareGame).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ gameKey: 'h', visibility: 'club', clubId: 'k' }),
   )
-  updateSharedGame(battle('i'), 'sam')
+  updateShared(battle('i'))
   await pendingAutoShare('i')
   expect(service.shareGame).toHaveBeenCalledTimes(1)
 })

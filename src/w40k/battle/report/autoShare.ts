@@ -1,6 +1,9 @@
+import { account } from '@/account/identity'
 import { listMyShares, shareGame } from '@/community/service/feed'
-import { communitySettingsAvailable } from '@/community/service/lookups'
 import { shareEachGameOn } from '@/community/service/profiles'
+import { notReached } from '@/events/service/answers'
+import type { TextStore } from '@/platform/textStore'
+import { createTeller } from '../public/untold'
 import type { BattleRecord } from '../records'
 import { gamePayloadFor } from './sharedGame'
 
@@ -8,37 +11,62 @@ import { gamePayloadFor } from './sharedGame'
 
 const running = new Map<string, Promise<void>>()
 
-async function share(battle: BattleRecord, userId: string): Promise<void> {
-  if (!(await communitySettingsAvailable()) || !(await shareEachGameOn(userId))) return
+/** Like the next one, answers whether the service was reached. */
+async function share(battle: BattleRecord, userId: string): Promise<boolean> {
+  const isOn = await shareEachGameOn(userId)
+  if (!isOn) return isOn === false
   const { data: shares } = await listMyShares(userId)
-  if (!shares || shares.has(battle.id)) return
+  if (!shares || shares.has(battle.id)) return shares !== null
   const { id: gameKey, venueId, eventId } = battle
-  await shareGame({ gameKey, visibility: 'friends', payload: gamePayloadFor(battle), venueId, eventId })
+  const card = { gameKey, visibility: 'friends', payload: gamePayloadFor(battle), venueId, eventId } as const
+  return (await shareGame(card)).error !== notReached()
 }
 
 /** The card of a game that has other scores now. What the player has taken off stays off. */
-async function updateCard(battle: BattleRecord, userId: string): Promise<void> {
-  const share = (await listMyShares(userId)).data?.get(battle.id)
-  if (!share) return
+async function updateCard(battle: BattleRecord, userId: string): Promise<boolean> {
+  const { data: shares } = await listMyShares(userId)
+  const share = shares?.get(battle.id)
+  if (!share) return shares !== null
   const { id: gameKey, venueId, eventId } = battle
   const { visibility, clubId } = share
-  await shareGame({ gameKey, visibility, clubId, payload: gamePayloadFor(battle), venueId, eventId })
+  const card = { gameKey, visibility, clubId, payload: gamePayloadFor(battle), venueId, eventId }
+  return (await shareGame(card)).error !== notReached()
 }
 
-/** Nothing tells of a failure: the game can be shared from its summary. */
-const start =
-  (work: typeof share) =>
-  (battle: BattleRecord, userId: string | undefined): void => {
-    if (!userId) return
-    const before = pendingAutoShare(battle.id)
-    running.set(
-      battle.id,
-      before.then(() => work(battle, userId)).catch(() => {}),
+/** Without a connection both happen later. Nothing tells of another failure: the game can be shared from its summary. */
+export function createSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
+  const sender = (work: typeof share, key: string) =>
+    createTeller(
+      storage,
+      log,
+      async (battle) => {
+        // Without a network a session can run out; its user is still known.
+        const id = account.getState().session?.user.id
+        return id !== undefined && work(battle, id)
+      },
+      key,
     )
+  const ended = sender(share, 'quorvel.unsharedBattles.v1')
+  const rescored = sender(updateCard, 'quorvel.oldCards.v1')
+  const start =
+    ({ tell }: typeof ended) =>
+    (battle: BattleRecord): void => {
+      if (!account.getState().cachedId) return
+      const before = pendingAutoShare(battle.id)
+      running.set(
+        battle.id,
+        before.then(() => tell(battle)).catch(() => {}),
+      )
+    }
+  return {
+    shareFinished: start(ended),
+    updateShared: start(rescored),
+    async shareAgain(): Promise<void> {
+      await ended.tellAgain()
+      await rescored.tellAgain()
+    },
   }
-
-export const autoShareFinishedGame = start(share)
-export const updateSharedGame = start(updateCard)
+}
 
 /** Resolves once a share that the end of this game has started is over. */
 export function pendingAutoShare(gameKey: string): Promise<void> {

@@ -97,7 +97,7 @@ export const withoutOpponent = (choices: SetupChoices): SetupChoices => ({
   opponentArmy: undefined,
   opponentListFrom: undefined,
   opponentName: '',
-  opponentBattleReady: false,
+  opponentBattleReady: NOTHING_CHOSEN.opponentBattleReady,
   linkedCode: undefined,
   eventId: undefined,
   eventPairingId: undefined,

@@ -14,6 +14,7 @@ import {
   requestFriend,
   searchPlayers,
 } from '@/community/service/friends'
+import { getMyProfileExtras } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -26,6 +27,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { FriendListsPanel } from './FriendListsPanel'
 import { PersonNames } from './PersonNames'
 import { SharedListsPanel } from './SharedListsPanel'
@@ -150,7 +152,7 @@ function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: stri
       </Panel>
       <SharedListsPanel userId={userId} onProblem={onProblem} />
       <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
-      <OwnCode />
+      <OwnCode userId={userId} />
     </>
   )
 }
@@ -249,12 +251,23 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
 }
 
 /** What a friend scans. */
-function OwnCode() {
+function OwnCode({ userId }: { userId: string }) {
   const { profile } = useAuth()
+  const extras = useAnswer(userId, () => getMyProfileExtras(userId))
+  // It may have been changed on the account page.
+  useFocusEffect(extras.reload)
   const [shown, setShown] = useState(false)
-  // Not before it is known whether there is a name.
-  if (!profile) return null
+  // Not before it is known whether there is a name, and whether others may find it.
+  if (!profile || (!extras.data && !extras.error)) return null
   const { username } = profile
+  if (username && extras.data?.discoverable === false)
+    return (
+      <Text variant="bodySm" tone="muted">
+        {tr(
+          'You have no friend code while other players can’t find you by your handle. You can change that on your account page.',
+        )}
+      </Text>
+    )
   return (
     <Panel title={tr('Your QR')} headerRight={username ? `@${username}` : undefined}>
       <View style={styles.rows}>

@@ -32,7 +32,7 @@ import { OrganizerPanel } from './organizer/OrganizerPanel'
 import { PlayersPanel } from './PlayersPanel'
 import { ResultNotices } from './ResultNotices'
 import { GamesPanel, RoundPanels } from './RoundPanels'
-import { ChampionPanel, SwissStandings } from './Standings'
+import { ChampionPanel, Standings } from './Standings'
 import { TeamPanel } from './TeamPanel'
 
 /** The page of one event. Each code begins anew. */
@@ -113,7 +113,7 @@ function Page() {
       <LeaguePanels />
       <RoundPanels />
       <GamesPanel onCorrect={report} />
-      <SwissStandings />
+      <Standings />
       <CampaignPanels />
       <PlayersPanel />
     </Screen>
@@ -122,7 +122,7 @@ function Page() {
 
 function Head() {
   const { event, players, runners, runs } = useEvent()
-  const { name, code, status, description } = event
+  const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
   const share = () => void shareMessage(`${tg(name)}: ${link}`).catch(() => {})
   const names = runners.map((runner) => playerLabel(runner, tr('an organizer'))).join(', ')
@@ -140,6 +140,11 @@ function Head() {
           {eventState(event, players)}
         </Text>
       </View>
+      {status === 'cancelled' && !organizerId && (
+        <Text variant="bodySm" tone="secondary">
+          {tr('Its organizer has left Quorvel, so the event doesn’t take place.')}
+        </Text>
+      )}
       {description && (
         <Text variant="bodySm" tone="secondary">
           {description}

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { isRunning } from '@/events/entryRules'
+import { teamFormatFor } from '@/events/kinds'
 import { currentGameFor, sitsOutLatestRound } from '@/events/league'
 import type { EventPlayer, Pairing } from '@/events/records'
 import { listsLockedFor } from '@/events/registrations'
@@ -35,11 +36,12 @@ export function MyGameCard({ sent, onReport }: MyGameCardProps) {
   const { event, pairings, me, isOpen } = useEvent()
   if (!me) return null
   const game = currentGameFor(event.pairing, pairings, me.id)
+  const reports = isOpen && event.status === 'active' && !me.dropped
   return (
     <FormPanel accent>
       {game ? (
         <CurrentGame game={game} me={me} />
-      ) : isOpen && sitsOutLatestRound(pairings, me.id) ? (
+      ) : reports && sitsOutLatestRound(pairings, me.id) ? (
         <>
           <Text variant="subheading">{tr('No pairing for you this round.')}</Text>
           <TrackButton />
@@ -47,7 +49,7 @@ export function MyGameCard({ sent, onReport }: MyGameCardProps) {
       ) : (
         <Registered me={me} />
       )}
-      {isOpen && event.status === 'active' && !me.dropped && (
+      {reports && (
         <AccentButton fullWidth variant="outline" title={tr('Report a Result')} onPress={onReport} />
       )}
       <Notice tone="success" text={sent} />
@@ -74,7 +76,7 @@ function TrackButton({ title = tr('Track a Game in Battle Mode'), quiet, game, o
 }
 
 function CurrentGame({ game, me }: { game: Pairing; me: EventPlayer }) {
-  const { pairings, players, isOpen, nameOf } = useEvent()
+  const { event, pairings, players, isOpen, nameOf } = useEvent()
   const { round, stage, tableNo, layout, p1, p2 } = game
   const opponent = p1 === me.id ? p2 : p1
   const label = () => {
@@ -97,19 +99,21 @@ function CurrentGame({ game, me }: { game: Pairing; me: EventPlayer }) {
       {opponent === null ? (
         <Text tone="secondary">{tr('You have the bye this round. It scores as a win.')}</Text>
       ) : (
-        <>
-          <TrackButton
-            title={tr('Track This Game in Battle Mode')}
-            game={game}
-            opponent={players.find(({ id }) => id === opponent)}
-          />
-          {isOpen && <TrackButton quiet title={tr('Track Another Game')} />}
-          <Text variant="caption" tone="muted">
-            {isOpen
-              ? tr('Scores report to the standings automatically when the battle ends.')
-              : tr('Scores report to the bracket automatically when the battle ends.')}
-          </Text>
-        </>
+        event.status === 'active' && (
+          <>
+            <TrackButton
+              title={tr('Track This Game in Battle Mode')}
+              game={game}
+              opponent={players.find(({ id }) => id === opponent)}
+            />
+            {isOpen && <TrackButton quiet title={tr('Track Another Game')} />}
+            <Text variant="caption" tone="muted">
+              {isOpen
+                ? tr('Scores report to the standings automatically when the battle ends.')
+                : tr('Scores report to the bracket automatically when the battle ends.')}
+            </Text>
+          </>
+        )
       )}
     </>
   )
@@ -127,7 +131,10 @@ function Registered({ me }: { me: EventPlayer }) {
     void run(() => updatePlayer(me.id, armyOfList(list)))
   }
   const held = listsLockedFor(event) && armyName !== undefined
-  const plays = isOpen && event.status === 'active'
+  const plays = isOpen && event.status === 'active' && !me.dropped
+  // Their team’s panel tells of its match.
+  const awaitsPairing =
+    isRunning(event) && !me.dropped && (teamFormatFor(event.kind) === 'none' || !me.teamId)
   const nextStep = () => {
     if (plays) return tr('Play whenever you like. Track the game here and say who you played.')
     return isOpen
@@ -136,11 +143,17 @@ function Registered({ me }: { me: EventPlayer }) {
   }
   return (
     <>
-      <Text variant="subheading" tone="success">
-        {tr('✓ YOU’RE REGISTERED')}
-      </Text>
+      {me.dropped ? (
+        <Text variant="subheading" tone="muted">
+          {tr('DROPPED')}
+        </Text>
+      ) : (
+        <Text variant="subheading" tone="success">
+          {tr('✓ YOU’RE REGISTERED')}
+        </Text>
+      )}
       {armyName && <Text>{tr('Playing {armyName}.', { armyName })}</Text>}
-      {isRunning(event) && <Text tone="secondary">{nextStep()}</Text>}
+      {awaitsPairing && <Text tone="secondary">{nextStep()}</Text>}
       {held ? (
         <Text variant="bodySm" tone="secondary">
           {tr('The organizer has locked the lists, so yours stays as you submitted it.')}

@@ -6,7 +6,7 @@ import { listMyClubs } from '@/community/service/clubs'
 import { searchVenues } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
 import { eventJoinUrl } from '@/events/codes'
-import { EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
+import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { createEvent } from '@/events/service/running'
 import { tr, trc, trk } from '@/i18n/tr'
@@ -171,9 +171,11 @@ function What({ form, change }: PartProps) {
           onChange={(kind) => change(withKind(form, kind))}
         />
       </Labelled>
-      <Labelled label={tr('PAIRINGS')}>
-        <Choices labels={PAIRING_LABEL} value={form.pairing} onChange={(pairing) => change({ pairing })} />
-      </Labelled>
+      {choosesPairing(form.kind) && (
+        <Labelled label={tr('PAIRINGS')}>
+          <Choices labels={PAIRING_LABEL} value={form.pairing} onChange={(pairing) => change({ pairing })} />
+        </Labelled>
+      )}
       <Labelled label={tr('GAME SIZE')}>
         <GameSizePicker
           dense

@@ -1,8 +1,10 @@
 import { useMemo } from 'react'
 import { View } from 'react-native'
 import { championOf } from '@/events/champion'
+import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer } from '@/events/records'
 import { computeStandings, type SwissStanding } from '@/events/swiss'
+import { computeTeamStandings, type TeamStanding, teamRosters } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -39,15 +41,22 @@ export function ChampionPanel() {
   )
 }
 
-/** The table of every event but a league. Games of the cut don't count for it. */
-export function SwissStandings() {
+/** The table of every event but a league. */
+export function Standings() {
+  const { kind } = useEvent().event
+  if (kind === 'league') return null
+  return teamFormatFor(kind) === 'none' ? <SwissStandings /> : <TeamStandings />
+}
+
+/** Games of the cut don't count. */
+function SwissStandings() {
   const { event, players, pairings, me } = useEvent()
   const elimination = event.pairing === 'elimination'
   const rows = useMemo(
     () => computeStandings(players, elimination ? pairings : pairings.filter(({ stage }) => stage !== 'cut')),
     [players, pairings, elimination],
   )
-  if (event.kind === 'league' || !rows.some(({ played }) => played > 0)) return null
+  if (!rows.some(({ played }) => played > 0)) return null
   const byId = new Map(players.map((player) => [player.id, player]))
   return (
     <Panel title={tr('Standings')}>
@@ -64,9 +73,52 @@ export function SwissStandings() {
   )
 }
 
+export function useTeamStandings(): TeamStanding[] {
+  const { teams, matches, pairings, players } = useEvent()
+  return useMemo(
+    () => (teams.length ? computeTeamStandings(teams, matches, pairings, teamRosters(players)) : []),
+    [teams, matches, pairings, players],
+  )
+}
+
+export const teamRecord = ({ wins, draws, losses, teamPoints, battlePoints }: TeamStanding): string =>
+  tr('{wins}-{draws}-{losses} · {teamPoints} TP · {battlePoints} BP', {
+    wins,
+    draws,
+    losses,
+    teamPoints,
+    battlePoints,
+  })
+
+function TeamStandings() {
+  const { teams, me } = useEvent()
+  const rows = useTeamStandings()
+  if (!rows.some(({ played }) => played > 0)) return null
+  const byId = new Map(teams.map((team) => [team.id, team]))
+  return (
+    <Panel title={tr('Standings')}>
+      {rows.map((row, at) => {
+        const team = byId.get(row.teamId)
+        return (
+          <StandingRow
+            key={row.teamId}
+            rank={at + 1}
+            player={team}
+            mine={row.teamId === me?.teamId}
+            faded={team?.dropped}
+            facts={teamRecord(row)}
+            value={row.teamPoints}
+          />
+        )
+      })}
+    </Panel>
+  )
+}
+
 interface StandingRowProps {
   rank?: number
-  player: EventPlayer | undefined
+  /** Or their team. */
+  player: { name: string } | undefined
   mine: boolean
   faded?: boolean
   facts: string

@@ -1,9 +1,9 @@
-import { useMemo } from 'react'
 import { View } from 'react-native'
+import { isRunning } from '@/events/entryRules'
 import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer, EventTeam, TeamMatch } from '@/events/records'
 import { PAIRING_ROLE_LABEL } from '@/events/ritual'
-import { computeTeamStandings, currentMatchOf, teamRosters } from '@/events/teams'
+import { currentMatchOf } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -13,6 +13,7 @@ import { FormPanel } from '../shared/FormPanel'
 import { ColourBar } from './ColourBar'
 import { useEvent } from './EventProvider'
 import { MarkedRow } from './GameRow'
+import { teamRecord, useTeamStandings } from './Standings'
 
 const LAST_SEAT = 99
 
@@ -21,18 +22,12 @@ export const bySeat = (a: EventPlayer, b: EventPlayer): number =>
 
 /** The reader's own team or pair: its record, its seats and its match. */
 export function TeamPanel() {
-  const { event, teams, matches, players, pairings, me } = useEvent()
+  const { event, teams, matches, players, me } = useEvent()
+  const standings = useTeamStandings()
   const format = teamFormatFor(event.kind)
   const team = format === 'none' ? undefined : teams.find(({ id }) => id === me?.teamId)
-  const standing = useMemo(
-    () =>
-      team &&
-      computeTeamStandings(teams, matches, pairings, teamRosters(players)).find(
-        ({ teamId }) => teamId === team.id,
-      ),
-    [team, teams, matches, pairings, players],
-  )
   if (!team) return null
+  const standing = standings.find(({ teamId }) => teamId === team.id)
   const members = players.filter(({ teamId }) => teamId === team.id).sort(bySeat)
   const match = currentMatchOf(matches, team.id)
   return (
@@ -40,13 +35,7 @@ export function TeamPanel() {
       <Text variant="heading">{tg(team.name)}</Text>
       {standing && standing.played > 0 && (
         <Text variant="mono" tone="secondary">
-          {tr('{wins}-{draws}-{losses} · {teamPoints} TP · {battlePoints} BP', {
-            wins: standing.wins,
-            draws: standing.draws,
-            losses: standing.losses,
-            teamPoints: standing.teamPoints,
-            battlePoints: standing.battlePoints,
-          })}
+          {teamRecord(standing)}
         </Text>
       )}
       <View>
@@ -57,9 +46,11 @@ export function TeamPanel() {
       {match ? (
         <Match match={match} team={team} doubles={format === 'doubles'} />
       ) : (
-        <Text tone="secondary">
-          {tr('No match yet. The organizer pairs the round when everyone is ready.')}
-        </Text>
+        isRunning(event) && (
+          <Text tone="secondary">
+            {tr('No match yet. The organizer pairs the round when everyone is ready.')}
+          </Text>
+        )
       )}
     </FormPanel>
   )

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
+import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
 import { formProblem, NEW_EVENT, newEventOf, withKind } from './newEventForm'
 import { eventDraft } from './trackGame'
 
@@ -26,6 +27,16 @@ test.each<[string, Event['pairing'], Pairing | undefined, object]>([
   expect(draft).toMatchObject({ opponentName: 'Kim', opponentFactionId: 'necrons', ...expected })
   expect(draft).not.toHaveProperty('tournament')
   if (pairing === 'swiss') expect(draft.eventOpponentId).toBeUndefined()
+})
+
+test.each<[Event['kind'], object]>([
+  ['tournament', { gameType: undefined, doubles: undefined, pointsLimit: 1500 }],
+  ['combat-patrol', { gameType: 'combat-patrol', doubles: undefined }],
+  ['doubles', { gameType: undefined, doubles: true, pointsLimit: 1500 }],
+])('a game of a %s event is played in its format, by equals', (kind, expected) => {
+  const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
+  expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
+  expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
 })
 
 test('a new event has what was chosen, and nothing where nothing was', () => {

@@ -17,11 +17,12 @@ export function eventDraft(
   return {
     army: before?.army,
     pointsLimit: leaguePointsOn(event, todayIso()),
+    gameType: event.kind === 'combat-patrol' ? event.kind : undefined,
+    doubles: event.kind === 'doubles' || undefined,
     opponentName: opponent?.name ?? '',
     opponentFactionId: opponent?.factionId ?? '',
     opponentDetachments: opponent?.detachments ?? [],
     opponentDisposition: '',
-    opponentBattleReady: false,
     mode: before?.mode ?? 'tactical',
     fixed: before?.fixed ?? [],
     firstTurn: before?.firstTurn,

@@ -38,7 +38,8 @@ function captionOf(battle: PublicBattle): string {
     eventName,
     num && tr('{num} pts', { num }),
     roundsPlayed && trn(roundsPlayed, '{n} round', '{n} rounds'),
-    !completed && tr('ended early'),
+    // Of a game that was logged by hand the rounds aren't known.
+    !completed && roundsPlayed && tr('ended early'),
     (playerA || playerB) && tr('{v} vs {v2}', { v: playerA ?? tr('n/a'), v2: playerB ?? tr('n/a') }),
   ]
     .filter(Boolean)

@@ -105,7 +105,6 @@ function Summary({ view, accent }: { view: TournamentRunView; accent: string }) 
       opponentFactionId: '',
       opponentDisposition: '',
       opponentDetachments: [],
-      opponentBattleReady: false,
       mode: run.mode,
       fixed: [],
       tournament: tagFor(run, round),

@@ -15,6 +15,7 @@ import { SafeQRCode } from '@/ui/QrCode'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { FormPanel } from '../../shared/FormPanel'
+import { EditButton } from './EditSheet'
 import { HandleButton } from './HandleSheet'
 import { RenameButton } from './RenameSheet'
 import { SuggestChange, SuggestedChanges } from './Suggestions'
@@ -29,6 +30,7 @@ export function AboutTab() {
       <AboutPanel />
       <VenuesPanel />
       {belongs && <JoinCodePanel />}
+      {runs && <EditButton />}
       {runs && <RenameButton />}
       {owns && administers && <HandleButton />}
       {belongs && !owns && <LeaveButton />}

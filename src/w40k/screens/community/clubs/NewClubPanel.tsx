@@ -1,7 +1,7 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { isValidHandle, normalizeHandle } from '@/community/handles'
-import { CLUB_KIND_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
+import { CLUB_KIND_LABEL } from '@/community/labels'
 import type { ClubKind, JoinPolicy, Venue } from '@/community/records'
 import { CLUB_NAME_MAX, createClub } from '@/community/service/clubs'
 import { tr } from '@/i18n/tr'
@@ -12,6 +12,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { FormPanel } from '../../shared/FormPanel'
+import { DescriptionField, JoinPolicyField } from './ClubFields'
 
 interface NewClubPanelProps {
   userId: string
@@ -26,7 +27,6 @@ interface NewClubPanelProps {
 const SHORTEST_NAME = 2
 const MOST_VENUES = 8
 const KINDS = Object.keys(CLUB_KIND_LABEL) as ClubKind[]
-const POLICIES = Object.keys(JOIN_POLICY_LABEL) as JoinPolicy[]
 
 export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel }: NewClubPanelProps) {
   const [name, setName] = useState('')
@@ -68,7 +68,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
         value={handle}
         onChangeText={(text) => setHandle(normalizeHandle(text))}
       />
-      <Radios>
+      <View accessibilityRole="radiogroup" style={rowStyles.pills}>
         {KINDS.map((each) => (
           <Chip
             key={each}
@@ -79,21 +79,8 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
             onPress={() => setKind(each)}
           />
         ))}
-      </Radios>
-      <Labelled tone="muted" label={tr('WHO GETS IN')}>
-        <Radios>
-          {POLICIES.filter((each) => invitesPlayers || each !== 'invite').map((each) => (
-            <Chip
-              key={each}
-              small
-              role="radio"
-              label={tr(JOIN_POLICY_LABEL[each]).toUpperCase()}
-              on={each === joinPolicy}
-              onPress={() => setJoinPolicy(each)}
-            />
-          ))}
-        </Radios>
-      </Labelled>
+      </View>
+      <JoinPolicyField value={joinPolicy} onChange={setJoinPolicy} invitesPlayers={invitesPlayers} />
       {homes.length > 0 && (
         <Labelled tone="muted" label={tr('HOME VENUE (OPTIONAL)')}>
           <View style={rowStyles.pills}>
@@ -109,16 +96,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
           </View>
         </Labelled>
       )}
-      <TextField
-        multiline
-        accessibilityLabel={tr('Description')}
-        placeholder={tr('What the club is, when it meets, who is welcome (optional)')}
-        maxLength={1000}
-        textAlignVertical="top"
-        value={description}
-        onChangeText={setDescription}
-        style={{ minHeight: 90 }}
-      />
+      <DescriptionField value={description} onChange={setDescription} />
       {problem && (
         <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
           {problem}
@@ -136,9 +114,3 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
     </FormPanel>
   )
 }
-
-const Radios = ({ children }: { children: ReactNode }) => (
-  <View accessibilityRole="radiogroup" style={rowStyles.pills}>
-    {children}
-  </View>
-)

@@ -77,7 +77,7 @@ export function EventTab({ busy, run }: Running) {
           onPress={() =>
             ask(
               tr('Finish the Event'),
-              tr('No more results can be reported, and lists are unlocked.'),
+              tr('No more results can be reported, and lists are unlocked. This cannot be undone.'),
               'complete',
             )
           }
@@ -92,7 +92,9 @@ export function EventTab({ busy, run }: Running) {
           onPress={() =>
             ask(
               tr('Cancel the Event'),
-              tr('Players see that it doesn’t take place. Its page and its games stay.'),
+              tr(
+                'Players see that it doesn’t take place. Its page and its games stay. This cannot be undone.',
+              ),
               'cancelled',
             )
           }

@@ -6,14 +6,14 @@ import { confirm } from '@/ui/confirm'
 import { useEvent } from '../EventProvider'
 import type { Running } from './OrganizerPanel'
 
-/** Takes back what of a round was not played. */
+/** Takes a round back, as long as nothing of it was played. Where players log their games, the rest can still go. */
 export function TakeBackButton({ round, busy, run }: Running & { round: number }) {
-  const { event, pairings, matches } = useEvent()
+  const { event, pairings, matches, isOpen } = useEvent()
   const ofTeams = matches.some((match) => match.round === round)
   const games = organizerRounds(pairings).filter((game) => game.round === round)
   const spared = games.filter(({ result, disputed }) => result || disputed).length
   const played = ofTeams && matches.some((match) => match.round === round && (match.result || match.disputed))
-  if (played || (!ofTeams && spared === games.length)) return null
+  if (ofTeams ? played : spared === games.length || (spared > 0 && !isOpen)) return null
   const ask = () =>
     confirm({
       title: tr('Take Round {round} Back?', { round }),
