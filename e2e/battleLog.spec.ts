@@ -190,6 +190,8 @@ test('a list that has changed since its battle is saved as it was played', async
   await press(page, 'Save as a New List')
   await page.waitForURL(/\/roster\//)
   await page.getByText('Green Tide (as played Sat 7 Mar 2026)').first().waitFor()
+  await page.getByText('This battle kept the names of the weapons').last().waitFor()
+  await press(page, 'OK')
   await page.goBack()
   await page.getByText('Battle Summary').waitFor()
   await page.waitForTimeout(500)

@@ -13,9 +13,8 @@ test('a tournament is started, one of its games logged, and both are there after
     ...holding([roster]),
     'quorvel.rosters.active.v1:anon': 'r1',
   })
-  await open()
+  await open('/battle-stats')
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
-  await press('Battle Log')
   await press('Start a Tournament')
   await page.getByRole('textbox', { name: 'Tournament name' }).fill(' Spring GT ')
   await page.waitForTimeout(400)

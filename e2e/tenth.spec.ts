@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { deflateRawSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import type { Datasheet, Edition } from '../src/w40k/data/records'
+import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { button, SAVED_LISTS, SETTLED, scrollUntil, startProduct } from './harness'
 
@@ -205,5 +207,65 @@ test('a list of the 10th edition opens with its datasheets while the app shows t
   await open('/roster/old')
   await button(page, 'Deff Dread').click()
   await page.getByText('Piston-driven Brutality').first().waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a link to a list of the 10th edition opens for a new visitor, who hears which units are missing', async () => {
+  const { page, context, open, shot } = await product.device()
+  const units = ['deff-dread', 'old-gargant'].map((i) => ({ i, t: 0 }))
+  const old = JSON.stringify({ n: 'Old Waaagh', f: 'orks', e: '10e', u: units })
+  const code = `QVR1${deflateRawSync(old).toString('base64')}`
+  await context.route(DATA, (route) => route.abort())
+  await open(`/builder/#/pretty?c=${encodeURIComponent(code)}`)
+  await button(page, 'Try Again').waitFor()
+  await context.unroute(DATA)
+  await button(page, 'Try Again').click()
+  await button(page, 'Import This List').click()
+  await page.waitForURL(/\/roster\//)
+  await page.getByText('Old Gargant').last().waitFor()
+  await shot('tenth/missing')
+  await button(page, 'OK').click()
+  await button(page, 'Deff Dread').waitFor()
+})
+
+test('a game of the 10th edition gives its list back, and takes the opponent’s', async () => {
+  const { page, open, seed, shot, errors } = await product.device()
+  const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
+  const played = archiveRoster(list(units, { name: 'Old Waaagh', edition: '10e' }), 120)
+  const game = {
+    id: 'b',
+    date: '2025-03-07',
+    createdAt: '2025-03-07T12:00:00.000Z',
+    updatedAt: '2025-03-07T12:00:00.000Z',
+    opponentName: 'Ana',
+    opponentFactionId: 'orks',
+    rosterName: 'Old Waaagh',
+    myFactionId: 'orks',
+    myList: played,
+    primaryMission: '',
+    secondaryMission: '',
+    result: 'win',
+    myScore: 75,
+    opponentScore: 60,
+    pointsLimit: 2000,
+  }
+  await seed({ ...SETTLED, 'quorvel.battles.v1:anon': JSON.stringify([game]) })
+  await open('/battle/b')
+  await button(page, 'Open the list: Old Waaagh').click()
+  // Its characteristics come with the datasheets.
+  await page.getByTestId('army-sheet').getByText('T9').waitFor()
+  await shot('tenth/played')
+  await button(page, 'Save as a New List').click()
+  await page.waitForURL(/\/roster\//)
+  await button(page, 'OK').click()
+  await button(page, 'Deff Dread').waitFor()
+
+  await page.goBack()
+  await button(page, 'Add Their List').click()
+  await page
+    .getByRole('textbox', { name: 'Their Army List' })
+    .fill('Theirs (200 points)\n\nOrks\nWar Horde\nStrike Force (2000 points)\n\nDeff Dread (120 points)')
+  await button(page, 'Add to This Game').click()
+  await button(page, 'Open the list: Ana').waitFor()
   expect(errors).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { tg } from './content'
+import { gearShown } from './gearNames'
 import { dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
 
 export type ListLang = Exclude<Lang, 'en'>
@@ -274,6 +275,14 @@ export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
   },
 }
 
+/** The dispositions that differ from the English ones. They may be all that tells the language of a short list. */
+export const LIST_DISPOSITIONS: Partial<Record<ListLang, readonly string[]>> = {
+  de: ['Einnehmen und halten', 'Lösche den Feind aus', 'Auskundschaften', 'Prioritätsziele', 'Störangriff'],
+  fr: ['Prendre et Tenir', 'Éliminez l’Adversaire', 'Atouts Prioritaires', 'Perturbation'],
+  es: ['Ocupar y mantener', 'Purgar al enemigo', 'Reconocimiento', 'Activos prioritarios', 'Disrupción'],
+  it: ['Conquista e Difendi', 'Annienta il nemico', 'Ricognizione', 'Risorse prioritarie', 'Intralcio'],
+}
+
 const SIZES: readonly string[] = [
   'Combat Patrol',
   'Incursion',
@@ -287,6 +296,7 @@ export interface ListVoice {
   word: (key: ListWord) => string
   count: (key: ListCount, n: number) => string
   name: (englishName: string) => string
+  gear: (englishName: string) => string
 }
 
 function counted(lang: Lang, forms: PluralForms, n: number): string {
@@ -298,6 +308,7 @@ const ENGLISH: ListVoice = {
   word: (key) => key,
   count: (key, n) => counted('en', ENGLISH_COUNTS[key], n),
   name: (englishName) => englishName,
+  gear: (englishName) => englishName,
 }
 
 /** English, or the language of the game data. */
@@ -305,7 +316,13 @@ export function listVoice(localized = false): ListVoice {
   const lang = dataLanguage()
   if (!localized || lang === 'en') return ENGLISH
   const words = LIST_WORDS[lang]
-  return { lang, word: (key) => words[key], count: (key, n) => counted(lang, words[key], n), name: tg }
+  return {
+    lang,
+    word: (key) => words[key],
+    count: (key, n) => counted(lang, words[key], n),
+    name: tg,
+    gear: gearShown,
+  }
 }
 
 export function labelled(voice: ListVoice, key: ListWord): string {

@@ -68,7 +68,7 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 .buff { font-weight: 700; }
 .x { font-size: 8.2pt; color: var(--muted); }
 .wkw { line-height: 1.2; }
-.wkw span { font-size: 7.2pt; color: var(--accent-ink); white-space: nowrap; }
+.wkw span { font-size: 7.2pt; color: var(--accent-ink); display: inline-block; }
 .note { font-size: 7.4pt; color: var(--muted); }
 
 .panel { break-inside: avoid; margin-top: 6px; }
@@ -94,13 +94,17 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 .sm { font-size: 7.4pt; text-transform: uppercase; letter-spacing: 0.5px; color: var(--muted); }
 `
 
-/** Nothing waits for a new page, and each card fills the width with its parts in two columns. */
+/**
+ * Nothing waits for a new page, and each card fills the width with its parts in two columns. Over columns, a heading
+ * keeps to what follows only by a tail of its own, over which that is drawn.
+ */
 const COMPACT = `
 body { font-size: 7.6pt; line-height: 1.22; }
 h2 { margin: 8px 0 5px; }
 .sheets, .rules { break-before: auto; }
 .list, .rules { columns: 2; column-gap: 5mm; }
-.list h2, .rules h2 { column-span: all; }
+.list h2, .rules h2 { column-span: all; break-inside: avoid; }
+.list h2::after, .rules h2::after { content: ''; display: block; height: 30mm; margin-bottom: -30mm; }
 .sheet { columns: 2; column-gap: 5mm; padding: 3px 6px; margin-bottom: 4px; }
 .shead, .snick { column-span: all; }
 .shead { margin-bottom: 2px; padding-bottom: 1px; }

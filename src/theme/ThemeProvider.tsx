@@ -116,6 +116,10 @@ function resolveTheme(pref: string, context: FactionTheme): FactionTheme {
   return Factions[pref] ?? context
 }
 
+/** The theme that the user's armies have, also where an `AccentScope` shows another accent. */
+export const armyTheme = ({ themePref, contextFaction, mode }: ThemeState): FactionTheme =>
+  themeForMode(resolveTheme(themePref, contextFaction), mode)
+
 interface ProviderProps {
   children: ReactNode
   initialFactionId?: string

@@ -123,6 +123,21 @@ test('a window that closes leaves its question to the page below', async () => {
   expect(heard).toEqual(['delete', 'end'])
 })
 
+test.each([
+  ['comes over this one', () => page.cover()],
+  ['takes its place', () => (page.focused = false)],
+])('a message is read on the page that %s', async (_, leavePage) => {
+  await act(async () => confirm({ title: 'Two units are missing', onEnd: note('end') }))
+  await act(async () => leavePage())
+  page = createPage()
+  await act(async () => root.render(null))
+  await draw(1)
+  expect(heard).toEqual([])
+  expect(document.body.textContent).toContain('Two units are missing')
+  await act(async () => button('OK')?.click())
+  expect(heard).toEqual(['end'])
+})
+
 test('without a page the answer is Cancel at once', async () => {
   await act(async () => root.render(null))
   await ask()

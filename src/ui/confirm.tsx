@@ -36,7 +36,29 @@ const hosts = createHostStack<(request: ConfirmRequest) => void>()
 export function confirm(request: ConfirmRequest): void {
   const show = hosts.top()
   if (show) show(request)
-  else end(request, cancelButton(request))
+  else leave(request)
+}
+
+/** A message whose page went, until another one is in front. */
+let waiting: ConfirmRequest | undefined
+
+/** The page is going: a question is over with it, what only tells something is shown on the page that comes. */
+function leave(request: ConfirmRequest): void {
+  const isQuestion = (request.buttons?.length ?? 0) > 1
+  if (isQuestion) end(request, cancelButton(request))
+  else {
+    waiting?.onEnd?.()
+    waiting = request
+    showWaiting()
+  }
+}
+
+function showWaiting(): void {
+  const show = waiting && hosts.top()
+  if (!waiting || !show) return
+  const request = waiting
+  waiting = undefined
+  show(request)
 }
 
 const cancelButton = ({ buttons }: ConfirmRequest) => buttons?.find(({ style }) => style === 'cancel')
@@ -53,7 +75,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   const [shown, setShown] = useState<ConfirmRequest>()
   const open = useRef<ConfirmRequest>(undefined)
 
-  const [{ show, close, putAway }] = useState(() => {
+  const [{ show, close, putAway, moveOn }] = useState(() => {
     /** Whoever takes the request has to end it: that makes sure that it ends only once. */
     const take = () => {
       const request = open.current
@@ -68,6 +90,10 @@ export const ConfirmHost = memo(function ConfirmHost() {
     return {
       close,
       putAway: () => close(cancelButton),
+      moveOn: () => {
+        const request = take()
+        if (request) leave(request)
+      },
       show(request: ConfirmRequest) {
         const replaced = open.current
         open.current = request
@@ -77,8 +103,13 @@ export const ConfirmHost = memo(function ConfirmHost() {
     }
   })
 
-  useEffect(() => hosts.follow(show, navigation), [show, navigation])
-  useEffect(() => navigation?.addListener('blur', putAway), [navigation, putAway])
+  useEffect(() => {
+    const unfollow = hosts.follow(show, navigation)
+    showWaiting()
+    return unfollow
+  }, [show, navigation])
+  useEffect(() => navigation?.addListener('focus', showWaiting), [navigation])
+  useEffect(() => navigation?.addListener('blur', moveOn), [navigation, moveOn])
 
   const page = useRef(navigation)
   page.current = navigation
@@ -87,9 +118,9 @@ export const ConfirmHost = memo(function ConfirmHost() {
       const request = open.current
       open.current = undefined
       if (!request) return
-      // A window that closes over its page leaves the question to the page; a page that goes away ends it.
+      // A window that closes over its page leaves the question to the page.
       if (page.current?.isFocused()) confirm(request)
-      else end(request, cancelButton(request))
+      else leave(request)
     },
     [],
   )

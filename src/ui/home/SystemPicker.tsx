@@ -2,7 +2,7 @@ import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
 import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { armyTheme, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '../Dialog'
 import { useSystemArt } from '../factionArt'
@@ -58,12 +58,12 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
 export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {
-  const { faction } = useFactionTheme()
+  const army = armyTheme(useFactionTheme())
   return (system: GameSystem): { tint: string; tintBright: string } => {
     const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : system
     return {
-      tint: accent ? accentOnPage(accent) : faction.accent,
-      tintBright: accentBright ? accentOnPage(accentBright) : faction.accentBright,
+      tint: accent ? accentOnPage(accent) : army.accent,
+      tintBright: accentBright ? accentOnPage(accentBright) : army.accentBright,
     }
   }
 }

@@ -1,10 +1,10 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
-import { ShownError } from '@/backend/errors'
+import { downloadProblem, ShownError } from '@/backend/errors'
 import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
 import type { Edition, EditionId } from './records'
-import { comesWithApp, editionReady, installEdition, subscribeEditions } from './registry'
+import { comesWithApp, dataVersion, editionReady, installEdition, subscribeEditions } from './registry'
 
 const TENTH_SUPPORTED_SCHEMA = 1
 const TENTH_SCHEMA_MESSAGE = trk(
@@ -37,6 +37,11 @@ const load = oneLoad(
 /** Installs the 10th edition. */
 export const ensureTenth = load.ensure
 
+/** Before anything is made of the datasheets of an edition. */
+export const ensureDatasheets = async (edition: EditionId | undefined): Promise<void> => {
+  if (edition && !comesWithApp(edition)) await ensureTenth()
+}
+
 export interface TenthData extends LoadState {
   ready: boolean
 }
@@ -46,15 +51,19 @@ export const useTenthReady = (): boolean =>
 
 /**
  * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
- * drawn anew once they are there; a screen of its own tells of a failure.
+ * drawn anew once they are there, and gets the version of the data; a screen of its own tells of a failure.
  */
-export function useDatasheetsOf(edition: EditionId | undefined): void {
+export function useDatasheetsOf(edition: EditionId | undefined): number {
   useEffect(() => {
-    if (edition && !comesWithApp(edition)) ensureTenth().catch(() => {})
+    ensureDatasheets(edition).catch(() => {})
   }, [edition])
+  return useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
 }
 
 const failed = () => tr('The 10th Edition data could not be loaded.')
+
+/** What to tell of a failed `ensureDatasheets`. */
+export const datasheetsProblem = (error: unknown): string => downloadProblem(error, failed())
 
 /** Loads the 10th-edition datasheets when a screen first needs them. */
 export function useTenthData(): TenthData {

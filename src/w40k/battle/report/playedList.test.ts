@@ -49,10 +49,18 @@ test('a list that is gone comes back from its battle with weapons and leaders', 
   const roster = army()
   const played = playedList(logged(listAsPlayed(roster)))!
   expect(gearOf(played.roster)).toEqual(gearOf(roster))
-  expect(played.lost).toBeUndefined()
+  expect(played).toMatchObject({ lost: [], whole: true })
   const [nobz, boss] = played.roster.units
   expect(boss?.attachedToUid).toBe(nobz?.uid)
   expect(rosterPoints(played.roster)).toBe(rosterPoints(roster))
+})
+
+test('a list that comes back whole names the units that the data no longer has', () => {
+  const roster = army()
+  const gone = entry('gone', { unitId: 'old-gargant', name: 'Old Gargant', points: 100 })
+  const played = playedList(logged(listAsPlayed({ ...roster, units: [gone, ...roster.units] })))!
+  expect(played.roster.units.map(({ name }) => name)).toEqual(['Nobz', 'Warboss'])
+  expect(played).toMatchObject({ lost: ['Old Gargant'], whole: true })
 })
 
 test('where only the names of the weapons were kept, they are fitted, and what is unknown is told', () => {

@@ -8,6 +8,7 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap, Roster, UnitComp } from '@/w40k/lists/records'
 import { type CompactList, compactToRoster, decodeRosterShare } from '@/w40k/lists/shareCode'
+import { unitsLeftOut } from '@/w40k/sharing/import/opponentList'
 import type { BattleRecord } from '../records'
 
 /** Makes a list again of the copy that a battle keeps of the player's own. */
@@ -15,13 +16,18 @@ import type { BattleRecord } from '../records'
 export interface PlayedList {
   /** Not yet stored. */
   roster: Roster
-  /** Absent where the record holds the whole list: units of which it can't be told what they carried, or that are gone. */
-  lost?: string[]
+  /** Units that are gone, or of which it can't be told what they carried. */
+  lost: string[]
+  /** The record holds the whole list, not just the names of its weapons. */
+  whole?: true
 }
 
 export function playedList({ myListCode, myList, gameType, patrols }: BattleRecord): PlayedList | undefined {
   const whole = myListCode ? decodeRosterShare(myListCode) : null
-  if (whole) return { roster: compactToRoster(whole) }
+  if (whole) {
+    const roster = compactToRoster(whole)
+    return { roster, lost: unitsLeftOut(whole, roster), whole: true }
+  }
   if (!myList) return undefined
   const code: CompactList = {
     f: myList.faction,

@@ -46,7 +46,7 @@ export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoi
   const chosen = chosenKeyword(roster, unit)
   const plus = (points: number) => ` (+${points} ${voice.word('pts')})`
   const lines: string[] = []
-  if (parts.length) lines.push(parts.map(voice.name).join(', '))
+  if (parts.length) lines.push(parts.map(voice.gear).join(', '))
   if (datasheet?.keywordChoice && chosen) {
     lines.push(`${voice.name(datasheet.keywordChoice.name)}: ${voice.name(chosen)}`)
   }

@@ -26,6 +26,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import { sideAccentOnPage } from '@/w40k/battle/sideAccents'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { familyKey, type ListItem } from '@/w40k/lists/listItems'
@@ -103,6 +104,7 @@ const placeIn = remember((_: Roster) => ({ y: 0 }))
 
 function OpenSheet(props: OpenSheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
+  const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
   const onClose = () => {
     const army = armyShown(roster, sharedArmy)
     if (army) placeIn(army).y = 0
@@ -127,7 +129,7 @@ function OpenSheet(props: OpenSheetProps) {
             onLayout={onLayout}
             style={[styles.sheet, { borderColor: hexToRgba(accent, 0.5), transform: [{ translateY }] }]}
           >
-            <Army {...props} panHandlers={panHandlers} />
+            <Army key={version} {...props} panHandlers={panHandlers} />
             {actions ? (
               <View style={[styles.actions, { paddingBottom: bottom + Spacing.two }]}>{actions}</View>
             ) : null}

@@ -1,4 +1,5 @@
 import { useRouter } from 'expo-router'
+import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -18,26 +19,28 @@ export function BattleLogPanel() {
     <Panel
       title={tr('Battle Log')}
       headerRight={battles.length ? tallyText(battles) : undefined}
-      onHeaderPress={() => router.push('/battle-stats')}
+      onHeaderPress={battles.length ? () => router.push('/battle-stats') : undefined}
     >
       {loaded && !battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (
         <BattleRow key={battle.id} battle={battle} onPress={open} />
       ))}
-      {battles.length > NEWEST && (
+      <View style={styles.buttons}>
+        {battles.length > NEWEST && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('See All {battlesCount} Games', { battlesCount: battles.length })}
+            onPress={() => router.push('/battle/log')}
+          />
+        )}
         <AccentButton
           fullWidth
           variant="outline"
-          title={tr('See All {battlesCount} Games', { battlesCount: battles.length })}
-          onPress={() => router.push('/battle/log')}
+          title={tr('Log a Game Played Elsewhere')}
+          onPress={() => router.push('/battle/new')}
         />
-      )}
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Log a Game Played Elsewhere')}
-        onPress={() => router.push('/battle/new')}
-      />
+      </View>
     </Panel>
   )
 }
@@ -48,4 +51,7 @@ export const NoBattles = () => (
   </Text>
 )
 
-const styles = themedSheet(() => ({ none: { marginBottom: Spacing.two } }))
+const styles = themedSheet(() => ({
+  none: { marginBottom: Spacing.two },
+  buttons: { gap: Spacing.two },
+}))

@@ -23,8 +23,10 @@ import {
 } from '@/w40k/battle/report/armies'
 import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
 import { playedList } from '@/w40k/battle/report/playedList'
+import { datasheetsProblem, ensureDatasheets, useDatasheetsOf } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'
+import { tellLeftOut } from '../import/useListImport'
 import { PasteListSheet } from '../shared/PasteListSheet'
 import { ReportRow } from './ReportRow'
 import { sideColours } from './sideColours'
@@ -38,8 +40,12 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const saveAsNew = useSaveAsNew(battle)
   const [open, setOpen] = useState<Side>()
   const [pasting, setPasting] = useState(false)
-  const { army: mine, note } = useMemo(() => myArmy(battle, roster), [battle, roster])
-  const theirs = useMemo(() => opponentArmy(battle), [battle])
+  const edition = battle.myList?.edition ?? roster?.edition
+  const version = useDatasheetsOf(edition)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  const { army: mine, note } = useMemo(() => myArmy(battle, roster), [battle, roster, version])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: likewise
+  const theirs = useMemo(() => opponentArmy(battle), [battle, version])
 
   const { markOf, inks } = sideColours(battle)
   const names = playerNames(battle)
@@ -70,7 +76,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
         title={tr('Save as a New List')}
         onPress={() => {
           close()
-          saveAsNew()
+          void saveAsNew()
         }}
       />
     ),
@@ -126,7 +132,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
       {pasting && (
         <PasteListSheet
           playerName={opponentName}
-          edition={battle.myList?.edition ?? roster?.edition}
+          edition={edition}
           afterGame={{ factionId: opponentFactionId || undefined }}
           onUse={(pasted) => updateBattle(id, withListAfterGame(battle, pasted))}
           onClose={() => setPasting(false)}
@@ -140,14 +146,21 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
 function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)
-  return () => {
+  return async () => {
+    try {
+      await ensureDatasheets(battle.myList?.edition)
+    } catch (error) {
+      confirm({ title: tr('Datasheets Unavailable'), message: datasheetsProblem(error) })
+      return
+    }
     const played = playedList(battle)
     if (!played) return
     const { rosterName, date } = battle
     const name = tr('{name} (as played {date})', { name: rosterName, date: formatBattleDate(date) })
     const id = importRoster({ ...played.roster, name })
     router.push({ pathname: '/roster/[id]', params: { id } })
-    if (played.lost) tellWhatIsLost(played.lost)
+    if (played.whole) tellLeftOut(played.lost)
+    else tellWhatIsLost(played.lost)
   }
 }
 

@@ -12,6 +12,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { editionReady } from '@/w40k/data/registry'
+import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
@@ -40,13 +41,17 @@ const deadLink = (): Opened => ({
   message: tr('This link does not open a list. Ask whoever sent it for the link again.'),
 })
 
-function readCode(text: string): Opened {
+async function readCode(text: string): Promise<Opened> {
   const code = decodeRosterShare(text)
   if (!code) return deadLink()
   const edition = shareEditionOf(code)
-  if (!editionReady(edition)) {
-    const offered = systemOffered(gameSystem('w40k-10e'))
+  const offered = systemOffered(gameSystem('w40k-10e'))
+  if (!editionReady(edition) && !offered)
     return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
+  try {
+    await ensureDatasheets(edition)
+  } catch (error) {
+    return { kind: 'problem', message: datasheetsProblem(error), passing: true }
   }
   const roster = compactToRoster(code)
   return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }

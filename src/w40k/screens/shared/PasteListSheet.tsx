@@ -11,6 +11,7 @@ import { PasteField } from '@/ui/PasteField'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import type { EditionId } from '@/w40k/data/records'
+import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/tenth'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import {
@@ -41,10 +42,16 @@ function useRead(text: string, displayName?: string, edition?: EditionId): Oppon
   useEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
-      const read = await readOpponentList(text, { displayName, edition, loadNames: listNamesOf }).catch(
-        (): OpponentListResult => ({ kind: 'no-units' }),
-      )
-      if (latest) setResult(read)
+      const read = async (): Promise<OpponentListResult> => {
+        try {
+          await ensureDatasheets(edition)
+        } catch (error) {
+          return { kind: 'no-data', message: datasheetsProblem(error) }
+        }
+        return readOpponentList(text, { displayName, edition, loadNames: listNamesOf })
+      }
+      const found = await read().catch((): OpponentListResult => ({ kind: 'no-units' }))
+      if (latest) setResult(found)
     }, REST_MS)
     return () => {
       latest = false

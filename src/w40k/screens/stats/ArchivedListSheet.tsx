@@ -7,6 +7,7 @@ import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Icon } from '@/ui/Icon'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { archivedListLabel, archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
 import type { Roster } from '@/w40k/lists/records'
@@ -31,12 +32,14 @@ const exportText = (roster: Roster, player?: string) =>
 /** A list of the archive, to read, to keep as a text and to copy. */
 export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClose: () => void }) {
   const copyList = useCopyList()
+  const version = useDatasheetsOf(list.edition)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
   const [roster, loadouts] = useMemo(
     () => [
       archivedListToRoster(list, { id: `arc:${list.id}`, name: archivedListLabel(list) }),
       archivedLoadouts(list),
     ],
-    [list],
+    [list, version],
   )
   const theme = Factions[list.faction]
   const tint = theme?.accent ?? Palette.textSecondary

@@ -1,9 +1,9 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
-import { dataVersion, getUnit, subscribeEditions } from '@/w40k/data/registry'
+import { getUnit } from '@/w40k/data/registry'
 import { useDatasheetsOf } from '@/w40k/data/tenth'
 import { isReferenceRoute, spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
@@ -42,8 +42,7 @@ export function useSheet(params: SheetParams): Opened {
   const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
   const edition = asked ?? shown
-  useDatasheetsOf(edition)
-  const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
+  const version = useDatasheetsOf(edition)
   const viewed = viewedArmy(view)
   const inBattle = useBattleEngine(({ session }) =>
     opp === '1' ? sheetShareFor(session, params.army) : undefined,

@@ -27,7 +27,7 @@ const ROLE_WORDS = new Map<string, ListWord>([
 ])
 
 function unitBlock({ box }: ExportedArmy, row: ExportRow, voice: ListVoice, attachedAs?: ListWord): string[] {
-  const { word, name, count } = voice
+  const { word, name, gear, count } = voice
   const role = ROLE_WORDS.get(row.role)
   const details = [
     ...(row.warlord ? [word('Warlord')] : []),
@@ -36,7 +36,7 @@ function unitBlock({ box }: ExportedArmy, row: ExportRow, voice: ListVoice, atta
     ...(attachedAs
       ? [`${labelled(voice, 'Attached as')} ${word(attachedAs)} (${role ? word(role) : ''})`]
       : []),
-    ...row.gear.map((item) => plainCount(name(item))),
+    ...row.gear.map((item) => plainCount(gear(item))),
   ]
   return [
     `${name(row.name)}${box ? '' : ` (${count('points', row.points)})`}`,

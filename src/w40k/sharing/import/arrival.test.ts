@@ -116,6 +116,27 @@ Aeldari | Warhost | 2000
 ? Leading Nobody[1]`,
   },
   {
+    of: 'New Recruit, which numbers only what shares its name',
+    text: `+ FACTION KEYWORD: Aeldari - Craftworlds
++ DETACHMENT: Warhost
+
+1x Autarch (75 pts)
+Leading Dire Avengers
+1x Farseer (60 pts)
+1x Warlock (40 pts)
+5x Dire Avengers (80 pts)
+  Attached to Autarch
+11x Storm Guardians (100 pts)
+  Attached to Farseer, Warlock`,
+    says: `
+Aeldari | Warhost | 2000
+1× Autarch > Dire Avengers
+1× Farseer > Storm Guardians
+1× Warlock > Storm Guardians
+5× Dire Avengers
+11× Storm Guardians`,
+  },
+  {
     of: 'the official app in French',
     text: `Ma Horde (500 Points)
 
@@ -400,6 +421,16 @@ Orks | War Horde | 1500 | Take and Hold
 10× Gretchin`,
   })),
   {
+    of: 'a Discord post with one word of French',
+    text: `**Horde** - Orks - War Horde (85 points)
+Incursion (1000 points) - Prendre et Tenir
+
+10x Boyz (85 points)`,
+    says: `
+Orks | War Horde | 1000 | Take and Hold
+10× Boyz`,
+  },
+  {
     of: 'the app itself, with an allegiance',
     text: `Pink
 ──────────
@@ -537,15 +568,15 @@ test.each(GEAR)('%s', (_, text, says) => {
 })
 
 const WEAPONS: [title: string, text: string, says: string][] = [
-  [
-    'a number for each of several models',
+  ...['2 with ', ''].map((bearers): [string, string, string] => [
+    `a number for each of several models, behind "${bearers}"`,
     wtc(
       'Xenos - T’au Empire',
       'Retaliation Cadre',
-      '3x Crisis Fireknife Battlesuits (100 pts)\n• 1x Crisis Fireknife Shas’vre: Battlesuit fists, 2x Plasma rifle\n• 2x Crisis Fireknife Shas’ui: 2 with Battlesuit fists, 2x Plasma rifle',
+      `3x Crisis Fireknife Battlesuits (100 pts)\n• 1x Crisis Fireknife Shas’vre: Battlesuit fists, 2x Plasma rifle\n• 2x Crisis Fireknife Shas’ui: ${bearers}Battlesuit fists, 2x Plasma rifle`,
     ),
     '3× Crisis Fireknife Battlesuits: 6× Plasma Rifle, 3× Battlesuit Fists',
-  ],
+  ]),
   [
     'a number for all of them',
     'Mine [85 pts]\nOrks\nDetachment: War Horde\n\nBoyz [85 pts]\n• 9 Boy with 9x Choppa, 9x Slugga, 9x Shoota\n• 1 Nob with Big choppa\nCreated with WarOrgan',
@@ -560,6 +591,24 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     [1, 2].map((n) => `1× Battlewagon #${n}: 2× Big Shoota, Crushin' Bulk, Wreckin' Ball`).join('\n'),
   ]),
   [
+    'wargear of a former name',
+    gw(
+      'Space Marines',
+      '',
+      'Redemptor Dreadnought (170 points)\n  • 1x Heavy flamer\n  • 1x Macro plasma incinerator\n  • 1x Redemptor fist\n  • 1x Twin storm bolter',
+    ),
+    '1× Redemptor Dreadnought: Heavy Flamer, Macro Plasma Incinerator, Storm Bolters, Redemptor Fist',
+  ],
+  [
+    'models that bear the name of their faction',
+    gw(
+      'World Eaters',
+      '',
+      'Chaos Terminators (350 points)\n  • 1x World Eaters Terminator Champion\n  • 9x World Eaters Terminator',
+    ),
+    '10× Chaos Terminators: 9× Combi-Bolter, Combi-Bolter and Accursed Weapon, 9× Accursed Weapon',
+  ],
+  [
     'what a unit cannot carry is told',
     gw(
       'Orks',
@@ -569,6 +618,19 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     '10× Boyz: 9× Shoota, 9× Slugga, Big Choppa, 9× Choppa\n? Frag launcher (Boyz)',
   ],
 ]
+
+/** Who stands under a heading or has a mark of its own is from another faction, also where the own one has the name. */
+test.each([
+  [gw('Adepta Sororitas', '', 'Ministorum Priest (50 points)'), undefined],
+  [gw('Adepta Sororitas', '', 'ALLIED UNITS\n\nMinistorum Priest (50 points)'), 'imperial-agents'],
+  [
+    'L\n─────\nFaction: Adepta Sororitas\nBattle Size: Strike Force (2000 pts)\n\nMinistorum Priest (50 pts) · Allied',
+    'imperial-agents',
+  ],
+])('an ally shares its name with a unit of the list’s own: %j', (text, allied) => {
+  const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
+  expect(matchArmy(army, '11e').units.map((unit) => unit.alliedFactionId)).toEqual([allied])
+})
 
 test.each(WEAPONS)('%s', (_, text, says) => {
   expect(arrived(text, true).slice(1)).toEqual(linesOf(says))

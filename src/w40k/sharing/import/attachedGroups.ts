@@ -1,3 +1,4 @@
+import { unitLine } from './listLines'
 import { type AttachKind, nameKey, type ParsedUnit } from './parsedArmy'
 
 /** A line that says by name who is attached to a unit. */
@@ -41,13 +42,15 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
   }
 }
 
-/** "Leading Boyz[1]" under a character, "Attached to Warboss[2]" under a squad. */
-const NUMBERED = /^(leading|supporting|joining|attached to)\s+(?=\S)(.*\])$/i
+/** "Leading Boyz[2]" under a character, "Attached to Warboss" under a squad. */
+const REFERENCE = /^(leading|supporting|joining|attached to)\s+(?=\S)(.*)$/i
 
 interface NumberedReference {
   unit: ParsedUnit
   verb: string
   name: string
+  /** The name with its number. */
+  said: string
   nth: number
 }
 
@@ -59,11 +62,15 @@ export function numberedAttachments(units: readonly ParsedUnit[], groups: Return
   return {
     /** Whether a line under a unit tells one. */
     read(unit: ParsedUnit, line: string): boolean {
-      const [, verb = '', others = ''] = NUMBERED.exec(line) ?? []
-      for (const [, name = '', nth] of others.matchAll(/([^[\]]+)\[(\d+)\]/g)) {
-        references.push({ unit, verb, name: name.replace(/^[\s,&]+/, '').trim(), nth: Number(nth) })
+      const [, verb = '', others = ''] = REFERENCE.exec(line) ?? []
+      if (!verb || unitLine(line)) return false
+      for (const said of others.split(/[,&]/)) {
+        // Where no other unit has the name, there is no number.
+        const [number = '', nth = 1] = /\[(\d+)\]\s*$/.exec(said) ?? []
+        const name = said.slice(0, said.length - number.length).trim()
+        if (name) references.push({ unit, verb, name, said: said.trim(), nth: Number(nth) })
       }
-      return verb !== ''
+      return true
     },
     /** Once all units are known: attaches them, and gives back what names none. */
     attach(): string[] {
@@ -71,9 +78,9 @@ export function numberedAttachments(units: readonly ParsedUnit[], groups: Return
       // The lines of characters tell a Leader from a Support unit, those of squads don't.
       const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
       return ordered.flatMap((reference) => {
-        const { unit, verb, name, nth } = reference
+        const { unit, verb, said } = reference
         const other = nthNamed(reference)
-        if (!other || other === unit) return [`${verb} ${name}[${nth}]`]
+        if (!other || other === unit) return [`${verb} ${said}`]
         if (!isSquads(reference)) groups.join(unit, other, /^supporting$/i.test(verb) ? 'support' : 'leader')
         else if (!groups.isClaimed(other)) groups.join(other, unit, 'leader')
         return []

@@ -101,15 +101,15 @@ export interface FoundUnit {
 
 type How = keyof KnownNames<Datasheet>
 
-/** The first way in which one of the factions, the list's own first, has the name. */
+/** The first way in which one of the factions has the name. The list's own stands first, a gap where it is not meant. */
 export function unitNamed(
   name: string,
-  factions: readonly Faction[],
+  factions: readonly (Faction | undefined)[],
   ways: readonly How[],
 ): FoundUnit | undefined {
   for (const way of ways) {
     for (const [at, faction] of factions.entries()) {
-      const unit = factionNames(faction)[way](name)
+      const unit = faction && factionNames(faction)[way](name)
       if (unit) return { unit, ...(at > 0 && { alliedFactionId: faction.id }) }
     }
   }
@@ -130,7 +130,8 @@ export function resolveUnit(
   factions: readonly Faction[],
   allies: readonly Faction[],
 ): FoundUnit | undefined {
-  const nearby = resolveNearby(unit.name, faction, allies)
+  const ally = unit.allied && unitNamed(unit.name, [undefined, ...allies], ['exact', 'same'])
+  const nearby = ally ?? resolveNearby(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {
     const datasheet = other === faction ? undefined : factionNames(other).same(unit.name)

@@ -10,6 +10,7 @@ import {
   readSize,
   SIZE_LABEL,
   stripBullet,
+  underHeading,
   unitLine,
 } from './listLines'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
@@ -67,6 +68,7 @@ export function parseListForge(text: string): ParsedArmy {
   const [title = '', ...lines] = listLines(text).filter((line) => line.trim())
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
   let unit: ParsedUnit | undefined
+  let section: ReturnType<typeof underHeading> = {}
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
@@ -74,9 +76,10 @@ export function parseListForge(text: string): ParsedArmy {
     if (size !== undefined) readSize(army, size)
     else if (disposition) army.disposition = disposition
     else if (unit && detail) readDetail(unit, stripBullet(line))
-    else if (!isHeading(line)) {
+    else if (isHeading(line)) section = underHeading(line)
+    else {
       const priced = unitLine(line)
-      unit = priced ? unitOf(priced) : { name: line.trim(), unsure: true }
+      unit = { ...(priced ? unitOf(priced) : { name: line.trim(), unsure: true }), ...section }
       army.units.push(unit)
     }
   }

@@ -1,5 +1,5 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
-import type { ParsedArmy } from './parsedArmy'
+import type { ParsedArmy, ParsedUnit } from './parsedArmy'
 
 /** What the texts of the different tools have in common. */
 
@@ -123,6 +123,10 @@ const HEADING =
   /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
 
 export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
+
+/** What the units under a heading have in common. */
+export const underHeading = (heading: string): Pick<ParsedUnit, 'allied'> =>
+  /^allie/i.test(stripBullet(heading)) ? { allied: true } : {}
 
 // ---- Labelled lines ----
 

@@ -14,7 +14,7 @@ import { enhancementOf, type FoundEnhancement, pickName } from './enhancements'
 import { factionNames, resolveNearby, resolveUnit } from './findUnits'
 import { knownNames } from './knownNames'
 import { type BuiltLoadout, buildLoadout } from './loadout/buildLoadout'
-import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
+import { ALLIANCES, nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { type SizedCopy, sizesOf, unitsTold } from './unitSizes'
 
 export interface MatchedUnit {
@@ -113,6 +113,7 @@ interface Draft extends SizedCopy {
 /** What a list may say of a unit beside its wargear. */
 const wordsOf = remember((datasheet: Datasheet) => {
   const { name, legacyNames = [], composition, statlines, abilities, keywords, ruleRefs } = datasheet
+  const { cardFactionKeywords = [] } = datasheet
   const models = [
     ...(composition?.models ?? []).map((model) => model.name),
     ...statlines.map(({ label }) => label),
@@ -123,8 +124,13 @@ const wordsOf = remember((datasheet: Datasheet) => {
     ...models,
     ...models.map((model) => model.replace(/\s(?:w\/|with)\s.*$/, '')),
   ]
+  // "World Eaters Terminator" is one of the Chaos Terminators.
+  const owners = [...cardFactionKeywords, ...ALLIANCES].join(' ')
   return {
-    models: knownNames(called.map((text) => [text, text] as const)),
+    models: knownNames(
+      called.map((text) => [text, text] as const),
+      owners,
+    ),
     rules: new Set(
       [...abilities.map((ability) => pickName(ability.name)), ...keywords, ...ruleRefs].map(nameKey),
     ),

@@ -12,6 +12,7 @@ import {
   numberIn,
   readSizeLimit,
   stripBullet,
+  underHeading,
   unitLine,
   withoutAddedPoints,
 } from './listLines'
@@ -119,6 +120,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
   const groups = attachedGroups(army.units)
   const numbered = numberedAttachments(army.units, groups)
   let unit: ParsedUnit | undefined
+  let section: ReturnType<typeof underHeading> = {}
   for (const [at, raw] of body.entries()) {
     const line = raw.trim()
     if (!line) continue
@@ -160,15 +162,16 @@ export function parseNewRecruit(text: string): ParsedArmy {
     if (!made) {
       if (isWarlordMark(line)) {
         if (unit) unit.warlord = true
-      } else if (!isHeading(line)) {
-        const unpriced: ParsedUnit = { name: line, unsure: true }
+      } else if (isHeading(line)) section = underHeading(line)
+      else {
+        const unpriced: ParsedUnit = { name: line, unsure: true, ...section }
         army.units.push(unpriced)
         if (isBulletedDetail(body[at + 1] ?? '')) unit = unpriced
       }
       continue
     }
     const [prefix = '', identifier] = IDENTIFIER.exec(made.name) ?? []
-    unit = unitOf({ ...made, name: made.name.slice(prefix.length) })
+    unit = { ...unitOf({ ...made, name: made.name.slice(prefix.length) }), ...section }
     army.units.push(unit)
     if (identifier) byIdentifier.set(identifier.toLowerCase(), unit)
   }

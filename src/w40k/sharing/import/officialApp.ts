@@ -14,6 +14,7 @@ import {
   readSizeLimit,
   stripBullet,
   titlePieces,
+  underHeading,
   unitLine,
 } from './listLines'
 import {
@@ -78,6 +79,7 @@ export function parseGwArmy(text: string): ParsedArmy {
   let inHead = true
   /** The attached unit whose members follow; every heading may begin one, since not all languages' words are known. */
   let group: { id?: number; attached?: true } = {}
+  let section: ReturnType<typeof underHeading> = {}
   const groups = attachedGroups(army.units)
   const numbered = numberedAttachments(army.units, groups)
 
@@ -88,7 +90,7 @@ export function parseGwArmy(text: string): ParsedArmy {
     member.groupId = group.id
   }
   const begin = (made: ParsedUnit): void => {
-    unit = made
+    unit = { ...made, ...section }
     if (group.attached) join(unit)
     army.units.push(unit)
     inHead = false
@@ -120,6 +122,7 @@ export function parseGwArmy(text: string): ParsedArmy {
     const attached = ATTACHED_UNIT.exec(line)
     if (attached || isHeading(line)) {
       group = attached?.[1] ? { attached: true } : {}
+      section = underHeading(line)
       inHead = false
     } else if (!inHead || hasDetails) {
       // A heading of the player's own ends the attached unit too.

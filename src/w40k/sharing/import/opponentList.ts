@@ -27,6 +27,8 @@ const BATTLE_EDITION: EditionId = '11e'
 export type OpponentListResult =
   | { kind: 'empty' | 'heresy' | 'no-units' | 'no-faction' }
   | { kind: 'other-edition'; made: EditionId }
+  /** The datasheets of the battle's edition could not be fetched. */
+  | { kind: 'no-data'; message: string }
   | {
       kind: 'army'
       army: SharedArmy
@@ -112,6 +114,8 @@ export function opponentListProblem(result: OpponentListResult): string | null {
       return tr(
         'The units read, but not the army they belong to. Paste the whole list, with the line that names its faction.',
       )
+    case 'no-data':
+      return result.message
     case 'heresy':
       return tr('That is a Horus Heresy force code. Switch to The Horus Heresy to track that battle.')
     case 'other-edition':

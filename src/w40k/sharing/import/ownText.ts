@@ -30,6 +30,7 @@ export function unitLineOf(text: string): UnitLine | undefined {
     // One model has no number.
     const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!), size: Number(size ?? 1) }
     if (/\bwarlord\b/i.test(tags)) unit.warlord = true
+    if (/\ballied\b/i.test(tags)) unit.allied = true
     return { unit, label, tags, glyph }
   }
   return undefined

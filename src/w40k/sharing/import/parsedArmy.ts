@@ -40,6 +40,8 @@ export interface ParsedUnit {
   /** Units of one number fight as one. */
   groupId?: number
   attachKind?: AttachKind
+  /** The list says that it comes from another faction, which may share the name with a unit of the list's own. */
+  allied?: true
   /** A line without points or wargear: a unit if the game knows the name, else a heading or remark. */
   unsure?: true
 }

@@ -20,7 +20,7 @@ import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage } from './language/readingRules'
-import { matchArmy } from './matchArmy'
+import { leftOutOf, matchArmy } from './matchArmy'
 
 afterEach(() => {
   installDataLanguage('en', new Map())
@@ -99,6 +99,20 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   const names = guard.units.flatMap((unit) => [unit.name, ...wargearNames(unitData(guard, unit)!)])
   speak(lang, lang === 'en' ? [] : [...names, 'Astra Militarum', 'Abhuman Auxiliaries', 'Exemplar of Duty'])
   expect(seen(readAgain(guard))).toEqual(seen(guard))
+})
+
+test('wargear of several pieces is named by those that have a name, and read again', () => {
+  speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
+  const captain = list([unit('black-templars', 'Captain')], {
+    factionId: 'black-templars',
+    factionName: 'Black Templars',
+  })
+  const text = rosterToText(captain, { localized: true })
+  expect(text).toContain('heavy bolt pistolé, Master-Crafted Bolter und master-crafted power weaponé')
+  const { army } = parseArmyInLanguage(text, 'de', shownName, '11e')
+  const matched = matchArmy(army, '11e')
+  expect(leftOutOf(matched)).toEqual([])
+  expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 
 test.each<Lang>(['en', 'de'])('a character that the sender built comes back from a list in %s', (lang) => {

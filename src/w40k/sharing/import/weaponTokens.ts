@@ -12,13 +12,20 @@ const MODELS = /^\s*(\d+)(?:\s?x)?\s+(?=\S)[^,:]+:\s+(?=\S)/i
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
-/** `each` tells that a number rather goes for each of the models than for all of them. */
-function tokenOf(item: string, count: number, line: number, each: boolean): WeaponToken {
+/**
+ * `each` tells that a number rather goes for each of the models than for all of them, `one` that an item without a
+ * number may be there only once.
+ */
+function tokenOf(
+  item: string,
+  count: number,
+  { line, each, one }: { line: number; each: boolean; one: boolean },
+): WeaponToken {
   const bare = withoutPrice(item)
   const priced = bare !== item && ({ priced: true } as const)
   const [, digits, name] = COUNTED.exec(bare) ?? []
-  if (!digits) return { name: bare, count, line, ...priced }
   const bearers = count > 1 && { bearers: count, ...(each && ({ each } as const)) }
+  if (!digits) return { name: bare, ...(one ? { count: 1, ...bearers } : { count }), line, ...priced }
   return { name: name!.trim(), count: numberOf(digits), line, ...bearers, ...priced }
 }
 
@@ -40,20 +47,23 @@ export function addWeaponTokens(
   if (number) unit.models = (unit.models ?? 0) + numberOf(number)
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
-  // Beside items with a number, one without is there once.
-  let count = items.some((item) => COUNTED.test(item.trim())) ? 1 : each
-  let isForEach = false
+  const isMixed = items.some((item) => COUNTED.test(item.trim()))
+  // "2x Warrior: Talons, 2x Claw" tells what each has, "4x Warrior: Cannon, 3x Claw" what all have.
+  let one = isMixed && number !== undefined
+  let count = isMixed && !number ? 1 : each
+  let isForEach = one
   for (const listed of items) {
     const [bearers = '', carrying] = BEARERS.exec(listed) ?? []
     if (carrying) {
       count = numberOf(carrying)
       isForEach = true
+      one = false
     }
     const item = listed.slice(bearers.length).trim()
     if (isWarlordMark(item)) unit.warlord = true
     else if (item) {
       for (const part of splitAtAnd ? withParts(item) : [item]) {
-        const token = tokenOf(part.trim(), count, line, isForEach)
+        const token = tokenOf(part.trim(), count, { line, each: isForEach, one })
         if (token.name) unit.weapons.push(token)
       }
     }

@@ -1,4 +1,5 @@
 import { tg } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
@@ -34,7 +35,7 @@ const roleGroup = (roster: Roster, label: string, families: readonly Family[]) =
 function listRow(roster: Roster, { ru, data }: ListItem, kind: string): Html {
   const models = modelsOf(roster, ru) ?? 1
   const tags = tagsOf(roster, ru)
-  const loadout = loadoutParts(ru, data).map(tg).join(', ')
+  const loadout = loadoutParts(ru, data).map(gearShown).join(', ')
   return html`
 <div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${pointsOf(roster, ru)}</div>${[
     ru.nickname && html`<div class="lnick">${ru.nickname}</div>`,

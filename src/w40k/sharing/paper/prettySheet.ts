@@ -1,4 +1,5 @@
 import { tg } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import { type Html, html, ownMarkup } from '@/paper/html'
 import { webHost } from '@/platform/webHost'
@@ -106,7 +107,7 @@ function unitCard(roster: Roster, unit: RosterUnit): Html {
   const { warlord, alliedFactionId, nickname, enhancementName, upgradeName } = unit
   const models = modelsOf(roster, unit) ?? 1
   const named = modelNamesLine(roster, unit)
-  const loadout = loadoutParts(unit, unitData(roster, unit)).map(tg).join(', ')
+  const loadout = loadoutParts(unit, unitData(roster, unit)).map(gearShown).join(', ')
   const points = pointsOf(roster, unit)
   const priceOf = (kind: 'Enhancement' | 'Upgrade') =>
     points === undefined ? undefined : pickPrice(roster, unit, kind)

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import type { ClubRoster } from '@/community/records'
 import { removeClubRoster } from '@/community/service/houseArmies'
@@ -14,6 +14,7 @@ import { Labelled } from '@/ui/Labelled'
 import { PickerRow } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { isArchivedList } from '@/w40k/battle/store/readers'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -142,10 +143,15 @@ function OpenArmy({ army, list, onClose }: OpenArmyProps) {
   const { club } = useClub()
   const { faction } = useFactionTheme()
   const { id, name, factionId, addedByName } = army
-  const [shown] = useState(() => ({
-    roster: archivedListToRoster(list, { id: `club:${id}`, name }),
-    loadouts: archivedLoadouts(list),
-  }))
+  const version = useDatasheetsOf(list.edition)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  const shown = useMemo(
+    () => ({
+      roster: archivedListToRoster(list, { id: `club:${id}`, name }),
+      loadouts: archivedLoadouts(list),
+    }),
+    [list, id, name, version],
+  )
   const { accent, accentBright } = Factions[factionId] ?? faction
   return (
     <ArmySheet

@@ -1,4 +1,5 @@
 import { tg, tgRule } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { ordinalLabel, tr, trn } from '@/i18n/tr'
 import { copyKeyFor } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
@@ -98,7 +99,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 const loadoutLine = memoOfUnit((roster, unit): string => {
   const data = unitData(roster, unit)
   const { composition, size } = shapeOf(data, unit)
-  return composition ? loadoutSummary(composition, size, unit.comp, true).map(tg).join(' · ') : ''
+  return composition ? loadoutSummary(composition, size, unit.comp, true).map(gearShown).join(' · ') : ''
 })
 
 function pairLines(label: string, names: readonly string[]): string[] {

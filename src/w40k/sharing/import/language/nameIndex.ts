@@ -1,5 +1,7 @@
 import { groupBy } from '@/basics/grouping'
+import { AND, joinedGear } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
+import type { Lang } from '@/i18n/tr'
 import type { CrucibleNode } from '@/w40k/data/crucible'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import type { Datasheet, Faction } from '@/w40k/data/records'
@@ -113,7 +115,7 @@ function inPieces<T>(
 ): { pieces: T[]; name?: string }[] {
   const result: { pieces: T[]; name?: string }[] = []
   for (let at = 0; at < pieces.length; ) {
-    const runs = [1, 3, 2].filter((length) => at + length <= pieces.length)
+    const runs = [3, 2, 1].filter((length) => at + length <= pieces.length)
     const found = runs.flatMap((length) => {
       const run = pieces.slice(at, at + length)
       const name = joints.map((joint) => english(run.map(textOf).join(joint))).find(Boolean)
@@ -133,9 +135,10 @@ export function delocalizeArmy(
   army: ParsedArmy,
   factions: readonly Faction[],
   index: ListReverseIndex,
-  and = 'and',
+  language: Lang,
 ): ParsedArmy {
   const { names } = index
+  const gearNames = (name: string) => names(name) ?? joinedGear(name, names, language)
   const dispositions = namesBehind(DISPOSITIONS, names)
   // The official app has it in the head without a label.
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
@@ -181,7 +184,7 @@ export function delocalizeArmy(
               ...characterNames(weapons, [...inPlay, ...factions], names),
               ...[...enhancements.values()].flat(),
             ],
-            names,
+            gearNames,
           ),
         ),
       }),
@@ -195,7 +198,7 @@ export function delocalizeArmy(
       army.detachments,
       (name) => name,
       (name) => englishIn(detachments, name),
-      [', ', ` ${and} `],
+      [', ', ` ${AND[language]} `],
     ).map(({ pieces, name }) => name ?? pieces[0]!),
     ...(army.unlabelled && {
       unlabelled: army.unlabelled

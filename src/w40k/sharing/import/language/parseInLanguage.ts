@@ -6,7 +6,7 @@ import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
 import { type ParsedText, parseArmy } from '../parseArmy'
 import { unquoted } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
-import { AND, type LocalNames, normalizeListText } from './readingRules'
+import { type LocalNames, normalizeListText } from './readingRules'
 
 /** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
 export function parseArmyInLanguage(
@@ -20,7 +20,7 @@ export function parseArmyInLanguage(
   if (!names) return { format, army }
   const factions = getEditionFactions(edition)
   const index = listReverseIndexFor(`${edition}|${language}`, factions, names)
-  const english = delocalizeArmy(army, factions, index, AND[language])
+  const english = delocalizeArmy(army, factions, index, language)
   const box = army.patrolName && patrolNamed(army.patrolName, edition, names)
   if (!box || !army.rawText) return { format, army: english }
   return {

@@ -1,5 +1,13 @@
 import { straightQuotes } from '@/basics/names'
-import { LIST_LANGS, LIST_WORD_ALIASES, LIST_WORDS, type ListLang, type ListWord } from '@/i18n/listWords'
+import { AND } from '@/i18n/gearNames'
+import {
+  LIST_DISPOSITIONS,
+  LIST_LANGS,
+  LIST_WORD_ALIASES,
+  LIST_WORDS,
+  type ListLang,
+  type ListWord,
+} from '@/i18n/listWords'
 import type { Lang, PluralForms } from '@/i18n/tr'
 
 /** The name of something of the game in a list's language. */
@@ -54,9 +62,6 @@ const HEADINGS = [
   'ATTACHED UNITS',
 ] as const
 const SIZES = ['Combat Patrol', 'Incursion', 'Strike Force', 'Onslaught'] as const
-
-/** Stands before the last of several detachments. */
-export const AND: Record<ListLang, string> = { de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
 /** The rules of a language, in the order in which they are applied. */
 export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] {
@@ -143,6 +148,9 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       `${detachments.split(` ${AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}\\()`)
+  // They are names of the game, and are translated with these.
+  const dispositions = LIST_DISPOSITIONS[lang] ?? []
+  if (dispositions.length) add('', dispositions, `(?:^|-)${SPACE}*${anyOf(dispositions)}${LINE_END}`, '$&')
   return rules
 }
 

@@ -95,6 +95,19 @@ function wordingOf(
 export interface KnownGear {
   keys: ReadonlySet<string>
   names: KnownNames<string>
+  /** What older lists call by a name that nothing has any more, by its key. */
+  renamed: ReadonlyMap<string, readonly string[]>
+}
+
+function renamedOptions({ optionMigrations = [] }: Composition, keys: ReadonlySet<string>) {
+  const renamed = new Map<string, readonly string[]>()
+  for (const { from, to } of optionMigrations) {
+    const [old = '', ...others] = from.map(weaponKey)
+    const names = [to].flat()
+    const isCurrent = names.length > 0 && names.every((name) => keys.has(weaponKey(name)))
+    if (!others.length && !keys.has(old) && !renamed.has(old) && isCurrent) renamed.set(old, names)
+  }
+  return renamed
 }
 
 /** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
@@ -106,6 +119,10 @@ export const wordings = remember((composition: Composition) => {
   )
   const byWeapon = wordingOf(composition, (option) => weaponsOf(composition, option))
   const keys = new Set([...byOption.keys, ...byWeapon.keys])
-  const gear: KnownGear = { keys, names: knownNames([...keys].map((key) => [key, key] as const)) }
+  const gear: KnownGear = {
+    keys,
+    names: knownNames([...keys].map((key) => [key, key] as const)),
+    renamed: renamedOptions(composition, keys),
+  }
   return { byOption, byWeapon, gear }
 })

@@ -63,7 +63,7 @@ export interface ListedGear {
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
-  { keys, names }: KnownGear,
+  { keys, names, renamed }: KnownGear,
   { forEach = false, numbered = false } = {},
 ): ListedGear {
   const isKnown = (key: string) => keys.has(key)
@@ -77,7 +77,9 @@ export function listedGear(
     const sure = [weaponKey(name), bareWeaponKey(name), gearKey(name)].find(isKnown)
     return sure ?? (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
   }
-  const open = wholeNames(tokens, isKnown, numbered)
+  const open = wholeNames(tokens, isKnown, numbered).flatMap(
+    (token) => renamed.get(weaponKey(token.name))?.map((name) => ({ ...token, name })) ?? token,
+  )
   for (const token of open) {
     const { name, rule, bearers = 1 } = token
     const count = token.count * (forEach ? bearers : 1)

@@ -1,0 +1,39 @@
+import { tg } from './content'
+import { dataLanguage, type Lang } from './tr'
+
+/** Stands before the last of several names. */
+export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
+
+/**
+ * Wargear of several pieces, such as "Bolt pistol and power fist", that has no name of its own in a language: by the
+ * names of those pieces that have one.
+ */
+export function joinedGear(
+  name: string,
+  nameOf: (part: string) => string | null | undefined,
+  lang: Lang,
+): string | undefined {
+  const pieces = name.split(/(,\s+|\s+and\s+)/)
+  const names = pieces.filter((_, at) => at % 2 === 0).map(nameOf)
+  if (names.length < 2 || !names.some(Boolean)) return undefined
+  return pieces
+    .map((piece, at) => {
+      if (at % 2 === 0) return names[at / 2] ?? piece
+      return piece.startsWith(',') ? ', ' : ` ${AND[lang]} `
+    })
+    .join('')
+}
+
+/** Wargear in the language of the game data: "2× Bolt pistol and power fist". */
+export function gearShown(text: string): string {
+  const shown = tg(text)
+  const lang = dataLanguage()
+  if (shown !== text || lang === 'en') return shown
+  const [count = ''] = /^\d+×\s*/.exec(text) ?? []
+  const translation = (part: string) => {
+    const local = tg(part)
+    return local === part ? undefined : local
+  }
+  const joined = joinedGear(text.slice(count.length), translation, lang)
+  return joined === undefined ? text : count + joined
+}
