@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeHandle } from '../handles'
 import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { ask, literal, playerNames, sortName } from './lookups'
+import { ask, playerNames, sortName } from './lookups'
 
 export const listFriends = (userId: string) =>
   attempt(async (): Promise<FriendsOverview> => {
@@ -52,12 +52,9 @@ export const searchPlayers = (text: string, limit = 20) =>
   attempt(async () => {
     const handle = normalizeHandle(text)
     if (handle.length < SHORTEST_SEARCH) return []
-    const query = backend
-      .from('profiles')
-      .select('id, username, display_name')
-      .ilike('username', `${literal(handle)}%`)
-      .eq('discoverable', true)
-    return recordsOf<PlayerHit>(await dataOf(query.limit(limit))).filter(({ username }) => username)
+    return recordsOf<PlayerHit>(
+      await dataOf(backend.rpc('find_players', { p_handle: handle, p_limit: limit })),
+    )
   })
 
 /** Null for a handle without a player, or whose player shows this reader nothing. */
