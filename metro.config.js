@@ -1,6 +1,6 @@
 const { createHash } = require('node:crypto')
 const { readFileSync } = require('node:fs')
-const { join } = require('node:path')
+const { basename, join } = require('node:path')
 const { getDefaultConfig } = require('expo/metro-config')
 
 const config = getDefaultConfig(__dirname)
@@ -32,8 +32,10 @@ const SCREENS = 'react-native-screens'
 const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
 // Views and texts in the browser are elements of our own, also those that libraries draw.
 const OWN_ELEMENTS = join(__dirname, 'src/platform/browser')
-const LIBRARY_PART =
-  /react-native-web\/dist\/(?:cjs\/)?(?:exports|modules)\/(View|Text|isSelectionValid)\/index\.js$/
+const REPLACED = ['exports/View', 'exports/Text', 'modules/isSelectionValid']
+const LIBRARY_PART = new RegExp(`react-native-web/dist/(?:cjs/)?(${REPLACED.join('|')})/index\\.js$`)
+// Of a part that has moved the library's own would stay in use: without the file, there is no build.
+for (const part of REPLACED) require.resolve(`react-native-web/dist/${part}/index.js`)
 config.resolver.resolveRequest = (context, name, platform) => {
   if (UNUSED.test(name)) throw new Error(`${name} is left out`)
   if (PURCHASES.test(name)) return { type: 'empty' }
@@ -43,7 +45,7 @@ config.resolver.resolveRequest = (context, name, platform) => {
   const found = context.resolveRequest(context, name, platform)
   const part = LIBRARY_PART.exec(found.filePath)?.[1]
   return part && !context.originModulePath.startsWith(OWN_ELEMENTS)
-    ? context.resolveRequest(context, join(OWN_ELEMENTS, part), platform)
+    ? context.resolveRequest(context, join(OWN_ELEMENTS, basename(part)), platform)
     : found
 }
 

@@ -1,15 +1,19 @@
 import { storage } from '@/platform/storage'
+import type { ShelfKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
 import { newWaitingKey } from '@/sync/shelf'
+import { ANON } from '@/sync/signedOut'
+import { signedOutKey, waitingKeyOf } from '@/sync/systemKeys'
 
-const ANON = 'anon'
-/** What only makes sense beside an account: deletions it has still to hear of, and answers to its offers. */
-const ACCOUNT_ONLY = /\.deleted|\.declined|\.seen|anonAdoptAsked|statsBackfill/
-/** Stores whose keys name nobody while nobody is signed in. */
-const NAMELESS_SIGNED_OUT = /^quorvel\.(killteam|necromunda)\./
+/** What of a store only makes sense beside an account. */
+const BESIDE_ACCOUNT: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
+  deleted: /\.deleted/,
+  seen: /\.seen/,
+  declined: /\.declined|anonAdoptAsked/,
+}
+const ACCOUNT_ONLY = [...Object.values(BESIDE_ACCOUNT), /statsBackfill/]
 
 const BATTLE = 'quorvel.battleSession'
-const SHELF_BATTLE = /^quorvel\.(killteam|necromunda)\.battle\.v1$/
 
 const read = (text: string | null): unknown => {
   try {
@@ -44,21 +48,21 @@ function joined(account: string, anon: string | null): string {
 export async function handToDevice(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
-  const targets = keys.map((key) => key.replace(owned, NAMELESS_SIGNED_OUT.test(key) ? '' : `:${ANON}`))
+  const targets = keys.map((key) => signedOutKey(key, userId))
   const texts = await storage.getMany([...keys, ...targets])
   const changes = new Map<string, string | null>([...signInKeys, ...keys].map((key) => [key, null]))
   const both: [target: string, anon: string][] = []
   keys.forEach((key, index) => {
     const [account, target, anon = null] = [texts[index], targets[index]!, texts[keys.length + index]]
-    if (!account || ACCOUNT_ONLY.test(key)) return
+    if (!account || ACCOUNT_ONLY.some((only) => only.test(key))) return
     changes.set(target, joined(account, anon))
     if (anon) both.push([target, anon])
   })
   // Of two running battles the account's goes on, and the other one waits beside it.
   for (const [target, battle] of both) {
     if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingKey(BATTLE, ANON), battle)
-    if (!SHELF_BATTLE.test(target)) continue
-    const waiting = target.replace('battle', 'waiting')
+    const waiting = waitingKeyOf(target)
+    if (!waiting) continue
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }

@@ -7,3 +7,7 @@ export function withFields<T extends object>(record: T, fields: Partial<T> = {})
 /** The list or map, unless it is empty. */
 export const unlessEmpty = <T extends object>(value: T | undefined): T | undefined =>
   value && Object.keys(value).length > 0 ? value : undefined
+
+/** A record whose every field is named, so that the compiler tells of a forgotten one; what is undefined goes. */
+export const everyField = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
+  withFields(fields as T)

@@ -2,6 +2,9 @@
 
 export type Fields = Record<string, unknown>
 
+/** Every field of a record, as yet unchecked: the compiler tells of a forgotten one. */
+export type Unchecked<T> = Record<keyof T, unknown>
+
 export const asRecord = (value: unknown): Fields | undefined =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
 
@@ -61,11 +64,14 @@ export const isListOf =
   (value) =>
     Array.isArray(value) && value.every(check)
 
+/** A check for each field of a record: the compiler tells of a forgotten one. */
+export type ChecksOf<T> = { readonly [K in keyof T]-?: Check }
+
 export const rowOf =
-  (fields: Record<string, Check>): Check =>
+  <T extends object = Fields>(fields: ChecksOf<T>): Check =>
   (value) => {
     const row = asRecord(value)
-    return row !== undefined && Object.entries(fields).every(([name, check]) => check(row[name]))
+    return row !== undefined && Object.entries<Check>(fields).every(([name, check]) => check(row[name]))
   }
 
 /** Some text that is no longer than allowed. */

@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
 import { savedText, textOf } from '@/sync/savedItems'
 import { sameTime } from '@/sync/seen'
@@ -26,7 +26,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
   if (!stored || typeof factionId !== 'string' || typeof unitId !== 'string') return undefined
   if (typeof stored.models !== 'number') return undefined
   const models = wholeCount(stored.models)
-  return withFields<CollectionEntry>({
+  return everyField<CollectionEntry>({
     ...stored,
     factionId,
     unitId,
@@ -78,7 +78,7 @@ export function readCollection(value: unknown): Collection | undefined {
   const stored = asRecord(value)
   if (!Array.isArray(stored?.entries)) return undefined
   const entries = stored.entries.flatMap((entry) => readEntry(entry) ?? [])
-  const head = withFields<Collection>({
+  const head = everyField<Collection>({
     entries: [],
     updatedAt: asText(stored.updatedAt) ?? '',
     v: typeof stored.v === 'number' ? stored.v : undefined,

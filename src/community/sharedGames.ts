@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField } from '@/basics/fields'
 import { asRecord, isCount, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
@@ -77,7 +77,7 @@ export function readGamePayload(value: unknown): SharedGamePayload {
   const myScore = readScore(payload.myScore)
   const opponentScore = readScore(payload.opponentScore)
   const conceded = readSide(payload.conceded)
-  return withFields<SharedGamePayload>({
+  return everyField<SharedGamePayload>({
     gameKey: readText(payload.gameKey, 64),
     date: readDate(payload.date),
     result: readResult(payload.result) ?? resultOf(conceded, myScore, opponentScore),

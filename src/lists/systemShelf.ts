@@ -3,11 +3,12 @@ import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { createCloudTable } from '@/sync/cloudTable'
 import type { StoreData } from '@/sync/deviceStore'
-import type { ItemKind, ShelfKeys } from '@/sync/itemKind'
+import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { ANON, type AnonOffer } from '@/sync/signedOut'
+import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore } from '@/sync/syncedStore'
+import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
 import { instant } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
 
@@ -20,7 +21,7 @@ export interface ShelfItem extends SyncedItem {
 
 export interface ShelfForm<T extends ShelfItem, B>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
-  system: 'killteam' | 'necromunda'
+  system: ShelfSystem
   /** How its keys call the items. */
   items: 'rosters' | 'gangs'
   /** The running battle in a stored record; nothing for what is none. */
@@ -29,8 +30,6 @@ export interface ShelfForm<T extends ShelfItem, B>
   playedWith(battle: B): string
 }
 
-/** `waiting` holds unfinished battles besides the running one, as an array. */
-type Extra = 'battle' | 'active' | 'waiting'
 type Battles = Record<'battle' | 'waiting', string | null>
 
 /** Tells the other windows of a change to the battles, and once more without them when it is stored. */
@@ -51,36 +50,18 @@ export interface ShelfState<T, B> {
   active: T | undefined
   /** True once the stored items have been read, or could not be. */
   loaded: boolean
-  trouble: StoreData<T, Extra>['trouble']
+  trouble: StoreData<T, ShelfExtra>['trouble']
   /** Items made signed out that the account may take in. */
   offer: AnonOffer | null
   /** Names of items that keep what another device did, until the player has been told. */
   setApart: readonly string[]
 }
 
-/** Signed out, the keys name no user. */
-function keysOf(system: string, items: string, identity: string): ShelfKeys<Extra> {
-  const key = (name: string) => `quorvel.${system}.${name}.v1`
-  if (identity === ANON)
-    return {
-      items: key(items),
-      extras: { battle: key('battle'), active: key('active'), waiting: key('waiting') },
-    }
-  const own = (name: string) => `${name}:${identity}`
-  return {
-    items: own(key(items)),
-    extras: { battle: own(key('battle')), active: own(key('active')), waiting: own(key('waiting')) },
-    deleted: own(`${key(items)}.deleted`),
-    seen: own(`${key(items)}.seen`),
-    declined: own(`${key(items)}.declined`),
-  }
-}
-
 const waitingText = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
 /** Of two running battles the account's goes on, and the other one waits. */
-const joinExtras: ItemKind<never, Extra>['joinExtras'] = (own, signedOut) => ({
+const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => ({
   battle: own.battle ?? signedOut.battle,
   active: own.active ?? signedOut.active,
   waiting: waitingText([
@@ -95,14 +76,14 @@ export type SystemShelf<T extends ShelfItem, B> = ReturnType<typeof createSystem
 /** The player's items of one game, the one in use and the running battle, on the device and in the account. */
 export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, form: ShelfForm<T, B>) {
   const { read, setApart, withRest, system } = form
-  const kind: ItemKind<T, Extra> = {
+  const kind: ItemKind<T, ShelfExtra> = {
     // Not as its keys begin: what waits under this name names its user, signed in or not.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
     withRest,
     joinExtras,
-    keys: (identity) => keysOf(system, form.items, identity),
+    keys: (identity) => systemKeys(system, form.items, identity),
   }
   const cloud = createCloudTable<T>({
     table: 'system_shelves',
@@ -139,7 +120,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     [...items].sort((a, b) => (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0)),
   )
 
-  const viewOf = remember((state: StoreData<T, Extra>): ShelfState<T, B> => {
+  const viewOf = remember((state: StoreData<T, ShelfExtra>): ShelfState<T, B> => {
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
@@ -157,7 +138,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   })
 
   const view = () => viewOf(data.getState())
-  const extrasWith = (next: Partial<Record<Extra, string | null>>) => ({
+  const extrasWith = (next: Partial<Record<ShelfExtra, string | null>>) => ({
     extras: { ...data.getState().extras, ...next },
   })
 

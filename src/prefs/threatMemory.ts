@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField } from '@/basics/fields'
 import { asRecord, asText, asWhole, finite, isMapOf, isRecord, isRecords, keepOnly } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
@@ -136,7 +136,7 @@ function readSide(value: unknown): SideSetup | undefined {
   const side = asRecord(value)
   if (!side || (side.source !== 'roster' && side.source !== 'build')) return undefined
   const { comp, enhancementName: picked, detachmentNames: detachments } = side
-  return withFields<SideSetup>({
+  return everyField<SideSetup>({
     source: side.source,
     rosterId: asText(side.rosterId),
     unitUid: asText(side.unitUid),
@@ -174,14 +174,14 @@ function readLast(value: unknown): ThreatState | undefined {
   const defender = readSide(last?.defender)
   if (!last || !attacker || !defender) return undefined
   if (last.phase !== 'shooting' && last.phase !== 'fight') return undefined
-  return {
+  return everyField<ThreatState>({
     attacker,
     defender,
     phase: last.phase,
     situation: readSituation(last.situation),
     others: Array.isArray(last.others) ? last.others.flatMap(readSlot) : [],
     attackerAt: finite(last.attackerAt),
-  }
+  })
 }
 
 function readFavourite(value: unknown): FavouriteTarget[] {
@@ -189,8 +189,14 @@ function readFavourite(value: unknown): FavouriteTarget[] {
   const ui = readSide(favourite?.ui)
   if (!favourite || !ui || typeof favourite.label !== 'string') return []
   const { label, at, size } = favourite
-  const known = typeof size === 'number' && size > 0
-  return [{ ui, label, at: typeof at === 'string' ? at : '', ...(known && { size }) }]
+  return [
+    everyField<FavouriteTarget>({
+      ui,
+      label,
+      at: typeof at === 'string' ? at : '',
+      size: typeof size === 'number' && size > 0 ? size : undefined,
+    }),
+  ]
 }
 
 export function readThreatMemory(text: string | null): ThreatMemory {

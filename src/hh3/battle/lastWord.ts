@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, isNumber } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
 import type { TextQueue } from '@/platform/textQueue'
@@ -35,12 +35,19 @@ interface Last extends Ended {
 function readLast(text: string | null | undefined): Last | undefined {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
-    const { as, room, record, device, until } = stored
+    const { as, until } = stored
+    const [room, device] = [asText(stored.room), asText(stored.device)]
     const session = readHH3Session(stored.session, true)
-    const isWhole = (as === 0 || as === 1) && asText(room) && asText(device) && isNumber(until)
-    if (!session || !isWhole) return
-    const sync = readSync(asRecord(stored.sync) ?? {})
-    return { session, sync, as, room, device, until, record: asText(record) } as Last
+    if (!session || (as !== 0 && as !== 1) || !room || !device || !isNumber(until)) return
+    return everyField<Last>({
+      session,
+      sync: readSync(asRecord(stored.sync) ?? {}),
+      as,
+      room,
+      device,
+      until: until as number,
+      record: asText(stored.record),
+    })
   } catch {
     return
   }

@@ -1,22 +1,24 @@
+import { everyField } from '@/basics/fields'
 import { asRecord, type Fields, finite, isNumber } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { phraseOf } from '@/i18n/phrase'
-import type { HH3SecondaryKey } from '../data/records'
+import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { SECONDARIES } from './missions'
-import type {
-  BothSides,
-  HH3BattleSession,
-  HH3LogEntry,
-  HH3MissionState,
-  HH3ReactionLedger,
-  HH3Side,
-  HH3Sortie,
-  HH3TurnState,
-  HH3UnitCondition,
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3LogEntry,
+  type HH3MissionState,
+  type HH3ReactionLedger,
+  type HH3Side,
+  type HH3Sortie,
+  type HH3TurnState,
+  type HH3UnitCondition,
+  LEGION_STATES,
+  STATUSES,
 } from './records'
-import { LEGION_STATES, STATUSES } from './statuses'
 import { HH3_SEQUENCE } from './turns'
 
 /**
@@ -52,25 +54,26 @@ function readTurn(value: unknown): HH3TurnState | undefined {
   const { battleTurn, totalTurns, firstSide, activeSide, step, over } = asRecord(value) ?? {}
   if (!isSide(firstSide) || !isSide(activeSide)) return
   if (![battleTurn, totalTurns, step].every(isNumber)) return
-  return {
+  return everyField<HH3TurnState>({
     battleTurn: whole(battleTurn, 1, 9),
     totalTurns: whole(totalTurns, 1, 9),
     firstSide,
     activeSide,
     step: whole(step, 0, HH3_SEQUENCE.length - 1),
     over: over === true,
-  }
+  })
 }
 
 const readTrue = (value: unknown): true | undefined => value === true || undefined
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 const readLedger = remember((ledger: Fields): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
-    ? {
+    ? everyField<HH3ReactionLedger>({
         pool: whole(ledger.pool, 0, 20),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
-      }
+      })
     : undefined,
 )
 
@@ -78,17 +81,16 @@ const cleanCondition = remember((record: Fields): HH3UnitCondition => {
   const { statuses, hullPointsLost } = record
   const gained = Array.isArray(statuses) ? statuses : []
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
-  const legionState = LEGION_STATES.find((state) => state === record.legionState)
-  return {
+  const isLost = isNumber(hullPointsLost) && (hullPointsLost as number) >= 0
+  return everyField<HH3UnitCondition>({
     // As the rules have it, a routed unit carries nothing else.
     statuses: known.includes('routed') ? ['routed'] : known,
-    ...(legionState && { legionState }),
-    ...(record.lockedInCombat === true && { lockedInCombat: true }),
-    ...(record.destroyed === true && { destroyed: true }),
-    ...(record.embarked === true && { embarked: true }),
-    ...(isNumber(hullPointsLost) &&
-      (hullPointsLost as number) >= 0 && { hullPointsLost: whole(hullPointsLost, 0, 99) }),
-  }
+    legionState: LEGION_STATES.find((state) => state === record.legionState),
+    lockedInCombat: readTrue(record.lockedInCombat),
+    destroyed: readTrue(record.destroyed),
+    embarked: readTrue(record.embarked),
+    hullPointsLost: isLost ? whole(hullPointsLost, 0, 99) : undefined,
+  })
 })
 
 const readConditions = remember((conditions: Fields) =>
@@ -103,18 +105,16 @@ const readSorties = remember((sorties: Fields) =>
     mapOf(sorties, (entry): HH3Sortie | undefined => {
       const { tn, assignment, retired } = asRecord(entry) ?? {}
       if (!isNumber(tn)) return
-      return {
+      return everyField<HH3Sortie>({
         tn: whole(tn, 2, 6),
-        ...(typeof assignment === 'string' && { assignment }),
-        ...(retired === true && { retired }),
-      }
+        assignment: textOf(assignment),
+        retired: readTrue(retired),
+      })
     }),
   ),
 )
 
-const readTexts = remember((texts: Fields) =>
-  whenFilled(mapOf(texts, (entry) => (typeof entry === 'string' ? entry : undefined))),
-)
+const readTexts = remember((texts: Fields) => whenFilled(mapOf(texts, textOf)))
 
 const readMarks = remember((marks: Fields) => whenFilled(mapOf(marks, readTrue)))
 
@@ -130,7 +130,7 @@ const readMission = remember((mission: Fields): HH3MissionState | undefined => {
   const scored = Array.isArray(secondaries) ? secondaries : []
   const ending = asRecord(mission.suddenDeath)
   const ended = ending && (ending.survivor === null || isSide(ending.survivor))
-  return {
+  return everyField<HH3MissionState>({
     missionId,
     markers: markers.flatMap((marker) => {
       const { id, value } = asRecord(marker) ?? {}
@@ -141,14 +141,13 @@ const readMission = remember((mission: Fields): HH3MissionState | undefined => {
     secondaries: [keysOf(scored[0]), keysOf(scored[1])],
     counterOffensive: sideOrNone(counterOffensive),
     suddenDeath: ended ? { survivor: sideOrNone(ending.survivor) } : null,
-  }
+  })
 })
 
 const readLine = remember((line: Fields): HH3LogEntry | undefined => {
   const { at, text } = line
   if (typeof at !== 'string' || typeof text !== 'string') return
-  const said = phraseOf(line.said)
-  return { at, text, ...(said && { said }) }
+  return everyField<HH3LogEntry>({ at, text, said: phraseOf(line.said) ?? undefined })
 })
 
 function readLog(value: unknown): HH3LogEntry[] {
@@ -164,7 +163,7 @@ const readWholeForce = remember((value: Fields): HH3Roster | undefined => {
   const { detachments } = value
   const isWhole =
     typeof value.name === 'string' &&
-    (value.allegiance === 'loyalist' || value.allegiance === 'traitor') &&
+    HH3_ALLEGIANCES.some((allegiance) => allegiance === value.allegiance) &&
     isNumber(value.pointsLimit) &&
     Array.isArray(detachments) &&
     detachments.every((detachment) => Array.isArray(asRecord(detachment)?.fills))
@@ -197,25 +196,21 @@ export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession 
   const [one, two] = ledgers.map((ledger) => readRecord(ledger, readLedger))
   const mission = readRecord(record.mission, readMission)
   if (!turn || !one || !two || !mission) return
-  const sorties = readRecord(record.sorties, readSorties)
-  const psychicUsed = readRecord(record.psychicUsed, readTexts)
-  const scored = readRecord(record.scored, readMarks)
-  const forces = Array.isArray(linkedRosters) ? readForces(linkedRosters) : undefined
   const log = readLog(record.log)
-  return {
+  return everyField<HH3BattleSession>({
     id,
     rosterIds: rosterIds as BothSides<string>,
     pointsLimit: whole(pointsLimit),
     turn,
     ledgers: [one, two],
     conditions: readRecord(record.conditions, readConditions) ?? {},
-    ...(sorties && { sorties }),
-    ...(psychicUsed && { psychicUsed }),
+    sorties: readRecord(record.sorties, readSorties),
+    psychicUsed: readRecord(record.psychicUsed, readTexts),
     mission,
-    ...(typeof lastScored === 'string' && { lastScored }),
-    ...(scored && { scored }),
+    lastScored: textOf(lastScored),
+    scored: readRecord(record.scored, readMarks),
     log: isOwn ? log : log.slice(-LINES_KEPT),
-    ...(forces && { linkedRosters: forces }),
-    ...(typeof linkCode === 'string' && linkCode.length <= 12 && { linkCode }),
-  }
+    linkedRosters: Array.isArray(linkedRosters) ? readForces(linkedRosters) : undefined,
+    linkCode: typeof linkCode === 'string' && linkCode.length <= 12 ? linkCode : undefined,
+  })
 }

@@ -56,8 +56,11 @@ export interface HH3ReactionLedger {
   onceUsed: Record<string, true>
 }
 
-export type HH3Status = 'pinned' | 'suppressed' | 'stunned' | 'routed' | 'disgraced'
-export type HH3LegionState = 'stupefied' | 'lost-to-the-nails'
+export const STATUSES = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced'] as const
+export type HH3Status = (typeof STATUSES)[number]
+
+export const LEGION_STATES = ['stupefied', 'lost-to-the-nails'] as const
+export type HH3LegionState = (typeof LEGION_STATES)[number]
 
 export interface HH3UnitCondition {
   /** In the order gained. */

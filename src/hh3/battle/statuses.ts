@@ -6,9 +6,6 @@ import { isVehicleUnit, valuesOf } from './unitModels'
 
 /** What a unit has suffered, what that forbids, and how it ends. A refused change gives the very same record. */
 
-export const STATUSES: readonly HH3Status[] = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced']
-export const LEGION_STATES: readonly HH3LegionState[] = ['stupefied', 'lost-to-the-nails']
-
 const AUTO_CLEARING: ReadonlySet<HH3Status> = new Set(['disgraced'])
 
 export const clearsByItself = (status: HH3Status): boolean => AUTO_CLEARING.has(status)

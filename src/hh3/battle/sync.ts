@@ -1,3 +1,4 @@
+import { everyField } from '@/basics/fields'
 import { asRecord, asWhole, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side } from './records'
 import { type HH3Step, redo, stepOf } from './steps'
@@ -28,11 +29,11 @@ export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
 export function readVersion({ has, rev, by, side }: Fields): HH3Version {
   const [one, two] = Array.isArray(has) ? has.map(asWhole) : []
   const maker = by ?? side
-  return {
-    ...(one !== undefined && two !== undefined && { has: [one, two] }),
+  return everyField<HH3Version>({
+    has: one === undefined || two === undefined ? undefined : [one, two],
     rev: asWhole(rev) ?? 0,
     by: maker === 0 || maker === 1 ? maker : NOT_SYNCED.by,
-  }
+  })
 }
 
 export function readSync(value: Fields): HH3Sync {

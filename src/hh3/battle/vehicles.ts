@@ -2,8 +2,8 @@ import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Battle, HH3Cells, HH3Unit, HH3VehicleRules } from '../data/records'
 import { rollHits } from './missions'
-import type { HH3Sortie, HH3Status, HH3UnitCondition } from './records'
-import { applyStatus, STATUSES } from './statuses'
+import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
+import { applyStatus } from './statuses'
 import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
 
 /** Armour, hull points, the damage table, and flyers on their sorties. */

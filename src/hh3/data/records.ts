@@ -15,8 +15,11 @@ export interface HH3Data {
   battle?: HH3Battle
 }
 
-export type HH3Allegiance = 'loyalist' | 'traitor'
-export type HH3RitePackage = 'astartes' | 'hereticus'
+export const HH3_ALLEGIANCES = ['loyalist', 'traitor'] as const
+export type HH3Allegiance = (typeof HH3_ALLEGIANCES)[number]
+
+export const HH3_RITE_PACKAGES = ['astartes', 'hereticus'] as const
+export type HH3RitePackage = (typeof HH3_RITE_PACKAGES)[number]
 
 export interface HH3Faction {
   id: string

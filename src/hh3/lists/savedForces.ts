@@ -1,21 +1,22 @@
 import { asRecord, asText, type Fields, isMapOf, isNumber, isText, isTexts } from '@/basics/readers'
-import { entriesOf, type FieldRule, LONG_AGO, may, must, oneOf, repaired } from '@/basics/repaired'
+import { entriesOf, LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
 import type { ItemKind } from '@/sync/itemKind'
+import { HH3_ALLEGIANCES, HH3_RITE_PACKAGES } from '../data/records'
 import { USUAL_POINTS_LIMIT } from './force'
-import type { HH3Roster } from './records'
+import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster, HH3SwornOaths } from './records'
 
 /** The one door for forces from the device's store and from other phones. What is sound stays the very same record. */
 
 const isCounts = isMapOf((count): count is number => isNumber(count))
 
-const CONFIG: Record<string, FieldRule> = {
+const CONFIG: RulesOf<HH3FillConfig> = {
   modelCounts: may(isCounts),
   choices: may(isMapOf(isCounts)),
   upgrades: may(isMapOf((on): on is true => on === true)),
   subCounts: may(isCounts),
 }
 
-const FILL: Record<string, FieldRule> = {
+const FILL: RulesOf<HH3Fill, 'slotKey' | 'factionId' | 'unitId' | 'config'> = {
   role: must(isText, ''),
   prime: must((value) => typeof value === 'boolean', false),
   notes: may(isText),
@@ -31,14 +32,18 @@ function readFill(record: Fields): Fields | undefined {
   return config === fill.config ? fill : { ...fill, config }
 }
 
-const OATHS: Record<string, FieldRule> = {
+const OATHS: RulesOf<HH3SwornOaths> = {
   oaths: may(isTexts),
   oathLegion: may(isText),
   oathChoices: may(isMapOf((choice): choice is string => isText(choice))),
-  subFaction: may(isText),
 }
 
-const DETACHMENT: Record<string, FieldRule> = { ...OATHS, legion: may(isText), linkedTo: may(isText) }
+const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
+  ...OATHS,
+  subFaction: may(isText),
+  legion: may(isText),
+  linkedTo: may(isText),
+}
 
 function readDetachment(record: Fields): Fields | undefined {
   if (!asText(record.defId)) return
@@ -47,15 +52,16 @@ function readDetachment(record: Fields): Fields | undefined {
   return fills === detachment.fills ? detachment : { ...detachment, fills }
 }
 
-const FORCE: Record<string, FieldRule> = {
+const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   ...OATHS,
+  subFaction: may(isText),
   name: must(isText, ''),
   edition: must(oneOf('hh3'), 'hh3'),
   legion: may(isText),
-  allegiance: must(oneOf('loyalist', 'traitor'), 'traitor'),
+  allegiance: must(oneOf(...HH3_ALLEGIANCES), 'traitor'),
   pointsLimit: must(isNumber, USUAL_POINTS_LIMIT),
   designation: may(isText),
-  ritePackage: may(oneOf('astartes', 'hereticus')),
+  ritePackage: may(oneOf(...HH3_RITE_PACKAGES)),
   locked: may(oneOf(true)),
   createdAt: must(isText, LONG_AGO),
   updatedAt: must(isText, LONG_AGO),

@@ -1,8 +1,8 @@
 import { deflateSync, strToU8 } from 'fflate'
 import { fromBase64, toBase64 } from '@/basics/base64'
-import { unlessEmpty, withFields } from '@/basics/fields'
+import { everyField, unlessEmpty } from '@/basics/fields'
 import { inflateText } from '@/basics/inflate'
-import { asRecord, asText, asWhole, type Fields, isRecord, isTexts } from '@/basics/readers'
+import { asRecord, asText, asWhole, type Fields, isRecord, isTexts, type Unchecked } from '@/basics/readers'
 import { mapOf } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
@@ -121,23 +121,20 @@ export function decodeHH3Share(value: unknown): SharedForce | undefined {
 const isCount = (value: unknown) => asWhole(value) !== undefined
 
 /** The sound parts of a configuration. */
-function readConfig(value: unknown): HH3FillConfig | undefined {
+function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
   const config = asRecord(value)
   if (!config) return
   const { modelCounts, choices, upgrades, subCounts } = config
   const picks = Object.entries(mapOf(choices, isRecord)).map(([key, counts]) => [key, mapOf(counts, isCount)])
-  return withFields<Fields>(
-    {},
-    {
-      modelCounts: modelCounts && mapOf(modelCounts, isCount),
-      choices: choices && Object.fromEntries(picks),
-      upgrades: upgrades && mapOf(upgrades, (on) => on === true),
-      subCounts: subCounts && mapOf(subCounts, isCount),
-    },
-  )
+  return everyField<Unchecked<HH3FillConfig>>({
+    modelCounts: modelCounts && mapOf(modelCounts, isCount),
+    choices: choices && Object.fromEntries(picks),
+    upgrades: upgrades && mapOf(upgrades, (on) => on === true),
+    subCounts: subCounts && mapOf(subCounts, isCount),
+  })
 }
 
-const readSworn = ({ o, ol, oc }: Fields): Fields => ({
+const readSworn = ({ o, ol, oc }: Fields): Unchecked<HH3SwornOaths> => ({
   oaths: isTexts(o) && o.length ? o : undefined,
   oathLegion: asText(ol),
   oathChoices: unlessEmpty(mapOf(oc, (choice) => typeof choice === 'string')),
@@ -146,7 +143,7 @@ const readSworn = ({ o, ol, oc }: Fields): Fields => ({
 /** Makes a force of one's own, with what the data knows. */
 export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedForce {
   const lost: string[] = []
-  const readFill = (value: unknown): Fields[] => {
+  const readFill = (value: unknown): Unchecked<HH3Fill>[] => {
     const record = asRecord(value)
     const [factionId, unitId] = [asText(record?.f), asText(record?.u)]
     if (!record || !factionId || !unitId) return []
@@ -154,50 +151,52 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       lost.push(tr('{unitId} is not in this version of the datasheets and was left out.', { unitId }))
       return []
     }
-    const fill = { slotKey: record.s, role: record.r, prime: !!record.p, factionId, unitId }
     return [
-      withFields<Fields>(fill, {
+      everyField<Unchecked<HH3Fill>>({
+        slotKey: record.s,
+        role: record.r,
+        prime: !!record.p,
+        factionId,
+        unitId,
         config: readConfig(record.c),
+        notes: undefined,
         advantage: asText(record.a),
         advantageRole: asText(record.ar),
       }),
     ]
   }
-  const readDetachment = (record: SharedForce['d'][number]): Fields =>
-    withFields<Fields>(
-      { key: record.k, defId: record.i },
-      {
-        legion: asText(record.l),
-        linkedTo: asText(record.t),
-        subFaction: asText(record.sf),
-        ...readSworn(record),
-        fills: record.f.flatMap(readFill),
-      },
-    )
+  const readDetachment = (record: SharedForce['d'][number]) =>
+    everyField<Unchecked<HH3Detachment>>({
+      key: record.k,
+      defId: record.i,
+      legion: asText(record.l),
+      linkedTo: asText(record.t),
+      subFaction: asText(record.sf),
+      ...readSworn(record),
+      fills: record.f.flatMap(readFill),
+    })
 
   const known = shared.d.filter(({ i }) => detachmentDef(data, i))
   const unknown = shared.d.filter((record) => !known.includes(record))
   const now = new Date().toISOString()
   const force = readForce(
-    withFields<Fields>(
-      {
-        id: newForceId(),
-        name: shared.n || tr('Imported force'),
-        edition: 'hh3',
-        allegiance: shared.a === 'l' ? 'loyalist' : 'traitor',
-        pointsLimit: asWhole(shared.p) || USUAL_POINTS_LIMIT,
-        createdAt: now,
-        updatedAt: now,
-      },
-      {
-        legion: asText(shared.l),
-        designation: asText(shared.dg),
-        subFaction: asText(shared.sf),
-        ritePackage: shared.rp,
-        ...readSworn(shared),
-        detachments: known.map(readDetachment),
-      },
-    ),
+    everyField<Unchecked<HH3Roster>>({
+      id: newForceId(),
+      name: shared.n || tr('Imported force'),
+      edition: 'hh3',
+      allegiance: shared.a === 'l' ? 'loyalist' : 'traitor',
+      pointsLimit: asWhole(shared.p) || USUAL_POINTS_LIMIT,
+      createdAt: now,
+      updatedAt: now,
+      editedAt: undefined,
+      locked: undefined,
+      legion: asText(shared.l),
+      designation: asText(shared.dg),
+      subFaction: asText(shared.sf),
+      ritePackage: shared.rp,
+      ...readSworn(shared),
+      detachments: known.map(readDetachment),
+    }),
   )!
   const roster = migrateNames(data, rescueSlots(data, withFixedDetachments(data, force)))
   const leftOut = unknown.map(({ i: defId }) =>

@@ -153,6 +153,7 @@ test('a damaged record gives a gang that every page can show', () => {
   expect(readBattle({ ...battle, tactics: [{ name: 'Trap', note: {} }, { name: 'Bait' }] })?.tactics).toEqual(
     [{ name: 'Bait' }],
   )
+  expect(readBattle({ ...battle, turn: 'both', activeId: 5 })).toEqual(battle)
 })
 
 test('a battle counts once, also when its gang was set apart from another', () => {

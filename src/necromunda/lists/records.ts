@@ -109,6 +109,8 @@ export interface NecroOutcome {
   injuries: Record<string, number>
 }
 
+export const NECRO_STEPS = ['setup', 'priority', 'action', 'end'] as const
+
 /** Optional fields without a value are absent. */
 export interface NecroBattle {
   id: string
@@ -122,7 +124,7 @@ export interface NecroBattle {
   log: { round: number; text: string }[]
   /** Absent for automatic tracking. */
   tracking?: 'manual'
-  step?: 'setup' | 'priority' | 'action' | 'end'
+  step?: (typeof NECRO_STEPS)[number]
   /** Enemies still standing. */
   theirCrew?: number
   theirActivations?: number

@@ -1,3 +1,4 @@
+import { everyField } from '@/basics/fields'
 import { parsePhotoKey } from '@/basics/photoKeys'
 import { asRecord, type Fields } from '@/basics/readers'
 import { MOST_PHOTO_BYTES } from '../records'
@@ -105,7 +106,7 @@ export function partOf(header: Fields): Omit<Part, 't' | 'to'> | undefined {
   // No piece is empty.
   if (!isWhole(size, 1, MOST_PHOTO_BYTES) || !isWhole(n, 1, Math.min(size, MOST_PIECES))) return undefined
   if (!isWhole(i, 0, n - 1)) return undefined
-  return {
+  return everyField<Omit<Part, 't' | 'to'>>({
     from,
     k,
     at,
@@ -117,5 +118,5 @@ export function partOf(header: Fields): Omit<Part, 't' | 'to'> | undefined {
     h: isWhole(h, 0, MOST_PIXELS) ? h : 0,
     name: nameOf(name),
     band: typeof band === 'number' && Number.isFinite(band) ? band : undefined,
-  }
+  })
 }

@@ -145,9 +145,12 @@ export interface UnitRef {
   list?: string
 }
 
-export type GameType = 'kotc' | 'combat-patrol'
-export type SecondaryMode = 'tactical' | 'fixed'
-export type LayoutLetter = 'A' | 'B' | 'C'
+export const GAME_TYPES = ['kotc', 'combat-patrol'] as const
+export type GameType = (typeof GAME_TYPES)[number]
+export const SECONDARY_MODES = ['tactical', 'fixed'] as const
+export type SecondaryMode = (typeof SECONDARY_MODES)[number]
+export const LAYOUT_LETTERS = ['A', 'B', 'C'] as const
+export type LayoutLetter = (typeof LAYOUT_LETTERS)[number]
 
 export interface SideScore {
   primary: number

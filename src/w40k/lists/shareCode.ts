@@ -1,6 +1,6 @@
 import { deflateSync, strToU8 } from 'fflate'
 import { fromBase64, toBase64 } from '@/basics/base64'
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { inflateText } from '@/basics/inflate'
 import { asFlag, asRecord, asText, asTexts, asWhole, type Fields } from '@/basics/readers'
@@ -66,28 +66,28 @@ const flag = (on: boolean | undefined): 1 | undefined => (on ? 1 : undefined)
 
 function toCompact(roster: Roster): CompactList {
   const places = new Map(roster.units.map((unit, place) => [unit.uid, place]))
-  const compactUnit = (unit: RosterUnit): CompactUnit => ({
-    i: unit.unitId,
-    t: unit.tierIndex,
-    af: unit.alliedFactionId || undefined,
-    ...(unit.enhancementName && {
-      en: unit.enhancementName,
-      ep: unit.enhancementPoints,
-      ed: unit.enhancementDetachment || undefined,
-    }),
-    ...(unit.upgradeName && { ug: unit.upgradeName, up: unit.upgradePoints }),
-    w: unit.wargearPoints || undefined,
-    c: unit.comp,
-    wg: unit.wargear?.length ? unit.wargear.map(({ name, points }) => ({ n: name, p: points })) : undefined,
-    at: unit.attachedToUid ? places.get(unit.attachedToUid) : undefined,
-    wl: flag(unit.warlord),
-    kc: unit.keywordChoice || undefined,
-    ch: flag(unit.characterUpgrade),
-    nk: unit.nickname || undefined,
-    mn: unit.modelNames && Object.keys(unit.modelNames).length ? unit.modelNames : undefined,
-    sp: flag(unit.split),
-  })
-  return {
+  const compactUnit = (unit: RosterUnit) =>
+    everyField<CompactUnit>({
+      i: unit.unitId,
+      t: unit.tierIndex,
+      af: unit.alliedFactionId || undefined,
+      en: unit.enhancementName || undefined,
+      ep: unit.enhancementName ? unit.enhancementPoints : undefined,
+      ed: (unit.enhancementName && unit.enhancementDetachment) || undefined,
+      ug: unit.upgradeName || undefined,
+      up: unit.upgradeName ? unit.upgradePoints : undefined,
+      w: unit.wargearPoints || undefined,
+      c: unit.comp,
+      wg: unit.wargear?.length ? unit.wargear.map(({ name, points }) => ({ n: name, p: points })) : undefined,
+      at: unit.attachedToUid ? places.get(unit.attachedToUid) : undefined,
+      wl: flag(unit.warlord),
+      kc: unit.keywordChoice || undefined,
+      ch: flag(unit.characterUpgrade),
+      nk: unit.nickname || undefined,
+      mn: unit.modelNames && Object.keys(unit.modelNames).length ? unit.modelNames : undefined,
+      sp: flag(unit.split),
+    })
+  return everyField<CompactList>({
     n: roster.name,
     f: roster.factionId,
     e: roster.edition,
@@ -99,7 +99,7 @@ function toCompact(roster: Roster): CompactList {
     g: isKotc(roster) ? 'kotc' : isPatrol(roster) ? 'cp' : undefined,
     p: isPatrol(roster) ? roster.patrolId : undefined,
     u: roster.units.map(compactUnit),
-  }
+  })
 }
 
 export const encodeRosterShare = (roster: Roster): string =>
@@ -124,48 +124,43 @@ function checkedList(value: unknown): CompactList | null {
   if (!list || typeof list.f !== 'string' || !Array.isArray(list.u) || list.u.length > MAX_UNITS) return null
   const units = list.u.map((unit) => checkedUnit(asRecord(unit) ?? {}))
   const warlord = units.find((unit) => unit.wl)
-  return withFields<CompactList>(
-    {
-      f: list.f,
-      u: units.map((unit) => (unit.wl && unit !== warlord ? withFields(unit, { wl: undefined }) : unit)),
-    },
-    {
-      n: asText(list.n),
-      e: asEdition(list.e),
-      l: asWhole(list.l) || undefined,
-      d: asTexts(list.d),
-      di: asText(list.di),
-      br: list.br === 0 || list.br === false ? 0 : flag(asFlag(list.br)),
-      op: flag(asFlag(list.op)),
-      g: list.g === 'kotc' || list.g === 'cp' ? list.g : undefined,
-      p: asText(list.p),
-    },
-  )
+  return everyField<CompactList>({
+    f: list.f,
+    u: units.map((unit) => (unit.wl && unit !== warlord ? withFields(unit, { wl: undefined }) : unit)),
+    n: asText(list.n),
+    e: asEdition(list.e),
+    l: asWhole(list.l) || undefined,
+    d: asTexts(list.d),
+    di: asText(list.di),
+    br: list.br === 0 || list.br === false ? 0 : flag(asFlag(list.br)),
+    op: flag(asFlag(list.op)),
+    g: list.g === 'kotc' || list.g === 'cp' ? list.g : undefined,
+    p: asText(list.p),
+  })
 }
 
 /** A unit without an id stays, for others count its place; no datasheet will be found for it. */
 const checkedUnit = (unit: Fields): CompactUnit =>
-  withFields<CompactUnit>(
-    { i: asText(unit.i) ?? '', t: asWhole(unit.t) ?? 0 },
-    {
-      af: asText(unit.af),
-      en: asText(unit.en),
-      ep: asWhole(unit.ep),
-      ed: asText(unit.ed),
-      ug: asText(unit.ug),
-      up: asWhole(unit.up),
-      w: asWhole(unit.w),
-      c: asUnitComp(unit.c),
-      wg: checkedWargear(unit.wg),
-      at: asWhole(unit.at),
-      wl: flag(asFlag(unit.wl)),
-      kc: asText(unit.kc),
-      ch: flag(asFlag(unit.ch)),
-      nk: asText(unit.nk),
-      mn: asTextLists(unit.mn),
-      sp: flag(asFlag(unit.sp)),
-    },
-  )
+  everyField<CompactUnit>({
+    i: asText(unit.i) ?? '',
+    t: asWhole(unit.t) ?? 0,
+    af: asText(unit.af),
+    en: asText(unit.en),
+    ep: asWhole(unit.ep),
+    ed: asText(unit.ed),
+    ug: asText(unit.ug),
+    up: asWhole(unit.up),
+    w: asWhole(unit.w),
+    c: asUnitComp(unit.c),
+    wg: checkedWargear(unit.wg),
+    at: asWhole(unit.at),
+    wl: flag(asFlag(unit.wl)),
+    kc: asText(unit.kc),
+    ch: flag(asFlag(unit.ch)),
+    nk: asText(unit.nk),
+    mn: asTextLists(unit.mn),
+    sp: flag(asFlag(unit.sp)),
+  })
 
 function checkedWargear(value: unknown): CompactUnit['wg'] {
   if (!Array.isArray(value)) return undefined

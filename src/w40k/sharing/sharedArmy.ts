@@ -1,5 +1,5 @@
-import { withFields } from '@/basics/fields'
-import { asRecord, asTexts, asWhole, type Fields } from '@/basics/readers'
+import { everyField } from '@/basics/fields'
+import { asRecord, asTexts, asWhole, type Check, type ChecksOf, type Fields } from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
 import { choicesOf } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -20,16 +20,17 @@ export function rosterToShared(
   displayName?: string | null,
   accent?: string | null,
 ): SharedArmy {
-  const sharedUnit = (unit: RosterUnit): SharedArmyUnit => ({
-    name: unit.name,
-    points: unitPointsInRoster(roster, unit),
-    uid: unit.uid,
-    unitId: unit.unitId,
-    tierIndex: unit.tierIndex,
-    ...choicesOf(unit),
-  })
+  const sharedUnit = (unit: RosterUnit) =>
+    everyField<SharedArmyUnit>({
+      name: unit.name,
+      points: unitPointsInRoster(roster, unit),
+      uid: unit.uid,
+      unitId: unit.unitId,
+      tierIndex: unit.tierIndex,
+      ...choicesOf(unit),
+    })
   const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
-  return withFields<SharedArmy>({
+  return everyField<Omit<SharedArmy, 'attachmentsUnknown' | 'keepOffArchive'>>({
     ...MARKER,
     displayName: displayName || undefined,
     accent: accent || undefined,
@@ -47,7 +48,7 @@ export function rosterToShared(
     disposition: roster.disposition,
     battleReady: isBattleReady(roster.battleReady),
     crusade: isCrusade ? { points: forceCrusadePoints(roster.units) } : undefined,
-    units: roster.units.map((unit) => withFields(sharedUnit(unit))),
+    units: roster.units.map(sharedUnit),
   })
 }
 
@@ -59,8 +60,6 @@ export function encodeArmy(army: SharedArmy): string {
   return JSON.stringify({ ...army, units })
 }
 
-type Check = (value: unknown) => boolean
-
 const isText: Check = (value) => typeof value === 'string'
 const isNumber: Check = (value) => typeof value === 'number'
 const isFlag: Check = (value) => typeof value === 'boolean'
@@ -70,48 +69,48 @@ const isWargear: Check = (value) =>
   Array.isArray(value) &&
   value.every((item) => isText(asRecord(item)?.name) && asWhole(asRecord(item)?.points) !== undefined)
 
-const ARMY_CHECKS = new Map<string, Check>([
-  ['displayName', isText],
-  ['accent', isText],
-  ['name', isText],
-  ['listId', isText],
-  ['order', isTexts],
-  ['factionName', isText],
-  ['edition', (value) => value === '' || asEdition(value) !== undefined],
-  ['points', isNumber],
-  ['limit', isNumber],
-  ['gameType', isText],
-  ['patrolId', isText],
-  ['detachments', isTexts],
-  ['disposition', isText],
-  ['battleReady', isFlag],
-  ['crusade', (value) => isNumber(asRecord(value)?.points)],
-  ['attachmentsUnknown', isFlag],
-  ['keepOffArchive', isFlag],
-])
+const ARMY_CHECKS: ChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>> = {
+  displayName: isText,
+  accent: isText,
+  name: isText,
+  listId: isText,
+  order: isTexts,
+  factionName: isText,
+  edition: (value) => value === '' || asEdition(value) !== undefined,
+  points: isNumber,
+  limit: isNumber,
+  gameType: isText,
+  patrolId: isText,
+  detachments: isTexts,
+  disposition: isText,
+  battleReady: isFlag,
+  crusade: (value) => isNumber(asRecord(value)?.points),
+  attachmentsUnknown: isFlag,
+  keepOffArchive: isFlag,
+}
 
-const UNIT_CHECKS = new Map<string, Check>([
-  ['name', isText],
-  ['points', isNumber],
-  ['uid', isText],
-  ['unitId', isText],
-  ['alliedFactionId', isText],
-  ['tierIndex', (value) => asWhole(value) !== undefined],
-  ['enhancementName', isText],
-  ['enhancementDetachment', isText],
-  ['upgradeName', isText],
-  ['warlord', isFlag],
-  ['attachedToUid', isText],
-  ['comp', (value) => asUnitComp(value) !== undefined],
-  ['wargear', isWargear],
-  ['keywordChoice', isText],
-  ['characterUpgrade', isFlag],
-  ['crusade', isCard],
-])
+const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
+  name: isText,
+  points: isNumber,
+  uid: isText,
+  unitId: isText,
+  alliedFactionId: isText,
+  tierIndex: (value) => asWhole(value) !== undefined,
+  enhancementName: isText,
+  enhancementDetachment: isText,
+  upgradeName: isText,
+  warlord: isFlag,
+  attachedToUid: isText,
+  comp: (value) => asUnitComp(value) !== undefined,
+  wargear: isWargear,
+  keywordChoice: isText,
+  characterUpgrade: isFlag,
+  crusade: isCard,
+}
 
 /** Fields may be absent or unknown, but one that is known must be what it says. */
-const passes = (record: Fields, checks: ReadonlyMap<string, Check>): boolean =>
-  Object.entries(record).every(([field, value]) => value == null || (checks.get(field)?.(value) ?? true))
+const passes = (record: Fields, checks: Readonly<Record<string, Check>>): boolean =>
+  Object.entries(checks).every(([field, is]) => record[field] == null || is(record[field]))
 
 function parsed(text: string): Fields | undefined {
   try {

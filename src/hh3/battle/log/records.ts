@@ -1,9 +1,9 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asText, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
-import { type FieldRule, LONG_AGO, may, must, oneOf, repaired } from '@/basics/repaired'
+import { LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
 import { trk } from '@/i18n/tr'
-import type { HH3Allegiance, HH3Data } from '../../data/records'
+import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
 import { detLegion, unitOfFill } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { inSlotOrder } from '../../lists/slots'
@@ -40,7 +40,7 @@ export function hh3LoggedArmies(
       inSlotOrder(data, forces[side], detachment).flatMap((fill) => {
         const unit = unitOfFill(data, fill)
         if (!unit) return []
-        return withFields<HH3RecordUnit>({
+        return everyField<HH3RecordUnit>({
           key: unitKey(side, detachment.key, fill.slotKey),
           name: unit.name,
           points: unitCost(unit, fill.config),
@@ -131,10 +131,11 @@ export function loggedGameRecord(
 /* ---- The door ---- */
 
 const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId: isText })
+const isFlag = (value: unknown) => typeof value === 'boolean'
 const isPairOf = (is: (value: unknown) => boolean) => (value: unknown) =>
   Array.isArray(value) && value.length === 2 && value.every(is)
 
-const RECORD: Record<string, FieldRule> = {
+const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
   createdAt: must(isText, LONG_AGO),
   updatedAt: may(isText),
   date: must(isText, ''),
@@ -146,9 +147,11 @@ const RECORD: Record<string, FieldRule> = {
   myLegion: may(isText),
   theirForceName: must(isText, ''),
   theirLegion: may(isText),
-  myAllegiance: may(oneOf('loyalist', 'traitor')),
-  theirAllegiance: may(oneOf('loyalist', 'traitor')),
-  completed: must((value) => typeof value === 'boolean', true),
+  myAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
+  theirAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
+  completed: must(isFlag, true),
+  suddenDeath: may(isFlag),
+  logged: may(oneOf(true)),
   firstTurn: may(oneOf('me', 'them')),
   clock: may(rowOf({ me: isNumber, opponent: isNumber })),
   armies: may(isPairOf(isListOf(isUnit))),

@@ -3,16 +3,14 @@ import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { bundleFor } from '../../battle/reactions'
-import type { HH3Status, HH3UnitCondition } from '../../battle/records'
+import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES } from '../../battle/records'
 import {
   applyLegionState,
   applyRefusal,
   applyStatus,
   clearLegionState,
-  LEGION_STATES,
   removalCheckFor,
   removeStatus,
-  STATUSES,
   toggleMark,
 } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'

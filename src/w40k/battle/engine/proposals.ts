@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField } from '@/basics/fields'
 import { genId } from '@/basics/ids'
 import { type Phrase, phrase, say } from '@/i18n/phrase'
 import { tr } from '@/i18n/tr'
@@ -41,15 +41,17 @@ type Said = NonNullable<BattleChangeRequest['said']>
 const requestOf = (
   { myName }: BattleSession,
   said: Said,
-  what: Pick<BattleChangeRequest, 'kind' | 'position' | 'setup'>,
+  { kind, position, setup }: Pick<BattleChangeRequest, 'kind' | 'position' | 'setup'>,
 ): BattleChangeRequest =>
-  withFields<BattleChangeRequest>({
+  everyField<BattleChangeRequest>({
     id: `rq-${genId()}`,
     from: myName || tr('Your opponent'),
     title: say(said.title),
     lines: said.lines.map(say),
     said,
-    ...what,
+    kind,
+    position,
+    setup,
   })
 
 /** A position as the other player reads it. */

@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
@@ -24,7 +24,7 @@ const isMine = ({ side }: { side: string }) => side === 'me'
 
 /** This phone's own side as its record has it. */
 export const endingOf = (record: BattleRecord): Ending =>
-  withFields<Ending>({
+  everyField<Ending>({
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],

@@ -15,7 +15,8 @@ import type {
 /** What phones of one battle send each other. "me" is always the player of the phone that sends. */
 
 /** The pair that a phone belongs to in doubles. */
-export type Seat = 'host' | 'away'
+export const SEATS = ['host', 'away'] as const
+export type Seat = (typeof SEATS)[number]
 
 /** The sender's whole side, and where its battle stands. */
 export interface LiveState extends BattlePosition {

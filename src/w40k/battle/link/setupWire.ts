@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { flip } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -23,7 +23,7 @@ export function setupToWire({ session }: Battle, change: SetupChange): SetupWire
   const isNewList = patch.rosterId !== undefined
   const sendsArmy = isNewList || patch.myDetachments !== undefined
   const sendsOwn = sendsArmy || patch.myBattleReady !== undefined
-  const mine = withFields<NonNullable<SetupWire['mine']>>({
+  const mine = everyField<NonNullable<SetupWire['mine']>>({
     army: sendsArmy && list ? rosterToShared(list, session.myName) : undefined,
     replaces: sendsOwn ? withFields({ listId: session.rosterId, name: session.rosterName }) : undefined,
     name: isNewList ? session.myName : undefined,
@@ -33,7 +33,7 @@ export function setupToWire({ session }: Battle, change: SetupChange): SetupWire
     primaryMission: orEmpty(patch, 'primaryMission'),
     opponentPrimaryMission: orEmpty(patch, 'opponentPrimaryMission'),
   })
-  const shared = withFields<NonNullable<SetupWire['shared']>>({
+  const shared = everyField<NonNullable<SetupWire['shared']>>({
     pointsLimit: patch.pointsLimit,
     gameType: 'gameType' in patch ? (patch.gameType ?? null) : undefined,
     kotcTable: 'kotcTable' in patch ? kotcTableOf(patch.kotcTable) : undefined,
@@ -41,7 +41,7 @@ export function setupToWire({ session }: Battle, change: SetupChange): SetupWire
     terrainLayout: patch.terrainLayout,
     defender: patch.defender,
   })
-  const wire = withFields<SetupWire>({
+  const wire = everyField<SetupWire>({
     mine: Object.keys(mine).length ? mine : undefined,
     shared: Object.keys(shared).length ? shared : undefined,
     firstTurn,

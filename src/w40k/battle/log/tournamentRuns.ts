@@ -1,9 +1,10 @@
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import { asRecord, asText, type Fields, isCount, isName } from '@/basics/readers'
 import type { BattleRecord, BattleResult, TournamentRun, TournamentTag } from '../records'
+import { asGameType } from '../rules/gameTypes'
 import { battleTally } from '../rules/results'
 import { healTournamentTag, TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '../store/readers'
 
@@ -28,7 +29,7 @@ export function healTournamentRun(value: unknown): TournamentRun | undefined {
     isCount(rounds, TOURNAMENT_ROUNDS_MAX) &&
     isCount(pointsLimit, MOST_POINTS)
   if (!isRun) return undefined
-  return withFields<TournamentRun>({
+  return everyField<TournamentRun>({
     id,
     name,
     date,
@@ -36,7 +37,7 @@ export function healTournamentRun(value: unknown): TournamentRun | undefined {
     armyName: asText(run.armyName) ?? '',
     factionId: asText(run.factionId) ?? '',
     pointsLimit,
-    gameType: gameType === 'kotc' || gameType === 'combat-patrol' ? gameType : undefined,
+    gameType: asGameType(gameType),
     mode: run.mode === 'fixed' ? 'fixed' : 'tactical',
     rounds,
     edition: '11e',

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
 import { dataOf, recordOf } from '@/backend/rows'
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import { attempt, type EventResult } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
@@ -109,7 +109,7 @@ function readList(value: unknown): ArchivedList | undefined {
     battleReady,
     units,
   } = recordOf<Partial<ArchivedList>>(row)
-  const list = withFields<Partial<ArchivedList>>({
+  const list = everyField<Partial<ArchivedList>>({
     id,
     edition: edition ?? '11e',
     faction: faction ?? '',

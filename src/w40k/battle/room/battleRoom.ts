@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { withFields } from '@/basics/fields'
+import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asText, type Fields } from '@/basics/readers'
 import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
@@ -363,7 +363,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       sendTable()
     },
     announceGameSize(size: number, gameType?: GameType): void {
-      const next = withFields<GameSize>({ size, gameType })
+      const next = everyField<GameSize>({ size, gameType })
       if (sameGameSize(gameSize, next)) return
       gameSize = next
       sendSize()

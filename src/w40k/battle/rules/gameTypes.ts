@@ -2,11 +2,9 @@ import { tr } from '@/i18n/tr'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { playOf } from '@/w40k/lists/play'
-import type { BattleRecord, BattleSession, GameType } from '../records'
+import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from '../records'
 
 /** The ways to play that have rules of their own. Two pairs always play a standard battle. */
-
-const GAME_TYPES: readonly GameType[] = ['kotc', 'combat-patrol']
 
 /** The running battle, or one of the log. */
 export type AnyBattle = BattleSession | BattleRecord

@@ -52,7 +52,8 @@ export interface BattleScar {
   effect?: CustomEffect
 }
 
-export type HonourKind = 'trait' | 'weapon-mod' | 'relic' | 'custom'
+export const HONOUR_KINDS = ['trait', 'weapon-mod', 'relic', 'custom'] as const
+export type HonourKind = (typeof HONOUR_KINDS)[number]
 
 export interface BattleHonour extends BattleScar {
   kind: HonourKind

@@ -1,0 +1,41 @@
+import type { ShelfKeys } from './itemKind'
+import { ANON } from './signedOut'
+
+/** Where the smaller games keep a player's items and battles. Signed out, their keys name no user. */
+
+const SYSTEMS = ['killteam', 'necromunda'] as const
+export type ShelfSystem = (typeof SYSTEMS)[number]
+
+/** `waiting` holds unfinished battles besides the running one, as an array. */
+export type ShelfExtra = 'battle' | 'active' | 'waiting'
+
+const extrasOf = (system: ShelfSystem): Record<ShelfExtra, string> => ({
+  battle: `quorvel.${system}.battle.v1`,
+  active: `quorvel.${system}.active.v1`,
+  waiting: `quorvel.${system}.waiting.v1`,
+})
+
+/** `name` is what the keys call the items. */
+export function systemKeys(system: ShelfSystem, name: string, identity: string): ShelfKeys<ShelfExtra> {
+  const items = `quorvel.${system}.${name}.v1`
+  const { battle, active, waiting } = extrasOf(system)
+  if (identity === ANON) return { items, extras: { battle, active, waiting } }
+  const own = (key: string) => `${key}:${identity}`
+  return {
+    items: own(items),
+    extras: { battle: own(battle), active: own(active), waiting: own(waiting) },
+    deleted: own(`${items}.deleted`),
+    seen: own(`${items}.seen`),
+    declined: own(`${items}.declined`),
+  }
+}
+
+/** The key under which the signed-out user has what a user has under this one. */
+export function signedOutKey(key: string, userId: string): string {
+  const isNameless = SYSTEMS.some((system) => key.startsWith(`quorvel.${system}.`))
+  return key.replace(`:${userId}`, isNameless ? '' : `:${ANON}`)
+}
+
+/** Where the battle under a signed-out key waits once another one is played; nothing for any other key. */
+export const waitingKeyOf = (key: string): string | undefined =>
+  SYSTEMS.map(extrasOf).find(({ battle }) => battle === key)?.waiting
