@@ -129,10 +129,12 @@ export function createRunningBattle<Session extends object>(
     const home = form.keyOf(identity)
     try {
       const kept = await readAll(identity)
-      const signedOut = home === form.keyOf(ANON) ? [] : await readAll(ANON)
+      const isSignedOut = home === form.keyOf(ANON)
+      const signedOut = isSignedOut ? [] : await readAll(ANON)
       // Who signs in during a battle takes it along; where the account has one, it waits.
       if (!kept.length) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
+      if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
       if (own !== loads) return
       const [newest, ...others] = kept
       key = home

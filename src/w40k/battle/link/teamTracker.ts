@@ -19,8 +19,8 @@ const isFreshThere = ({ round, phase, activeTurn, firstTurn, me }: LiveState): b
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
 /**
- * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both where both have
- * played on, since nothing that was scored is thrown away.
+ * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both
+ * where both have played on, since nothing that was scored is thrown away.
  */
 export function whoTracks(
   session: BattleSession,

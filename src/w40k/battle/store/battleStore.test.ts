@@ -205,6 +205,17 @@ test('a battle begun before signing in waits beside the account’s, and either 
   later.takeUpBattle(later.data.getState().waiting[0]!)
   await event()
   expect(shown(await start(device, 'user'))).toEqual(['account', 'signed out'])
+
+  // Of two begun signed out one comes along with the next sign-in, and the other is still offered.
+  signedOut.startSession({ ...started('12'), opponentName: 'later' })
+  await event()
+  const earlier = sessionText({ ...started('10'), opponentName: 'earlier' })
+  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', earlier)
+  const next = await start(device, 'next')
+  expect(shown(next)).toEqual(['later', 'earlier'])
+  next.takeUpBattle(next.data.getState().waiting[0]!)
+  await event()
+  expect(shown(await start(device, 'next'))).toEqual(['earlier', 'later'])
 })
 
 test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {
