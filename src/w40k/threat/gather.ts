@@ -1,7 +1,9 @@
+import { distinctBy } from '@/basics/grouping'
 import { foldName, lettersOf, norm } from '@/basics/names'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Datasheet, Detachment, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
+import type { Datasheet, Detachment, EditionId, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
+import { admittingDetachments } from '@/w40k/datasheets/derived/place'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -44,36 +46,59 @@ export interface GatheredStratagem {
 const factionOf = ({ edition, factionId }: SideForce): Faction | undefined =>
   getFactionData(edition, factionId)
 
-export function detachmentsOf(force: SideForce): Detachment[] {
-  const all = factionOf(force)?.detachments ?? []
-  return force.roster.detachmentNames.flatMap((name) => all.find((row) => row.name === name) ?? [])
+interface DetachmentsOfFaction {
+  factionId: string
+  names: readonly string[]
+  detachments: readonly Detachment[]
 }
 
-export const stratagemsOf = memoByRecord((force: SideForce): GatheredStratagem[] => {
-  const met = new Set<string>()
-  return detachmentsOf(force).flatMap((detachment) =>
-    (detachment.stratagems ?? []).flatMap((stratagem): GatheredStratagem[] => {
-      if (met.has(stratagem.name)) return []
-      met.add(stratagem.name)
-      return [{ detachment, stratagem, fx: stratagemFx(force.factionId, stratagem) }]
-    }),
-  )
-})
+/** The detachments that the side's faction has, and for an ally what its list's own say of it. */
+function detachmentSources(force: SideForce): DetachmentsOfFaction[] {
+  const { factionId, roster } = force
+  const all = factionOf(force)?.detachments ?? []
+  const own = roster.detachmentNames.flatMap((name) => all.find((row) => row.name === name) ?? [])
+  const sources = [{ factionId, names: roster.detachmentNames, detachments: own }]
+  if (factionId === roster.factionId) return sources
+  const admitting = admittingDetachments(roster, factionId)
+  const names = admitting.map(({ name }) => name)
+  return [...sources, { factionId: roster.factionId, names, detachments: admitting }]
+}
 
-function detachmentEffects(force: SideForce): GatheredEffect[] {
-  const { edition, factionId, roster } = force
-  const faction = factionOf(force)
+export const detachmentsOf = (force: SideForce): Detachment[] =>
+  detachmentSources(force).flatMap(({ detachments }) => detachments)
+
+export const stratagemsOf = memoByRecord((force: SideForce): GatheredStratagem[] =>
+  distinctBy(
+    detachmentSources(force).flatMap(({ factionId, detachments }) =>
+      detachments.flatMap((detachment) =>
+        (detachment.stratagems ?? []).map((stratagem) => ({
+          detachment,
+          stratagem,
+          fx: stratagemFx(factionId, stratagem),
+        })),
+      ),
+    ),
+    ({ stratagem }) => stratagem.name,
+  ),
+)
+
+function effectsOfDetachments(
+  edition: EditionId,
+  { factionId, names, detachments }: DetachmentsOfFaction,
+): GatheredEffect[] {
+  const faction = getFactionData(edition, factionId)
   const printerOf = (name: string) =>
     faction?.detachments?.find((row) => row.name === name)?.offeredFrom ?? faction?.codexLender
-  const rulesIn = (owner: Faction | undefined, name: string) =>
-    owner?.detachments?.find((row) => row.name === name)?.rules ?? []
+  const rulesIn = (rows: readonly Detachment[] | undefined, name: string) =>
+    rows?.find((row) => row.name === name)?.rules ?? []
   const textOf = (detachment: string, rule: string) => {
-    const own = rulesIn(faction, detachment)
-    const rules = own.length ? own : rulesIn(getFactionData(edition, printerOf(detachment) ?? ''), detachment)
+    const own = rulesIn(detachments, detachment)
+    const printer = getFactionData(edition, printerOf(detachment) ?? '')
+    const rules = own.length ? own : rulesIn(printer?.detachments, detachment)
     return rules.find(({ name }) => foldName(name) === foldName(rule))?.description
   }
-  const texts = detachmentsOf(force).flatMap(({ rules = [] }) => rules)
-  return detRulesFor(factionId, roster.detachmentNames, textOf).map((fx) => {
+  const texts = detachments.flatMap(({ rules = [] }) => rules)
+  return detRulesFor(factionId, names, textOf).map((fx) => {
     const rule = texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))
     // An effect that names nobody is for those on whose datasheets the rule stands.
     const named = fx.appliesTo && Object.keys(fx.appliesTo).length > 0
@@ -81,6 +106,9 @@ function detachmentEffects(force: SideForce): GatheredEffect[] {
     return { fx: own, from: 'detachment', text: rule?.description ?? '' }
   })
 }
+
+const detachmentEffects = (force: SideForce): GatheredEffect[] =>
+  detachmentSources(force).flatMap((source) => effectsOfDetachments(force.edition, source))
 
 function armyEffects(force: SideForce): GatheredEffect[] {
   const faction = factionOf(force)
@@ -140,6 +168,34 @@ const ruleText = ({ abilities, composition }: Datasheet, rule: string): string =
   return abilities.find(named)?.description ?? kit?.find(named)?.text ?? ''
 }
 
+const countTogether = (a: RuleEffect, b: RuleEffect): boolean =>
+  a.specs.some((one) =>
+    b.specs.some(
+      ({ side, scopeKind }) =>
+        side === one.side && (!scopeKind || !one.scopeKind || scopeKind === one.scopeKind),
+    ),
+  )
+
+/**
+ * Of the abilities of a section the player picks some: what always holds elsewhere can be switched off here. Where two
+ * would count for the same attacks, the player says which.
+ */
+function asPicked(effects: readonly RuleEffect[], { abilities }: Datasheet): RuleEffect[] {
+  const sections = new Map(abilities.map(({ name, section }) => [name, section]))
+  const holding = effects.filter((fx) => (fx.auto || fx.standing) && sections.get(fx.ruleName))
+  return effects.map((fx) => {
+    if (!holding.includes(fx)) return fx
+    const { auto: _, standing: __, ...plain } = fx
+    const section = sections.get(fx.ruleName)
+    const rivals = holding.filter(
+      (other) => other.ruleName !== fx.ruleName && sections.get(other.ruleName) === section,
+    )
+    return rivals.some((other) => countTogether(fx, other))
+      ? { ...plain, exclusiveKey: `of:${section}` }
+      : { ...plain, standing: true }
+  })
+}
+
 function unitEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
   const { factionId } = owner
   const sheet = asCarried(owner)
@@ -147,22 +203,22 @@ function unitEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
     ({ wargear }) => wargear === undefined || carries(owner, wargear),
   )
   const read = parsedUnitFx(factionId, sheet, armyRuleNames(force.edition, factionId))
-  return [...written, ...read]
+  return asPicked([...written, ...read], sheet)
     .filter((fx) => isForUnit(fx, force))
     .map((fx) => ({ fx, from: 'unit', owner, text: ruleText(sheet, fx.ruleName) }))
 }
 
 function enhancementEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
   const { enhancementName, enhancementDetachment, upgradeName } = owner.entry
-  const faction = factionOf(force)
-  const { detachmentNames } = force.roster
+  const { detachmentNames, factionId } = force.roster
+  const faction = getFactionData(force.edition, factionId)
   const items = [
     findEnhancementFor(faction, detachmentNames, enhancementName, 'Enhancement', enhancementDetachment),
     findEnhancementFor(faction, detachmentNames, upgradeName, 'Upgrade'),
   ]
   return items.flatMap((found) =>
     found
-      ? enhancementFx(force.factionId, found.item)
+      ? enhancementFx(factionId, found.item)
           .filter((fx) => isForUnit(fx, force))
           .map((fx) => ({
             fx,
@@ -202,7 +258,7 @@ function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect
       }),
     )
   const found = findEnhancementFor(
-    factionOf(force),
+    getFactionData(force.edition, force.roster.factionId),
     force.roster.detachmentNames,
     enhancementName,
     'Enhancement',
@@ -211,7 +267,7 @@ function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect
   if (!found) return ofUnit
   const { item } = found
   const who = `${unit.name} (${item.name})`
-  const ofEnhancement = enhancementSupportFx(factionId, item)
+  const ofEnhancement = enhancementSupportFx(force.roster.factionId, item)
     .filter(reaches)
     .map(
       (fx): GatheredEffect => ({

@@ -250,17 +250,13 @@ function applies({ fx, from }: GatheredEffect, { view, phase, others }: Asked): 
 const waives = ({ fx, from }: GatheredEffect): boolean =>
   (from === 'detachment' || from === 'army') && Boolean(fx.waivesFallBack || fx.waivesAdvance)
 
-function effectToggle(gathered: GatheredEffect, { view, phase, role }: Asked): EffectToggle | undefined {
+function effectToggle(gathered: GatheredEffect, { phase, role }: Asked): EffectToggle | undefined {
   const { fx, from, text } = gathered
   if (fx.auto) return undefined
   const specs = fx.specs.filter((spec) => spec.side === role)
   const eases = role === 'attack' && waives(gathered)
   const fits = role === 'defense' || specs.some((spec) => fitsKind(spec, kindOf(phase)))
   if (!eases && !(specs.length && fits)) return undefined
-  const standing = new Set(
-    view.units.flatMap((unit) => standingDoctrines(unit).flatMap(({ doctrines }) => doctrines)),
-  )
-  const exclusiveKey = fx.doctrine && standing.has(fx.doctrine) ? undefined : fx.exclusiveKey
   return {
     name: fx.label,
     cost: 0,
@@ -269,9 +265,22 @@ function effectToggle(gathered: GatheredEffect, { view, phase, role }: Asked): E
     active: false,
     assumes: assumesOf(specs),
     ...(from === 'unit' ? { ability: true } : from === 'support' ? { support: true } : { rule: true }),
-    ...(exclusiveKey && { exclusiveKey }),
+    ...(fx.exclusiveKey && { exclusiveKey: fx.exclusiveKey }),
     ...(fx.standing && { standing: true }),
   }
+}
+
+/** A doctrine that a character keeps active is no choice, and leaves the others free. */
+function withKeptDoctrine(gathered: GatheredEffect, { units }: SideView): GatheredEffect {
+  const { doctrine, exclusiveKey, ...fx } = gathered.fx
+  const keeper = units
+    .flatMap(standingDoctrines)
+    .find(({ doctrines }) => doctrine !== undefined && doctrines.includes(doctrine))
+  if (!keeper) return gathered
+  if (gathered.from !== 'army') return { ...gathered, fx }
+  const assumes = [`${keeper.source} (datasheet ability)`]
+  const specs = fx.specs.map((spec) => ({ ...spec, assumes }))
+  return { ...gathered, fx: { ...fx, standing: true, specs } }
 }
 
 function makeOffers(asked: Asked): Offers {
@@ -302,7 +311,7 @@ function makeOffers(asked: Asked): Offers {
     }
   }
 
-  const gathered = gatheredEffects(view.force)
+  const gathered = gatheredEffects(view.force).map((effect) => withKeptDoctrine(effect, view))
   const always = groupBy(gathered, ({ fx }) => (fx.auto ? fx.ruleName : undefined))
   for (const effect of gathered) {
     const { fx, from } = effect

@@ -172,7 +172,7 @@ function listForce(list: Roster, setup: SideSetup): SideForce | undefined {
   const edition = rosterEdition(list)
   const factionId = factionOf(list, own)
   const detachmentNames = setup.detachmentNames ?? list.detachmentNames
-  const main = asSetUp(own, setup, unitPick(edition, factionId, detachmentNames, setup, own))
+  const main = asSetUp(own, setup, unitPick(edition, list.factionId, detachmentNames, setup, own))
   const units = list.units.map((unit) => (unit === own ? main : unit))
   const roster = { ...list, detachmentNames, units }
   const unit = musteredUnit(roster, main)

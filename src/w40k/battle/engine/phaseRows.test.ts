@@ -208,6 +208,15 @@ test('a linked phone leaves the opponent’s units to the opponent', () => {
   expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()
 })
 
+test("an ally's Enhancement is that of its list, whatever its own faction calls by that name", () => {
+  const rowIn = (factionId: string, detachment: string, alliedFactionId?: string) => {
+    const units = [{ name: 'Shadowseer', alliedFactionId, enhancementName: 'Archraider' }]
+    return row(table({ ...myList(factionId, units), detachmentNames: [detachment] }), 'Archraider')
+  }
+  expect(rowIn('aeldari', 'Corsair Coterie')).toBeDefined()
+  expect(rowIn('drukhari', "Reaper's Wager", 'aeldari')).toBeUndefined()
+})
+
 test('a Combat Patrol shows the army rule of its box', () => {
   const textIn = (detachment: string) =>
     row(table(listOf('orks', ['Boyz'], { detachmentNames: [detachment] })), 'Waaagh!')?.text

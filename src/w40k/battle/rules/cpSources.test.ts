@@ -29,9 +29,9 @@ test('only what the datasheet prints pays, and wargear only where it is carried'
   ])
 })
 
-test('allies are looked up with their own faction, and come last', () => {
+test("allies have their own faction's abilities and their list's Enhancements, and come last", () => {
   const units = [
-    { name: 'Lictor', alliedFactionId: 'tyranids' },
+    { name: 'Lictor', alliedFactionId: 'tyranids', enhancementName: 'Autodivinator' },
     { name: 'Cryptek', enhancementName: 'Autodivinator', upgradeName: 'Quantum Abacus' },
   ]
   const claims = rosterTriggeredCp(myList('necrons', units))
@@ -39,6 +39,7 @@ test('allies are looked up with their own faction, and come last', () => {
     'Cryptek: Autodivinator',
     'Cryptek: Quantum Abacus',
     'Lictor: Feeder Tendrils',
+    'Lictor: Autodivinator',
   ])
   expect(unitTriggeredCp('10e', 'tyranids', 'Lictor')).toEqual([])
 })

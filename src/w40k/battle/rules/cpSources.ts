@@ -117,9 +117,8 @@ function abilityGrants(
 /** What the unit's Enhancement and its Upgrade give. */
 const itemGrants = ({ edition, factionId, detachments }: Army, unit: ListUnit): Grant[] =>
   [unit.enhancementName, unit.upgradeName].flatMap((name, at) => {
-    const owner = unit.alliedFactionId ?? factionId
-    const rows = rowsOf(CP_ITEMS, edition, owner, name)
-    const faction = edition && rows.length ? getFactionData(edition, owner) : undefined
+    const rows = rowsOf(CP_ITEMS, edition, factionId, name)
+    const faction = edition && rows.length ? getFactionData(edition, factionId) : undefined
     const card = findEnhancementFor(faction, detachments, name, at ? 'Upgrade' : 'Enhancement')?.item
     return card ? rows.map((row) => ({ ...row, unit: unit.name, text: card.text ?? '' })) : []
   })

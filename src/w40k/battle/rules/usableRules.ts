@@ -96,12 +96,13 @@ const boxTriggers = memoByRecord((box: CombatPatrol) => {
 
 function unitRules(army: BattleArmy): UsableRule[] {
   const box = patrolInSelection(army.edition, army.factionId, army.detachments)
+  const cards = phaseTriggers(army.edition, army.factionId)?.enhancements
   return army.units.flatMap((unit) => {
     const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
     const abilities = (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name)) ?? []
     // Units of several names may carry one Upgrade, each with a row of its own.
     const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
-      ((item && triggers?.enhancements.get(triggerKey(item))) || []).map((row) => ({
+      ((item && cards?.get(triggerKey(item))) || []).map((row) => ({
         ...row,
         id: `${row.id}:${triggerKey(unit.name)}`,
       })),

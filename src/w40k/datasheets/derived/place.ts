@@ -41,7 +41,7 @@ function keywordChanges({ unit, roster, rosterUnit, leaderKeywords }: SheetInput
 }
 
 /** The detachment that brings the ally in, with what names its units: the rest is for the army's own. */
-function admittingDetachments(roster: Roster, ally: string): Detachment[] {
+export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   if (rule?.factionId !== ally) return []
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => appliesTo !== undefined

@@ -53,8 +53,12 @@ export function nextPicker(asked: Asked, locked: boolean): PickerKind {
 
 /** The detachments that the side may choose among, and what its own offer. */
 export function detachmentsOf(asked: Asked) {
-  const offered = offeredDetachments(getFactionData(asked.edition, factionOf(asked) ?? ''), {})
-  const chosen = asked.resolved?.side.force.roster.detachmentNames ?? []
+  const list = asked.resolved?.side.force.roster
+  const offered = offeredDetachments(
+    getFactionData(asked.edition, list?.factionId ?? factionOf(asked) ?? ''),
+    {},
+  )
+  const chosen = list?.detachmentNames ?? []
   const enhancements = enhancementOptions(offered.filter(({ name }) => chosen.includes(name)))
   return { offered, chosen, enhancements }
 }

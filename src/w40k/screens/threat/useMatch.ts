@@ -56,8 +56,13 @@ function useSide(setup: SideSetup, lists: readonly Roster[], edition: EditionId,
 
 function factionsOf(setup: SideSetup, side: ResolvedSide | null): string[] {
   if (!side) return setup.source === 'build' && setup.factionId ? [setup.factionId] : []
-  const { factionId, units, supporters = [] } = side.side.force
-  return [factionId, ...units.map((unit) => unit.factionId), ...supporters.map((unit) => unit.factionId)]
+  const { factionId, roster, units, supporters = [] } = side.side.force
+  return [
+    factionId,
+    roster.factionId,
+    ...units.map((unit) => unit.factionId),
+    ...supporters.map((unit) => unit.factionId),
+  ]
 }
 
 function useRules(factionIds: readonly string[]): { rules: Rules; retry: () => void } {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import { getFactionData } from '@/w40k/data/registry'
-import type { RosterUnit } from '@/w40k/lists/records'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import type { ThreatPhase } from '../records'
 import { runThreat } from '../run'
@@ -351,6 +351,18 @@ test('a bearer stands in its own aura, until it is switched off', () => {
   expect(names(dreadnought).join()).not.toContain('Wisdom of the Ancients')
 })
 
+test('of abilities to pick from, none is beyond the switches, and rivals never count together', () => {
+  const king = (...activeStrats: string[]) =>
+    run(side('necrons', 'The Silent King', { activeStrats }), boyz, 'fight')
+      .attackerToggles.filter(({ active }) => active)
+      .map(({ name }) => name)
+  const [stars, blades] = ['Stars', 'Blades'].map((of) => `Phaeron of the ${of} (Aura)`) as [string, string]
+  expect([king(), king(stars, blades)]).toEqual([[], [blades]])
+  const hitMod = (...activeStrats: string[]) =>
+    run(boyz, side('emperors-children', 'Fulgrim', { activeStrats })).math[0]!.defender.hitMod ?? 0
+  expect([hitMod(), hitMod('Beguiling Form')]).toEqual([-1, 0])
+})
+
 test('what a stratagem gives under a condition is a choice of its own', () => {
   const ap = (...activeStrats: string[]) => {
     const more = { detachmentNames: ['Awakened Dynasty'], activeStrats }
@@ -381,10 +393,20 @@ test('tactics of two doctrines go together where both always stand', () => {
   const activeStrats = ["Master of Wolves: Hunter's Eye", 'Master of Wolves: Ferocious Strike']
   const active = (unit: string) =>
     run(side('space-wolves', unit, { detachmentNames: ['Saga of the Great Wolf'], activeStrats }), boyz)
-      .attackerToggles.filter((toggle) => toggle.active)
+      .attackerToggles.filter((toggle) => toggle.active && toggle.name.startsWith('Master of Wolves'))
       .map(({ name }) => name)
   expect(active('Logan Grimnar')).toEqual(activeStrats)
   expect(active('Intercessor Squad')).toEqual(activeStrats.slice(1))
+})
+
+test('a doctrine that a character keeps active needs no tap, and can be switched off', () => {
+  const shots = (leader: string, ...activeStrats: string[]) =>
+    run(led('space-marines', ['Intercessor Squad', leader], { activeStrats }), boyz, 'shooting', {
+      advanced: true,
+    }).math.some(({ input }) => input.name.includes('Bolt rifle'))
+  const doctrine = 'Combat Doctrines: Devastator Doctrine'
+  expect([shots('Marneus Calgar'), shots('Marneus Calgar', doctrine)]).toEqual([true, false])
+  expect([shots('Captain'), shots('Captain', doctrine)]).toEqual([false, true])
 })
 
 test('one re-roll of each kind takes the place of one of any', () => {
@@ -395,6 +417,34 @@ test('one re-roll of each kind takes the place of one of any', () => {
     ).math[0]!.input.rerollOne!.map(({ rolls }) => rolls.length)
   expect(rerolls()).toEqual([3])
   expect(rerolls('Armoured Wrath: it is within 6" of Caanok Var or Iron Father Feirros')).toEqual([1, 1, 1])
+})
+
+test("an ally fights with what its list's detachment gives it", () => {
+  const ally = (
+    alliedFactionId: string,
+    name: string,
+    from: Partial<Roster>,
+    setup: Partial<SideSetup> = {},
+  ) => {
+    const unit = entry('ally', { unitId: idOf(alliedFactionId, name), name, alliedFactionId })
+    const roster = list([unit], from)
+    const blank = { ...blankSide(), source: 'roster' as const, rosterId: roster.id, unitUid: 'ally' }
+    return resolveSide({ ...blank, ...setup }, [roster], '11e')!.side
+  }
+  const cults = { factionId: 'genestealer-cults', detachmentNames: ['Final Day'] }
+  const strength = (enhancementName?: string) =>
+    run(ally('tyranids', 'Winged Hive Tyrant', cults, { enhancementName }), boyz, 'fight').math[0]!.input
+      .strength
+  expect(strength('Vanguard Tyrant') - strength()).toBe(1)
+
+  const chapter = {
+    factionId: 'space-marines',
+    detachmentNames: ['Deathwatch Support', 'Gladius Task Force'],
+  }
+  const offered = (name: string) => names(run(ally('deathwatch', name, chapter), boyz).attackerToggles)
+  const supported = ['Kraken Rounds', 'Mission Tactics: Furor Tactics']
+  expect(offered('Decimus Kill Team')).toEqual(expect.arrayContaining(supported))
+  expect(offered('Aggressor Squad').filter((name) => supported.includes(name))).toEqual([])
 })
 
 test('a stratagem for some models of a unit protects no others', () => {
