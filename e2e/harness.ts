@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
-import { afterAll, beforeAll } from 'vitest'
+import { afterAll, beforeAll, expect } from 'vitest'
 import { startServer } from '../server/server'
 import { SETTLED, writeTexts } from './deviceTexts'
 
@@ -50,6 +50,13 @@ export interface Device {
 export async function restart(page: Page): Promise<void> {
   await page.waitForTimeout(500)
   await page.reload()
+}
+
+/** Screen readers only follow a region that was there before its text changes. */
+export async function tellsPlace(page: Page, press: () => Promise<unknown>, place: string) {
+  const region = await page.getByTestId('place').elementHandle()
+  await press()
+  await expect.poll(() => region?.textContent()).toBe(place)
 }
 
 const SCROLLS = 40

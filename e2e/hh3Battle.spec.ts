@@ -4,7 +4,7 @@ import type { BattleClock } from '../src/battle/clock'
 import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { readTexts } from './deviceTexts'
-import { button, restart, startProduct, TABLET } from './harness'
+import { button, restart, startProduct, TABLET, tellsPlace } from './harness'
 import { heresyDevice } from './heresyDevice'
 
 const product = startProduct()
@@ -36,9 +36,7 @@ async function stored(page: Page) {
 async function muster(page: Page) {
   await heading(page, 'Muster For War')
   await press(page, /^Wolves/)
-  await button(page, /^Machines/)
-    .nth(1)
-    .click()
+  await button(page, /^Machines, .*, Side Two$/).click()
   await page.getByRole('radio', { name: /^The Crossing/ }).click()
   await press(page, 'Begin The Battle')
   await heading(page, 'Wolves Acts')
@@ -74,6 +72,9 @@ test('two players put one phone between them and play a battle to its record', a
 
   await press(page, 'Show the game clock')
   await press(page, 'Start the game clock')
+  const place = 'Reserves, Movement Phase, Wolves Acts, Battle Turn 1 of 4'
+  await tellsPlace(page, () => press(page, 'Next Sub-Phase'), place)
+  await press(page, 'Undo the last action')
   await page.getByRole('switch', { name: 'Wolves holds marker 1' }).click()
   for (let turn = 1; turn <= 4; turn++) {
     for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
@@ -166,7 +167,7 @@ test('two phones play four battle turns, though one loses the network and is sta
     for (const { page } of phones) {
       const isOne = page === one.page
       await heading(page, isOne ? 'Wolves Acts' : 'Machines Acts')
-      await page.getByText(`Battle Turn ${turn} of 4`).waitFor()
+      await page.getByText(`Battle Turn ${turn} of 4`, { exact: true }).waitFor()
       if (turn === 2 && !isOne) {
         await two.context.setOffline(true)
         for (const phone of phones) await phone.page.clock.fastForward(60_000)

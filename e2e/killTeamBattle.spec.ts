@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { ktTeam } from '@/killteam/data/teams'
 import { newRoster } from '@/killteam/lists/roster'
 import { testBattle } from '@/killteam/testing'
-import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { button, PHONE, restart, SETTLED, startProduct, TABLET, tellsPlace } from './harness'
 
 const product = startProduct()
 
@@ -72,12 +72,13 @@ test.each([
   await closeMoment(page, 'Activation')
   await picture('activating')
   await button(page, 'End Activation').click()
-  await button(page, 'They Activated').click()
+  const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 9 theirs left, Turning Point 1'
+  await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
   // The second one of the same datacard brings nothing up again, nor does a new start of the app.
   await warrior.click()
   await button(page, 'End Activation').click()
   await restart(page)
-  await page.getByText('Their Turn to Activate').waitFor()
+  await page.getByText('Their Turn to Activate', { exact: true }).waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   const minus = button(page, 'Eliminator Sniper: Wounds down')

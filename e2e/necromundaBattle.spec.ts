@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { button, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, PHONE, restart, startProduct, TABLET, tellsPlace } from './harness'
 import { storedGangs, withGangs } from './necromundaDevice'
 
 const product = startProduct()
@@ -66,7 +66,8 @@ test.each([
   await picture('priority')
   await button(page, 'Action Phase').click()
   await picture('their-turn')
-  await button(page, 'They Activated').click()
+  const ours = 'Action Phase, Your Turn to Activate, 2 yours · 0 theirs left, Round 1'
+  await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
   await button(page, 'Activate: Hanna').click()
   await closeMoment(page, 'Activation')
   await picture('activating')

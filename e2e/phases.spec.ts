@@ -3,7 +3,7 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { type Device, holding, RUNNING_BATTLE, restart, startProduct, TABLET } from './harness'
+import { type Device, holding, RUNNING_BATTLE, restart, startProduct, TABLET, tellsPlace } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
@@ -50,7 +50,7 @@ test('a battle is played through its phases, with what both players use', async 
   await page.waitForTimeout(500)
   await shot('phases/command')
   // A double tap skips no phase.
-  await button('Next Phase').dblclick()
+  await tellsPlace(page, () => button('Next Phase').dblclick(), 'Movement Phase, Your Turn, Round 1')
   await later(page)
   await press(device, 'Next Phase')
   await later(page)
@@ -72,9 +72,9 @@ test('a battle is played through its phases, with what both players use', async 
   await later(page)
 
   // Two units are lost. A double tap doesn't hit the one that moves up.
-  await page.getByText('Destroyed Units').scrollIntoViewIfNeeded()
+  await page.getByRole('heading', { name: 'Destroyed Units' }).getByRole('button').scrollIntoViewIfNeeded()
   const destroyed = page.getByText('DESTROYED', { exact: true })
-  await page.getByTestId('destroyed-row').filter({ hasText: 'Boyz' }).dblclick()
+  await button('YOU, Boyz, IN PLAY').dblclick()
   await destroyed.waitFor()
   await page.getByTestId('destroyed-row').filter({ hasText: 'Necron Warriors' }).click()
   await destroyed.nth(1).waitFor()

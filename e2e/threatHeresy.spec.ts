@@ -38,7 +38,7 @@ test.each([
   await choose(page, 'defender', 'Unit', 'Cataphractii Terminator Squad')
   const summary = page.getByTestId('summary')
   await summary.waitFor()
-  const more = page.getByTestId('attacker').getByRole('button', { name: 'More' })
+  const more = page.getByTestId('attacker').getByRole('button', { name: /^More .* models attacking$/ })
   for (let models = 1; models < 10; models++) await more.click()
   await summary.getByText('0.74').first().waitFor()
   await shot(`threat/hh3-${size}`)

@@ -35,7 +35,7 @@ test.each([
   expect(await page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
   // Of so many columns only every second has its number: they all stand on one line.
-  for (let wound = 8; wound < 15; wound++) await button(page, 'More').nth(1).click()
+  for (let wound = 8; wound < 15; wound++) await button(page, 'More Wounds').click()
   await page.getByText('15+', { exact: true }).waitFor()
   const feet = await page
     .getByTestId('spread-column')

@@ -6,7 +6,7 @@ import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, restart, startProduct, TABLET, tellsPlace } from './harness'
 
 const product = startProduct()
 
@@ -86,17 +86,16 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
 
   // A point that was forgotten in round 1 counts in all rounds since.
   await row(page, 1).click()
-  await page.getByText('Round Complete').waitFor()
+  await page.getByText('Round Complete', { exact: true }).waitFor()
   await them.getByRole('button', { name: 'CP Gained up' }).click()
   await expect.poll(() => row(page, 3).innerText()).toBe('3\n0\n0\n0\n0\n0\n1')
   await shot('tracker-earlier-round')
 
   // The battle goes on: its turns leave the view alone, a new round brings it along.
   await open(page.url())
-  await page.getByText('Round Complete').waitFor()
+  await page.getByText('Round Complete', { exact: true }).waitFor()
   await press(page, 'Back to Round 3')
-  await press(page, 'End Turn')
-  await page.getByText('Bo’s Turn').waitFor()
+  await tellsPlace(page, () => press(page, 'End Turn'), 'Bo’s Turn, Round 3')
   for (let turn = 0; turn < 4; turn++) await press(page, 'End Turn')
   await page.getByText('The last turn of the battle.').waitFor()
 
@@ -145,7 +144,7 @@ test('two Combat Patrol boxes are scored line by line; ticks outlive a restart a
   await lines.nth(2).click()
   await press(page, 'Done')
   await me.getByText('15 VP this round').waitFor()
-  await press(page, 'UNDO LAST ACTION')
+  await press(page, 'Undo the last action')
   await me.getByText('10 VP this round').waitFor()
   await score()
   await expect.poll(ticked).toBe(2)

@@ -1,3 +1,4 @@
+import { StyleSheet } from 'react-native'
 import { Text } from './Text'
 
 interface NoticeProps {
@@ -5,12 +6,15 @@ interface NoticeProps {
   tone: 'secondary' | 'danger' | 'success'
 }
 
-/** How an operation went, told under its fields and read out when it comes; without a text there is nothing. */
-export function Notice({ text, tone }: NoticeProps) {
-  if (!text) return null
-  return (
-    <Text variant="caption" tone={tone} accessibilityLiveRegion="polite">
-      {text}
-    </Text>
-  )
-}
+/**
+ * How an operation went, told under its fields and read out when it comes. Without a text nothing is seen, but its place
+ * is there: screen readers miss what comes into the page together with it.
+ */
+export const Notice = ({ text, tone }: NoticeProps) => (
+  <Text variant="caption" tone={tone} accessibilityLiveRegion="polite" style={!text && styles.waiting}>
+    {text}
+  </Text>
+)
+
+// Takes no gap between its neighbours.
+const styles = StyleSheet.create({ waiting: { position: 'absolute' } })

@@ -52,15 +52,33 @@ interface PickerRowProps {
   locked?: boolean
   /** Before the mark at the right end. */
   right?: ReactNode
+  /** Where the texts of the row don't tell it from another one. */
+  accessibilityLabel?: string
   onPress: () => void
 }
 
 export function PickerRow(props: PickerRowProps) {
-  const { label, sub, subLines = 1, colour, chosen = false, locked, right, onPress } = props
+  const {
+    label,
+    sub,
+    subLines = 1,
+    colour,
+    chosen = false,
+    locked,
+    right,
+    accessibilityLabel,
+    onPress,
+  } = props
   useThemeRepaint()
   const tint = colour && accentOnPage(colour)
   return (
-    <ChoiceRow selected={chosen} dim={locked} accent={tint} onPress={onPress}>
+    <ChoiceRow
+      selected={chosen}
+      dim={locked}
+      accent={tint}
+      accessibilityLabel={accessibilityLabel}
+      onPress={onPress}
+    >
       <View style={[styles.bar, tint !== undefined && { backgroundColor: tint }]} />
       <View style={styles.texts}>
         <Text numberOfLines={2}>{label}</Text>

@@ -19,7 +19,7 @@ interface StepLineProps {
 
 /** A figure of a calculation between the buttons that change it, behind its name. */
 export function StepLine(props: StepLineProps) {
-  const { label, value, least, most, lowIsBetter = false, text = String, onChange } = props
+  const { label: name, value, least, most, lowIsBetter = false, text = String, onChange } = props
   useThemeRepaint()
   const step = (by: number) => {
     const next = Math.max(least, Math.min(most, value + by))
@@ -30,13 +30,13 @@ export function StepLine(props: StepLineProps) {
   return (
     <View style={styles.line}>
       <Text numberOfLines={2} style={styles.label}>
-        {label}
+        {name}
       </Text>
-      <StepButton sign="−" size={34} label={tr('Less')} disabled={!less} onPress={less} />
+      <StepButton sign="−" size={34} label={tr('Fewer {name}', { name })} disabled={!less} onPress={less} />
       <Text variant="stat" numberOfLines={1} style={styles.value}>
         {text(value)}
       </Text>
-      <StepButton sign="+" size={34} label={tr('More')} disabled={!more} onPress={more} />
+      <StepButton sign="+" size={34} label={tr('More {name}', { name })} disabled={!more} onPress={more} />
     </View>
   )
 }

@@ -1,5 +1,6 @@
 import { createContext, memo, use, useRef, useState } from 'react'
 import { View } from 'react-native'
+import { SpokenPlace } from '@/battle/SpokenPlace'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
@@ -118,7 +119,15 @@ const Page = memo(function Page() {
   const [dragging, setDragging] = useState(false)
   const endedByOther = useHH3Battle((state) => state.endedByOther)
   return (
-    <Screen scrollEnabled={!dragging} overlays={<Sheets />}>
+    <Screen
+      scrollEnabled={!dragging}
+      overlays={
+        <>
+          <SpokenTurn />
+          <Sheets />
+        </>
+      }
+    >
       <Head />
       {endedByOther && (
         <Panel>
@@ -180,6 +189,20 @@ const Banner = memo(function Banner({ turn, vp: [vp, vp2], forces, themes }: Ban
     />
   )
 })
+
+function SpokenTurn() {
+  const { session, forces, acting, place } = useView()
+  const { over, battleTurn, totalTurns } = session.turn
+  const parts = over
+    ? [tr('Horus Heresy · Battle Complete')]
+    : [
+        tr(place.subPhaseName),
+        tr(place.phaseName),
+        tr('{name} Acts', { name: tg(forces[acting].name) }),
+        tr('Battle Turn {battleTurn} of {totalTurns}', { battleTurn, totalTurns }),
+      ]
+  return <SpokenPlace parts={parts} />
+}
 
 /** One at a time. While one goes away, it still shows what it held. */
 function Sheets() {

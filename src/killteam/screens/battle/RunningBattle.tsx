@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
+import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
@@ -26,6 +27,7 @@ import { nothingNow, reminderRows } from './reminderRows'
 import { ScorePanel, VictoryPanel } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
+import { spokenPlace } from './spokenPlace'
 import { useMoments } from './useMoments'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
@@ -52,6 +54,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       scrollViewRef={page}
       overlays={
         <>
+          <SpokenPlace parts={spokenPlace(battle)} />
           <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />
           <OperativeSheet battle={battle} uid={opened} onClose={() => setOpened(undefined)} />
           <EndSheet visible={ending} battle={battle} onClose={() => setEnding(false)} />

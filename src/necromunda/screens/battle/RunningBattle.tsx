@@ -3,6 +3,7 @@ import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { RemindersSheet } from '@/battle/ReminderList'
+import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
@@ -21,6 +22,7 @@ import { Crew } from './Crew'
 import { nothingNow, reminderRows } from './reminderRows'
 import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
+import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
 import { type Popup, useMoments } from './useMoments'
 
@@ -54,6 +56,7 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
       scrollViewRef={page}
       overlays={
         <>
+          <SpokenPlace parts={spokenPlace(battle, fighters)} />
           <RemindersSheet
             visible={isOpen}
             title={popup ? tr(MOMENT_TITLES[popup.moment]) : ''}

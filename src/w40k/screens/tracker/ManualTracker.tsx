@@ -14,6 +14,7 @@ import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
 import { ManualReferences } from './ManualReferences'
+import { SpokenTurn } from './SpokenTurn'
 import { Boards } from './scoreboard/Boards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { SheetKeeper } from './scoring/openSheet'
@@ -66,6 +67,7 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
       scrollEnabled={!dragging}
       overlays={
         <>
+          <SpokenTurn />
           <ScoringSheets />
           <Approval />
         </>

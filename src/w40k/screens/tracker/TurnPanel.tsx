@@ -16,7 +16,7 @@ import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { askAboutLink, LinkState } from './link/LinkState'
 import { RoundSteps } from './RoundSteps'
 import { useSession, useSessionFields } from './useSession'
-import type { SectionProps, TrackerView } from './view'
+import { type SectionProps, type TrackerView, turnTitle } from './view'
 
 /** Whose turn it is, and how it ends. */
 export function TurnPanel({ view, hold }: SectionProps) {
@@ -24,8 +24,6 @@ export function TurnPanel({ view, hold }: SectionProps) {
   const { sides, round, isPast } = view
   const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
-  const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
-  const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
   return (
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
@@ -33,8 +31,8 @@ export function TurnPanel({ view, hold }: SectionProps) {
           <RoundSteps view={view} tint={tint} />
           <View style={styles.end}>{!isPast && <TurnState view={view} />}</View>
         </View>
-        <Text variant="title" color={isPast ? Palette.textSecondary : tint}>
-          {isPast ? tr('Round Complete') : title}
+        <Text variant="title" accessibilityRole="header" color={isPast ? Palette.textSecondary : tint}>
+          {isPast ? tr('Round Complete') : turnTitle(sides, activeTurn)}
         </Text>
         <Caption view={view} />
         <GameClock
@@ -153,6 +151,7 @@ function TakeBack({ view }: { view: TrackerView }) {
             roomy
             align="center"
             label={tr('UNDO LAST ACTION')}
+            accessibilityLabel={tr('Undo the last action')}
             disabled={!canUndo}
             onPress={undoLast}
           />

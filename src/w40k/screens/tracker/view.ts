@@ -1,6 +1,7 @@
 import { createContext, use, useMemo } from 'react'
 import type { BySide, Side } from '@/battle/sides'
 import type { SectionProps as PropsOfSection } from '@/battle/TrackerSections'
+import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
@@ -38,6 +39,9 @@ export function useView(): TrackerView {
   if (!view) throw new Error('useView must be used within a page of the tracker')
   return view
 }
+
+export const turnTitle = (sides: BySide<SideLook>, activeTurn: Side): string =>
+  activeTurn === 'me' ? tr('Your Turn') : tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
 
 export type SectionProps = PropsOfSection<TrackerView>
 

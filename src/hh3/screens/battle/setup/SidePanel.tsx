@@ -44,6 +44,7 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
             key={force.id}
             data={data}
             force={force}
+            side={side}
             place={own.indexOf(force.id)}
             locked={picks[otherSide(side)].includes(force.id) || (own.length >= 2 && !own.includes(force.id))}
             onPress={() => onPick(force.id)}
@@ -62,23 +63,29 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
 interface ForceRowProps {
   data: HH3Data
   force: HH3Roster
+  side: HH3Side
   /** Among the picks of its side; -1 where it isn't picked. */
   place: number
   locked: boolean
   onPress: () => void
 }
 
-function ForceRow({ data, force, place, locked, onPress }: ForceRowProps) {
+function ForceRow({ data, force, side, place, locked, onPress }: ForceRowProps) {
   const { accent } = useHH3Theme(force.legion)
   const army = factionById(data, force.legion ?? SHARED_LIST)?.name ?? 'Legiones Astartes'
+  const name = tg(force.name)
+  const sub = tr('{v} · {points} pts', { v: tg(army), points: rosterTotals(data, force).points })
+  const mark = place === 0 ? tr('Chosen') : tr('Teammate')
   return (
     <PickerRow
-      label={tg(force.name)}
-      sub={tr('{v} · {points} pts', { v: tg(army), points: rosterTotals(data, force).points })}
+      label={name}
+      sub={sub}
+      // The other side offers the same forces.
+      accessibilityLabel={[name, sub, ...(place < 0 ? [] : [mark]), sideName(side)].join(', ')}
       colour={accent}
       chosen={place >= 0}
       locked={locked}
-      right={place >= 0 && <Tag small color={accent} label={place === 0 ? tr('Chosen') : tr('Teammate')} />}
+      right={place >= 0 && <Tag small color={accent} label={mark} />}
       onPress={onPress}
     />
   )

@@ -13,6 +13,7 @@ import { BattleArmies } from '../../army/BattleArmies'
 import type { BattleEnd } from '../endBattle'
 import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
+import { SpokenTurn } from '../SpokenTurn'
 import { useSession } from '../useSession'
 import { useTrackerView, useView, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
@@ -72,6 +73,7 @@ const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
       scrollEnabled={scrolls}
       overlays={
         <>
+          <SpokenTurn byPhase />
           <Sheets />
           <Approval />
         </>

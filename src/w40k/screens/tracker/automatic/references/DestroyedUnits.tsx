@@ -79,9 +79,14 @@ interface UnitRowProps {
 const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowProps) {
   useThemeRepaint()
   const { side, name, uid, list, label, what, dead } = unit
+  const whose = side === 'me' ? tr('YOU') : tr('OPP')
+  const losses = !dead && lost > 0 && tr('{n} LOST', { n: lost })
+  const state = dead ? tr('DESTROYED') : what
   return (
     <Pressable
       accessibilityRole="button"
+      // Until the row is first seen, browsers may not know what it holds.
+      accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
       onPress={() => {
         onToggle(side, name, uid, list)
@@ -91,12 +96,12 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >
-      <Mark colour={accent} label={side === 'me' ? tr('YOU') : tr('OPP')} />
+      <Mark colour={accent} label={whose} />
       <Text tone={dead ? 'muted' : 'primary'} numberOfLines={2} style={[styles.name, dead && styles.struck]}>
         {tg(label)}
       </Text>
-      {!dead && lost > 0 && <Mark colour={Palette.danger} label={tr('{n} LOST', { n: lost })} />}
-      <Mark colour={dead ? Palette.danger : accent} label={dead ? tr('DESTROYED') : what} />
+      {losses && <Mark colour={Palette.danger} label={losses} />}
+      <Mark colour={dead ? Palette.danger : accent} label={state} />
     </Pressable>
   )
 })

@@ -15,7 +15,7 @@ import { LinkState } from '../../link/LinkState'
 import { RoundSteps } from '../../RoundSteps'
 import { OpenRequest } from '../../TurnPanel'
 import { useSessionFields } from '../../useSession'
-import type { SectionProps, TrackerView } from '../../view'
+import { type SectionProps, type TrackerView, turnTitle } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { undo } from '../scores/queue'
@@ -28,8 +28,6 @@ export function TurnSection({ view, hold }: SectionProps) {
   const { sides, isPast } = view
   const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
-  const theirTurn = tr('{oppTeam}’s Turn', { oppTeam: sides.opponent.name })
-  const title = activeTurn === 'me' ? tr('Your Turn') : theirTurn
   return (
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
@@ -38,12 +36,13 @@ export function TurnSection({ view, hold }: SectionProps) {
           <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
             <Text
               variant="title"
+              accessibilityRole="header"
               color={isPast ? Palette.textSecondary : tint}
               numberOfLines={1}
               adjustsFontSizeToFit
               minimumFontScale={0.8}
             >
-              {isPast ? tr('Round Complete') : title}
+              {isPast ? tr('Round Complete') : turnTitle(sides, activeTurn)}
             </Text>
           </Pressable>
         </View>

@@ -1,0 +1,41 @@
+import { StyleSheet } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Text } from '@/ui/Text'
+
+/**
+ * Says where the battle stands whenever it moves on. It belongs among the page's `overlays`: a sheet that opens with the
+ * next phase silences the page.
+ */
+export const SpokenPlace = ({ parts }: { parts: readonly string[] }) => (
+  <Text
+    numberOfLines={1}
+    color="transparent"
+    accessibilityLiveRegion="polite"
+    style={styles.unseen}
+    testID="place"
+  >
+    {parts.join(', ')}
+  </Text>
+)
+
+interface Activations {
+  /** The name of who is activating on our side. */
+  active?: string
+  turn: 'us' | 'them'
+  /** How many are left on each side. */
+  ours: number
+  theirs: number
+}
+
+/** Whose turn it is where both sides activate in turns. */
+export function spokenActivation({ active, turn, ours, theirs }: Activations): string[] {
+  const left = tr('{a} yours · {t} theirs left', { a: ours, t: theirs })
+  if (active !== undefined) return [tr('{name} Activating', { name: active }), left]
+  if (ours + theirs === 0) return [left]
+  return [turn === 'us' ? tr('Your Turn to Activate') : tr('Their Turn to Activate'), left]
+}
+
+// Phones read nothing that is fully transparent or has no size.
+const styles = StyleSheet.create({
+  unseen: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
+})

@@ -1,0 +1,35 @@
+import { spokenActivation } from '@/battle/SpokenPlace'
+import { tr } from '@/i18n/tr'
+import { isManualTracking } from '@/prefs/trackingMode'
+import type { Fighters } from '../../battle/crew'
+import { activeFighter, ourToActivate, stepOf, theirToActivate } from '../../battle/rounds'
+import { fighterName } from '../../lists/gang'
+import type { NecroBattle } from '../../lists/records'
+
+/** The step of the round, as a screen reader says it. */
+export function spokenPlace(battle: NecroBattle, fighters: Fighters): string[] {
+  const round = tr('Round {n}', { n: battle.round })
+  return isManualTracking(battle) ? [round] : [...stepNow(battle, fighters), round]
+}
+
+function stepNow(battle: NecroBattle, fighters: Fighters): string[] {
+  const active = activeFighter(battle, fighters)
+  switch (stepOf(battle)) {
+    case 'setup':
+      return [tr('Before the Battle')]
+    case 'priority':
+      return [tr('Priority Phase')]
+    case 'action':
+      return [
+        tr('Action Phase'),
+        ...spokenActivation({
+          active: active && fighterName(active),
+          turn: battle.turn === 'them' ? 'them' : 'us',
+          ours: ourToActivate(battle, fighters).length,
+          theirs: theirToActivate(battle),
+        }),
+      ]
+    default:
+      return [tr('End Phase')]
+  }
+}
