@@ -125,5 +125,17 @@ test('a stratagem’s name is whole beside the turn and the cost', async () => {
   await seed({ ...DEVICE, 'quorvel.prefs.language': 'es' })
   await open('/rules/stratagems')
   await page.getByRole('textbox').fill('Command Re-roll')
-  await isWhole(page.getByText('Command Re-roll', { exact: true }))
+  await isWhole(page.getByText('Repetición de Mando', { exact: true }))
+})
+
+test('the tracker that only counts says what it is and names its panels, in German and French', async () => {
+  for (const [language, texts] of Object.entries({ de, fr })) {
+    const { page, seed, open, context } = await product.device(NARROW)
+    const manual = holding([LIST], greenTideBattle({ tracking: 'manual' }))
+    await seed({ ...DEVICE, ...manual, 'quorvel.prefs.language': language })
+    await open('/battle/track')
+    await isWhole(page.getByText(texts['Manual Tracking'], { exact: true }))
+    await isWhole(page.getByText(texts['Score Sheet'], { exact: true }))
+    await context.close()
+  }
 })

@@ -128,6 +128,7 @@ function translated(text: string): string | null {
     countedText(text) ??
     labelledText(text) ??
     pairedText(text) ??
+    antiText(text) ??
     suffixedText(text) ??
     linedText(text)
   )
@@ -161,8 +162,26 @@ function labelledText(text: string): string | null {
 function pairedText(text: string): string | null {
   const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
   const one = first && lookupContent(first)
-  const two = second && lookupContent(second)
-  return one && two ? `${one}: ${two}` : null
+  const two = second && (lookupContent(second) ?? targetsText(second))
+  return one && two ? `${one}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${two}` : null
+}
+
+/** "Anti-Monster/Vehicle 4+" */
+function antiText(text: string): string | null {
+  const [, targets, roll] = /^Anti-(.+?)(\s+\d\+)$/i.exec(text) ?? []
+  const local = targets && targetsText(targets, 'anti::')
+  return local ? `Anti-${local}${roll}` : null
+}
+
+/** "non-Monster/Vehicle" */
+function targetsText(text: string, context = ''): string | null {
+  const [, negated, list = ''] = /^(non-)?(.+)$/i.exec(text) ?? []
+  const names = list.split('/').map(lookupContent)
+  if (names.includes(null)) return null
+  const keywords = names.join('/')
+  if (!negated) return keywords
+  const template = plainEntry(installed.dataCatalog, `${context}non-{keywords}`) ?? 'non-{keywords}'
+  return template.replace('{keywords}', () => keywords)
 }
 
 /** "Intercessor (Sergeant) #2" */

@@ -23,6 +23,11 @@ test.each([
   ['Blast', 'Blast', 'makes 1 more'],
   ['Blast 2', 'Blast', 'makes 2 more'],
   ['[ANTI-INFANTRY 4+]', 'Anti-INFANTRY 4+', 'with the INFANTRY keyword, an unmodified wound roll of 4+'],
+  [
+    'Anti-Non-Monster/vehicle 2+',
+    'Anti-non-MONSTER/VEHICLE 2+',
+    'without the MONSTER/VEHICLE keyword, an unmodified wound roll of 2+',
+  ],
   ['Close-Quarters', 'Close-quarters', 'engaged'],
   ['Lethal Hits (non-VEHICLE)', 'Lethal Hits (non-VEHICLE)', 'that do not have the VEHICLE keyword.'],
   [

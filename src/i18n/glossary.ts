@@ -1,5 +1,5 @@
 import { keywordEnglish, tg } from './content'
-import { tr } from './tr'
+import { tr, trc } from './tr'
 
 export interface GlossaryEntry {
   /** "{X}", "{KW}" and "{Y}" stand for the value printed with the keyword. */
@@ -132,12 +132,15 @@ const GLOSSARY: ReadonlyMap<string, GlossaryEntry> = new Map(
   ].map((entry) => [glossaryKey(entry.title.replace(/[-\s]*\{.*$/, '')), entry]),
 )
 
+const ANTI_OTHERS =
+  'Against a unit without the {KW} keyword, an unmodified wound roll of {Y} scores a critical wound.'
+
 export const GLOSSARY_COUNT = GLOSSARY.size
 
-function paramsOf(printed: string): { X?: string; KW?: string; Y?: string } {
+function paramsOf(printed: string): { X?: string; KW?: string; negated?: boolean; Y?: string } {
   const text = unqualified(withoutBrackets(printed)).trim()
-  const anti = /^anti[-\s]+(.+?)[\s-]*(\d)\s*\+?$/i.exec(text)
-  if (anti) return { KW: anti[1]?.trim().toUpperCase(), Y: `${anti[2]}+` }
+  const anti = /^anti[-\s]+(non-)?(.+?)[\s-]*(\d)\s*\+?$/i.exec(text)
+  if (anti) return { KW: anti[2]?.trim().toUpperCase(), negated: anti[1] !== undefined, Y: `${anti[3]}+` }
   const value = /\s(d?\d+(?:\s*\+\s*\d+)?)\s*\+?$/i.exec(text)?.[1]
   return value ? { X: value.replace(/\s/g, '').toUpperCase() } : {}
 }
@@ -181,15 +184,22 @@ export function lookupKeyword(text: string | null | undefined): GlossaryEntry | 
   const english = keywordEnglish(withoutBrackets(text).trim())
   const entry = GLOSSARY.get(glossaryKey(english))
   if (!entry) return null
-  const { X = entry.defaultX, KW, Y } = paramsOf(english)
-  const values = new Map([
-    ['{X}', X],
-    ['{KW}', KW && localKeywords(KW)],
-    ['{Y}', Y],
-  ])
-  const filled = (template: string) =>
-    X || KW ? template.replace(/\{(?:X|KW|Y)\}/g, (name) => values.get(name) ?? name) : template
-  return withQualifier({ ...entry, title: filled(tg(entry.title)), text: filled(tg(entry.text)) }, english)
+  const { X = entry.defaultX, KW, negated, Y } = paramsOf(english)
+  const keywords = KW && localKeywords(KW)
+  const filled = (template: string, targets = keywords) => {
+    const values = new Map([
+      ['{X}', X],
+      ['{KW}', targets],
+      ['{Y}', Y],
+    ])
+    return X || KW ? template.replace(/\{(?:X|KW|Y)\}/g, (name) => values.get(name) ?? name) : template
+  }
+  const filledEntry = {
+    ...entry,
+    title: filled(tg(entry.title), negated ? trc('anti', 'non-{keywords}', { keywords }) : keywords),
+    text: filled(tg(negated ? ANTI_OTHERS : entry.text)),
+  }
+  return withQualifier(filledEntry, english)
 }
 
 export const hasKeywordRules = (text: string | null | undefined): boolean => lookupKeyword(text) !== null
@@ -260,5 +270,5 @@ export function glossaryNames(): string[] {
 
 /** Every English title and text, for the search and the content packs. */
 export function glossaryTexts(): string[] {
-  return [...GLOSSARY.values()].flatMap((entry) => [entry.title, entry.text])
+  return [...[...GLOSSARY.values()].flatMap((entry) => [entry.title, entry.text]), ANTI_OTHERS]
 }

@@ -7,7 +7,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
-import { writePacks } from './packs'
+import { tableTexts, unnamedStratagems, writePacks } from './packs'
 import { sourceTexts } from './sourceTexts'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -40,6 +40,10 @@ for (const language of TRANSLATED) {
       console.error(`${language}: ${JSON.stringify(key)} ${fault}`)
       faulty += 1
     }
+  }
+  for (const name of unnamedStratagems(tableTexts(root, language))) {
+    console.error(`${language}: the core stratagem ${JSON.stringify(name)} has no translation`)
+    faulty += 1
   }
   const missing = [...keys].filter((key) => isEmpty(entries.get(key) ?? '')).length
   console.log(`${language}: ${missing} of ${keys.size} texts missing, ${unused.length} unused`)

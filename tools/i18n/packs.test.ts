@@ -8,9 +8,10 @@ import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
-import { buildPack } from './packs'
+import { buildPack, tableTexts, unnamedStratagems } from './packs'
 
-const files = join(import.meta.dirname, '..', '..', 'server', 'files')
+const root = join(import.meta.dirname, '..', '..')
+const files = join(root, 'server', 'files')
 const served = (path: string) => readFileSync(join(files, path), 'utf8')
 
 afterEach(() => {
@@ -26,11 +27,13 @@ test('the manifest knows the packs that lie beside it', () => {
 })
 
 test('printed keywords are translated with their value, and found again', () => {
-  installCatalog('de', new Map())
+  installCatalog('de', new Map(Object.entries({ 'non-{keywords}': 'nicht {keywords}' })))
   installContent(JSON.parse(served('i18n/de.json')) as ContentPack)
   for (const [english, local] of [
     ['Sustained Hits D3', 'Trefferhagel W3'],
     ['ANTI-VEHICLE 4+', 'Anti-Fahrzeug 4+'],
+    ['Anti-Monster/vehicle 4+', 'Anti-Monster/Fahrzeug 4+'],
+    ['Sustained Hits 2: non-Monster/Vehicle', 'Trefferhagel 2: nicht Monster/Fahrzeug'],
     ['Orks', 'Orks'],
   ] as const)
     expect(tg(english)).toBe(local)
@@ -78,4 +81,10 @@ test('a game name that is also a text of the screens stays English with English 
   installDataLanguage('en', new Map())
   installContent(null, { index: pack })
   expect([tg('Retreat'), tg('Zap')]).toEqual(['Retreat', 'Zap!'])
+})
+
+test('a core stratagem without a translation is refused', () => {
+  const texts = tableTexts(root, 'pl')
+  expect(unnamedStratagems(texts)).toEqual([])
+  expect(unnamedStratagems({ ...texts, 'Rapid Ingress': '' })).toEqual(['Rapid Ingress'])
 })

@@ -5,6 +5,8 @@ import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/con
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
+import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
+import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 
 /** A language's source file: English names and their translations. */
@@ -21,7 +23,8 @@ interface Names {
  */
 const TABLES = ['names.tsv', 'written.tsv']
 
-function tableTexts(folder: string, language: Lang): Record<string, string> {
+export function tableTexts(root: string, language: Lang): Record<string, string> {
+  const folder = join(root, 'tools', 'i18n', 'content')
   const texts = TABLES.flatMap((file) => {
     const [head = '', ...lines] = readFileSync(join(folder, file), 'utf8').trim().split('\n')
     const column = head.split('\t').indexOf(language)
@@ -30,6 +33,12 @@ function tableTexts(folder: string, language: Lang): Record<string, string> {
   })
   return Object.fromEntries(texts)
 }
+
+/** Every phase of a battle shows core stratagems, so none of them may keep its English name. */
+export const unnamedStratagems = (texts: Readonly<Record<string, string>>): string[] =>
+  [...new Set([...CORE_STRATAGEMS, ...CORE_STRATAGEMS_10E].map(({ name }) => name))].filter(
+    (name) => !texts[name],
+  )
 
 /** "6" dice carry another letter in some languages. */
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
@@ -118,7 +127,7 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
-    const printed = tableTexts(content, language)
+    const printed = tableTexts(root, language)
     const text = JSON.stringify(buildPack(language, source, names, interfaceTexts, printed, fielded))
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {

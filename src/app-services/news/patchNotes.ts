@@ -1,3 +1,5 @@
+import { trk } from '@/i18n/tr'
+
 /** A run of text; what is strong is translated as a name of the game. */
 export interface NoteSpan {
   text: string
@@ -28,51 +30,54 @@ export const PATCH_NOTES: readonly PatchNote[] = [
   {
     date: '24 December 2026',
     platforms: ['Web', 'Android'],
-    title: 'Four Games and Everybody Who Plays Them',
+    title: trk('Four Games and Everybody Who Plays Them'),
     lead: text(
       'Kill Team, Necromunda and the Horus Heresy join in, and you are no longer alone: friends, clubs and events are here.',
     ),
     groups: [
       {
-        title: 'New Games',
+        title: trk('New Games'),
         items: [
-          item('Kill Team', 'Rosters, every datacard, and a tracker that says what comes up when.'),
-          item('Necromunda', 'Gangs that earn, get hurt and grow over a campaign.'),
+          item(trk('Kill Team'), 'Rosters, every datacard, and a tracker that says what comes up when.'),
+          item(trk('Necromunda'), 'Gangs that earn, get hurt and grow over a campaign.'),
           item(
-            'The Horus Heresy',
+            trk('The Horus Heresy'),
             'Muster a force, equip it and track the battle, on one phone or on several.',
           ),
         ],
       },
       {
-        title: 'Play Together',
+        title: trk('Play Together'),
         items: [
           item(
-            'Events',
+            trk('Events'),
             'Find one near you or run your own: pairings, results and standings, live on every phone.',
           ),
-          item('Friends and clubs', 'Show friends your lists, share finished games and find places to play.'),
-          item('Statistics', 'Your own record, and how armies do in everybody’s games.'),
-        ],
-      },
-      {
-        title: '40k',
-        items: [
-          item('Crusade', 'A list becomes a force with honours, scars and a story.'),
-          item('Threat Range', 'The exact chances of an attack, with your rules and theirs counted in.'),
-          item('New rules for Orks, Custodes and Space Marines'),
-        ],
-      },
-      {
-        title: 'The App',
-        items: [
-          item('Collection', 'Keep count of your models, and see which lists you can field today.'),
-          item('Your own pictures', 'Give units, lists and banners photos of your army.'),
           item(
-            'Opens without a network',
+            trk('Friends and clubs'),
+            'Show friends your lists, share finished games and find places to play.',
+          ),
+          item(trk('Statistics'), 'Your own record, and how armies do in everybody’s games.'),
+        ],
+      },
+      {
+        title: trk('40k'),
+        items: [
+          item(trk('Crusade'), 'A list becomes a force with honours, scars and a story.'),
+          item(trk('Threat Range'), 'The exact chances of an attack, with your rules and theirs counted in.'),
+          item(trk('New rules for Orks, Custodes and Space Marines')),
+        ],
+      },
+      {
+        title: trk('The App'),
+        items: [
+          item(trk('Collection'), 'Keep count of your models, and see which lists you can field today.'),
+          item(trk('Your own pictures'), 'Give units, lists and banners photos of your army.'),
+          item(
+            trk('Opens without a network'),
             'In a browser, too. Newer versions come by themselves and ask before they restart.',
           ),
-          item('Report a Bug', 'Tell what is wrong, with screenshots, and hear back in the app.'),
+          item(trk('Report a Bug'), 'Tell what is wrong, with screenshots, and hear back in the app.'),
         ],
       },
     ],
@@ -80,34 +85,37 @@ export const PATCH_NOTES: readonly PatchNote[] = [
   {
     date: '23 December 2026',
     platforms: ['Web', 'Android'],
-    title: 'Quorvel Opens',
+    title: trk('Quorvel Opens'),
     lead: text('Build army lists, read every datasheet and track your battles, with or without an account.'),
     groups: [
       {
-        title: 'Army Lists',
+        title: trk('Army Lists'),
         items: [
           item(
-            'Lists that know the rules',
+            trk('Lists that know the rules'),
             'Points, loadouts, leaders and detachments are checked as you build.',
           ),
-          item('In and out', 'Paste a list from elsewhere, scan a code from another phone, or print yours.'),
-          item('On all your devices', 'Sign in, and your lists and battles follow you.'),
+          item(
+            trk('In and out'),
+            'Paste a list from elsewhere, scan a code from another phone, or print yours.',
+          ),
+          item(trk('On all your devices'), 'Sign in, and your lists and battles follow you.'),
         ],
       },
       {
-        title: 'Battles',
+        title: trk('Battles'),
         items: [
-          item('Two trackers', 'One follows the phases for you, the other keeps only the score.'),
-          item('Linked phones', 'Both players see the same battle, each on their own phone.'),
-          item('A log of every game'),
+          item(trk('Two trackers'), 'One follows the phases for you, the other keeps only the score.'),
+          item(trk('Linked phones'), 'Both players see the same battle, each on their own phone.'),
+          item(trk('A log of every game')),
         ],
       },
       {
-        title: 'Rules',
+        title: trk('Rules'),
         items: [
-          item('Datasheets as they stand in your list'),
-          item('Missions, stratagems and keywords', 'All searchable, in six languages.'),
-          item('The 10th edition', 'Still there for whoever plays it.'),
+          item(trk('Datasheets as they stand in your list')),
+          item(trk('Missions, stratagems and keywords'), 'All searchable, in six languages.'),
+          item(trk('The 10th edition'), 'Still there for whoever plays it.'),
         ],
       },
     ],

@@ -1,4 +1,4 @@
-import { trk } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 
 /** A fighter's thirteen characteristics, as whole numbers. */
 export type NecroStat = 'M' | 'WS' | 'BS' | 'S' | 'T' | 'W' | 'I' | 'A' | 'Sv' | 'Ld' | 'Cl' | 'Wil' | 'Int'
@@ -9,14 +9,14 @@ interface StatRow {
   key: NecroStat
   /** The same in every language, as `NECRO_SKILLS` are. */
   label: string
-  name: string
+  name: () => string
   /** A target is rolled on a die: the lower, the better. */
   kind: 'inches' | 'target' | 'number'
   best: number
   worst: number
 }
 
-const number = (key: NecroStat, label: string, name: string): StatRow => ({
+const number = (key: NecroStat, label: string, name: () => string): StatRow => ({
   key,
   label,
   name,
@@ -27,19 +27,19 @@ const number = (key: NecroStat, label: string, name: string): StatRow => ({
 
 /** In the order in which a profile is read. */
 export const NECRO_STATS: readonly StatRow[] = [
-  { key: 'M', label: 'M', name: trk('Movement'), kind: 'inches', best: 12, worst: 1 },
-  { key: 'WS', label: 'WS', name: trk('Weapon Skill'), kind: 'target', best: 2, worst: 6 },
-  { key: 'BS', label: 'BS', name: trk('Ballistic Skill'), kind: 'target', best: 2, worst: 6 },
-  number('S', 'S', trk('Strength')),
-  number('T', 'T', trk('Toughness')),
-  number('W', 'W', trk('Wounds')),
-  number('I', 'I', trk('Initiative')),
-  number('A', 'A', trk('Attacks')),
-  { key: 'Sv', label: 'SV', name: trk('Save'), kind: 'target', best: 3, worst: 6 },
-  number('Ld', 'LD', trk('Leadership')),
-  number('Cl', 'CL', trk('Cool')),
-  number('Wil', 'WIL', trk('Willpower')),
-  number('Int', 'INT', trk('Intelligence')),
+  { key: 'M', label: 'M', name: () => tr('Movement'), kind: 'inches', best: 12, worst: 1 },
+  { key: 'WS', label: 'WS', name: () => tr('Weapon Skill'), kind: 'target', best: 2, worst: 6 },
+  { key: 'BS', label: 'BS', name: () => tr('Ballistic Skill'), kind: 'target', best: 2, worst: 6 },
+  number('S', 'S', () => tr('Strength')),
+  number('T', 'T', () => tr('Toughness')),
+  number('W', 'W', () => tr('Wounds')),
+  number('I', 'I', () => tr('Initiative')),
+  number('A', 'A', () => tr('Attacks')),
+  { key: 'Sv', label: 'SV', name: () => trc('stat', 'Save'), kind: 'target', best: 3, worst: 6 },
+  number('Ld', 'LD', () => tr('Leadership')),
+  number('Cl', 'CL', () => tr('Cool')),
+  number('Wil', 'WIL', () => tr('Willpower')),
+  number('Int', 'INT', () => tr('Intelligence')),
 ]
 
 const ROWS = new Map(NECRO_STATS.map((row) => [row.key, row]))

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { D6Picker } from '@/ui/D6Picker'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -37,9 +37,9 @@ export function D66Picker({ value, onChange, who }: D66PickerProps) {
           onChange={(tens) => onChange({ ...value, tens })}
         />
       </Labelled>
-      <Labelled tone="muted" label={tr('Units')}>
+      <Labelled tone="muted" label={trc('dice', 'Units')}>
         <D6Picker
-          label={spoken(tr('Units'))}
+          label={spoken(trc('dice', 'Units'))}
           value={value.units}
           onChange={(units) => onChange({ ...value, units })}
         />

@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import type { PhraseValue } from '@/i18n/phrase'
-import { tr, trk } from '@/i18n/tr'
+import { tr, trc, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Panel } from '@/ui/Panel'
@@ -60,7 +60,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
     tell(text, { label: nameOf(row), ...vars })
   }
   const state = sortie.retired
-    ? tr('Retired')
+    ? trc('flyer', 'Retired')
     : sortie.assignment
       ? tg(flown?.name ?? sortie.assignment)
       : tr('Reserves {tn}+', { tn: sortie.tn })

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trk } from '@/i18n/tr'
+import { tr, trc, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -67,7 +67,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
         <AccentButton
           variant="outline"
           accentColor={accent}
-          title={tr('Held')}
+          title={trc('check', 'Held')}
           style={rowStyles.half}
           onPress={() => tell(trk('{label} stays {st}.'), vars)}
         />

@@ -1,7 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -73,7 +73,7 @@ function InjurySheet({ onClose, onRecord }: { onClose: () => void; onRecord: (d6
       title={tr('Record a Lasting Injury')}
       caption={tr('Roll a D66: the first dice is the tens, the second the units.')}
       primary={{
-        title: tr('Record'),
+        title: trc('verb', 'Record'),
         disabled: d66 === undefined,
         onPress: () => d66 !== undefined && onRecord(d66),
       }}

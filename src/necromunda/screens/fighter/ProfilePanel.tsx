@@ -54,9 +54,9 @@ function Editor({ profile, edit }: ProfilePanelProps) {
             <Text variant="label" tone="muted" style={{ width: 36 }}>
               {label}
             </Text>
-            <Text style={rowStyles.name}>{tr(name)}</Text>
+            <Text style={rowStyles.name}>{name()}</Text>
             <Text variant="stat">{statText(key, value)}</Text>
-            <StepControl compact label={tr(name)} value={value} onMinus={step(-1)} onPlus={step(1)} />
+            <StepControl compact label={name()} value={value} onMinus={step(-1)} onPlus={step(1)} />
           </View>
         )
       })}

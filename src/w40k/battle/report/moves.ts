@@ -160,8 +160,7 @@ export function moveDetail(move: ReportMove): string {
   if (move.kind === 'choice')
     return [tr('Army rule choice'), textOf(move.entry.owner)].filter(Boolean).join(' · ')
   const { entry } = move
-  const label = cpKindLabel(entry.kind)
-  return [tr(label), tg(textOf(entry.unit)), textOf(entry.by), outOfPhaseNote(entry)]
+  return [cpKindLabel(entry.kind), tg(textOf(entry.unit)), textOf(entry.by), outOfPhaseNote(entry)]
     .filter(Boolean)
     .join(' · ')
 }

@@ -1,23 +1,23 @@
 import { shownName, tg } from '@/i18n/content'
 import { phraseOf, say } from '@/i18n/phrase'
-import { tr, trk } from '@/i18n/tr'
+import { tr, trc, trk } from '@/i18n/tr'
 import type { CpKind, CpLogEntry } from '../records'
 
-const KIND_LABELS: Record<CpKind, string> = {
-  turn: trk('Command CP'),
-  ability: trk('CP ability'),
-  discard: trk('Discard'),
-  stratagem: trk('Stratagem'),
-  undo: trk('Undo'),
-  primary: trk('Primary'),
-  secondary: trk('Secondary'),
-  change: trk('Change'),
-  manual: trk('Adjusted'),
+const KIND_LABELS: Record<CpKind, () => string> = {
+  turn: () => tr('Command CP'),
+  ability: () => tr('CP ability'),
+  discard: () => trc('ledger', 'Discard'),
+  stratagem: () => tr('Stratagem'),
+  undo: () => trc('ledger', 'Undo'),
+  primary: () => tr('Primary'),
+  secondary: () => tr('Secondary'),
+  change: () => trc('ledger', 'Change'),
+  manual: () => tr('Adjusted'),
 }
-const labels = new Map<string, string>(Object.entries(KIND_LABELS))
+const labels = new Map(Object.entries(KIND_LABELS))
 
-/** A word for `tr`. Entries of other versions may be of any kind. */
-export const cpKindLabel = (kind: string): string => labels.get(kind) ?? KIND_LABELS.change
+/** Entries of other versions may be of any kind. */
+export const cpKindLabel = (kind: string): string => (labels.get(kind) ?? KIND_LABELS.change)()
 
 /** Reasons that are plain words; `tg` finds them in the app's catalogs. */
 export const CP_REASON_WORDS = [trk('Command phase'), trk('Adjusted +'), trk('Adjusted −')] as const

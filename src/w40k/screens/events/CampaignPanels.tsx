@@ -15,7 +15,7 @@ import { updatePlayer } from '@/events/service/entries'
 import { campaignsAvailable } from '@/events/service/reads'
 import { updateEvent } from '@/events/service/running'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { tr, trc, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -162,7 +162,7 @@ function askToEnd({ phase, leading }: CampaignView, end: () => void): void {
       : tr('No alliance leads outright, so the phase has no victor. Campaign points start again from zero.'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
-      { text: tr('End Phase'), onPress: end },
+      { text: trc('verb', 'End Phase'), onPress: end },
     ],
   })
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
@@ -15,7 +15,7 @@ import { factionTitle, percent } from '../stats/texts'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 
 const recordOf = ({ wins, losses, draws }: Tally) => [wins, losses, draws].join('-')
-const captionOf = (tally: Tally) => `${trn(tally.games, '{n}g', '{n}g')} · ${recordOf(tally)}`
+const captionOf = (tally: Tally) => `${tally.games}g · ${recordOf(tally)}`
 const factionOf = (id = '') => factionTitle(id)
 
 /** The player's own record over all logged games. */

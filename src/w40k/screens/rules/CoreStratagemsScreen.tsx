@@ -45,6 +45,7 @@ const StratagemPanel = memo(function StratagemPanel({ stratagem }: { stratagem: 
   return (
     <Panel
       title={tg(name)}
+      headerRightWraps
       headerRight={
         <View style={styles.right}>
           <Tag small label={tr(label).toUpperCase()} color={accentOnPage(tag)} />
@@ -70,7 +71,14 @@ const StratagemPanel = memo(function StratagemPanel({ stratagem }: { stratagem: 
 })
 
 const styles = themedSheet(() => ({
-  right: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  right: {
+    flexShrink: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: Spacing.two,
+  },
   body: { gap: Spacing.two, paddingLeft: Spacing.twoAndHalf, borderLeftWidth: 3 },
   tag: { flexDirection: 'row' },
 }))

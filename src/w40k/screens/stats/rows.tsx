@@ -80,7 +80,7 @@ export function NameStrip({ factionId = '', title, subtitle, record }: NameStrip
         ]}
       />
       <View style={styles.grow}>
-        <Text variant="subheading" color={Palette.onArt} numberOfLines={1} style={styles.shadow}>
+        <Text variant="subheading" color={Palette.onArt} numberOfLines={3} style={styles.shadow}>
           {title}
         </Text>
         {subtitle !== undefined && (
@@ -141,7 +141,7 @@ export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) =>
 
 export const PlainName = ({ title, record }: { title: string; record: string }) => (
   <View style={styles.plain}>
-    <Text numberOfLines={1} style={styles.grow}>
+    <Text numberOfLines={3} style={styles.grow}>
       {title}
     </Text>
     <Text variant="caption" tone="muted">

@@ -45,7 +45,7 @@ export function TournamentChoice({ tag, named, title, onChange }: TournamentChoi
             small
             role="radio"
             on={tag?.round === round}
-            label={tr('Round {n}', { n: round })}
+            label={tr('Round {round}', { round })}
             onPress={() => onChange(tagOf(round))}
           />
         ))}

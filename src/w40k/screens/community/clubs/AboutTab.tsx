@@ -5,7 +5,7 @@ import { webLink } from '@/basics/webLink'
 import { clubJoinUrl } from '@/community/handles'
 import { deleteClub } from '@/community/service/clubs'
 import { leaveClub } from '@/community/service/members'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -52,7 +52,7 @@ function AboutPanel() {
     { label: 'DISCORD ↗', address: webLink(discord) },
   ].filter(({ address }) => address)
   return (
-    <FormPanel title={tr('About')}>
+    <FormPanel title={trc('club', 'About')}>
       <Text tone={description ? 'primary' : 'muted'}>
         {description ?? tr('The club has not written anything yet.')}
       </Text>

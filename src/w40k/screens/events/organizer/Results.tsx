@@ -5,7 +5,7 @@ import { roundNumbers } from '@/events/league'
 import type { SeatResult } from '@/events/records'
 import { updatePairing, updateTeamMatch } from '@/events/service/results'
 import { MOST_MATCH_POINTS, TP_DRAW, TP_LOSS, TP_WIN, teamMatchOutcome } from '@/events/teams'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -172,7 +172,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
       title={`${names[0]} ${tr('vs')} ${names[1]}`}
       caption={ofTeams ? tr('In battle points of the teams.') : undefined}
       primary={{
-        title: disputed ? tr('Rule') : tr('Save'),
+        title: disputed ? trc('verb', 'Rule') : tr('Save'),
         disabled: busy || a === undefined || b === undefined,
         onPress: save,
       }}

@@ -6,7 +6,7 @@ import { canStartCut, plannedRounds, planRound, type RoundPlan, roundObstacle } 
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
 import { updateEvent } from '@/events/service/running'
 import { cutRoundLabel } from '@/events/swiss'
-import { tr, trn } from '@/i18n/tr'
+import { tr, trc, trn } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
@@ -157,7 +157,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
         )}
         <AccentButton
           variant="ghost"
-          title={tr('Discard')}
+          title={trc('round', 'Discard')}
           disabled={busy}
           onPress={() => {
             setPlan(undefined)

@@ -31,7 +31,7 @@ export const EventRow = memo(function EventRow({ entry, who, tint, action, onUnd
           {cpEntryText(entry)}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={1}>
-          {`${by || who} · R${round} · ${tr(cpKindLabel(kind))}`}
+          {`${by || who} · R${round} · ${cpKindLabel(kind)}`}
         </Text>
         {recordedIn && (
           <Text variant="caption" tone="warning">

@@ -36,7 +36,7 @@ const cellsByRound = remember((session: BattleSession) => ROUNDS.map((round) => 
 export function ScoreSheet({ view, hold }: SectionProps) {
   const { sides, viewed, round: current, showRound } = view
   return (
-    <Panel title={tr('Score Sheet')} headerRight={<Hint />} hold={hold}>
+    <Panel title={tr('Score Sheet')} headerRight={<Hint />} headerRightWraps hold={hold}>
       <Head sides={sides} />
       {ROUNDS.map((round) => (
         <RoundRow
