@@ -1,6 +1,7 @@
+import { createHash } from 'node:crypto'
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { PGlite, type Transaction } from '@electric-sql/pglite'
 
 export type Database = PGlite
@@ -31,7 +32,8 @@ export class Refusal extends Error {
  * folder is taken; unlike a file with a process id it is free again however the process ended.
  */
 async function holdFolder(folder: string): Promise<Server> {
-  const path = join(folder, 'in-use')
+  const isFile = process.platform !== 'win32'
+  const path = isFile ? join(folder, 'in-use') : pipeOf(folder)
   const taken = await new Promise<boolean>((resolve) => {
     const probe = connect(path)
     probe.on('error', () => resolve(false))
@@ -41,12 +43,16 @@ async function holdFolder(folder: string): Promise<Server> {
     })
   })
   if (taken) throw new Error(`${folder} is in use by another process`)
-  await rm(path, { force: true })
+  if (isFile) await rm(path, { force: true })
   return new Promise((resolve, reject) => {
     const server = createServer().on('error', reject)
     server.listen(path, () => resolve(server.unref()))
   })
 }
+
+/** Windows keeps its sockets in a place of their own. */
+const pipeOf = (folder: string) =>
+  `\\\\.\\pipe\\quorvel-${createHash('sha256').update(resolve(folder)).digest('hex')}`
 
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
 export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {

@@ -1,5 +1,5 @@
 // `npx tsx tools/benchmarks/start.ts`: time to the first tab on a slow processor, what the start weighs, and what a
-// theme change costs. Run it on the built app (`npm run build:web`); the figures stand in README.md. A folder name
+// theme change costs. Run it on the built app (`npm run build:web`); the figures stand in the README beside it. A folder name
 // measures the build in dist/NAME instead.
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'

@@ -2,12 +2,12 @@
 // into the form that the tests run without a device (tools/phone).
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
-import { installPackages, run } from './setup.mjs'
+import { installPackages, runProgram } from './setup.mjs'
 
 installPackages()
 const env = { ...process.env, EXPO_NO_TELEMETRY: '1' }
 const compileInto = (folder, ...options) =>
-  run('npx', ['expo', 'export', '--platform', 'android', '--output-dir', folder, ...options], {
+  runProgram('expo', ['export', '--platform', 'android', '--output-dir', folder, ...options], {
     env: { ...env, CI: '1' },
   })
 
@@ -20,5 +20,5 @@ else {
     const adb = env.ANDROID_HOME ? join(env.ANDROID_HOME, 'platform-tools', 'adb') : 'adb'
     spawnSync(adb, ['reverse', 'tcp:4300', 'tcp:4300'], { stdio: 'inherit' })
   }
-  run('npx', ['expo', 'run:android', ...process.argv.slice(2)], { env })
+  runProgram('expo', ['run:android', ...process.argv.slice(2)], { env })
 }

@@ -15,6 +15,22 @@ export function run(command, args, options = {}) {
   if (result.status !== 0) process.exit(result.status ?? 1)
 }
 
+/** The script of a package's own program, to be started with Node: `npx` is no program on Windows. */
+export function programOf(name, program = name) {
+  const folder = join(root, 'node_modules', name)
+  const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  return join(folder, typeof bin === 'string' ? bin : bin[program])
+}
+
+export const runProgram = (name, args, options) => run(process.execPath, [programOf(name), ...args], options)
+
+/** npm names its own script to what it starts. */
+function runNpm(args) {
+  const script = process.env.npm_execpath
+  if (script?.endsWith('.js')) run(process.execPath, [script, ...args])
+  else run('npm', args)
+}
+
 export function installPackages() {
   const mark = join(root, 'node_modules', '.quorvel-lock')
   const wanted = createHash('sha256')
@@ -24,6 +40,6 @@ export function installPackages() {
   console.log('Installing packages …')
   // `ci` empties the folder first, which would pull the packages away from whatever runs beside this.
   const way = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  run('npm', [way, '--no-audit', '--no-fund', '--loglevel=error'])
+  runNpm([way, '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(mark, wanted)
 }

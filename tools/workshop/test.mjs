@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureChromium } from './chromium.mjs'
-import { installPackages, root } from './setup.mjs'
+import { installPackages, programOf, root } from './setup.mjs'
 
 installPackages()
 const chromium = ensureChromium()
@@ -15,10 +15,10 @@ mkdirSync(reports, { recursive: true })
 let passed = 0
 let failed = 0
 
-function attempt(title, command, args, env = {}) {
+function attempt(title, args, env = {}) {
   console.log(`\n— ${title}`)
   const started = Date.now()
-  const { status } = spawnSync(command, args, {
+  const { status } = spawnSync(process.execPath, args, {
     cwd: root,
     stdio: 'inherit',
     env: { ...process.env, ...env },
@@ -28,15 +28,15 @@ function attempt(title, command, args, env = {}) {
 }
 
 /** A check without tests of its own counts as one. */
-function check(title, command, args) {
-  if (attempt(title, command, args)) passed += 1
+function check(title, ...args) {
+  if (attempt(title, args)) passed += 1
   else failed += 1
 }
 
 function suite(title, name, args, env) {
   const file = join(reports, `${name}.json`)
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
-  const ok = attempt(title, 'npx', ['vitest', 'run', ...args, ...reporters], env)
+  const ok = attempt(title, [programOf('vitest'), 'run', ...args, ...reporters], env)
   const report = existsSync(file)
     ? JSON.parse(readFileSync(file, 'utf8'))
     : { numPassedTests: 0, numFailedTests: 0 }
@@ -45,12 +45,12 @@ function suite(title, name, args, env) {
   failed += report.numFailedTests || (ok ? 0 : 1)
 }
 
-check('Types', 'npx', ['tsc', '-p', '.'])
-check('Lint and import circles', 'npx', ['biome', 'ci', '--max-diagnostics=50', '.'])
-check('Translations', 'npx', ['tsx', 'tools/i18n/collect.ts', '--check'])
+check('Types', programOf('typescript', 'tsc'), '-p', '.')
+check('Lint and import circles', programOf('@biomejs/biome', 'biome'), 'ci', '--max-diagnostics=50', '.')
+check('Translations', programOf('tsx'), 'tools/i18n/collect.ts', '--check')
 suite('Rules, stores and server', 'units', [])
-check('Web app', 'node', ['tools/workshop/buildWeb.mjs', '--test'])
-check('Phone app', 'node', ['tools/workshop/android.mjs', '--script'])
+check('Web app', 'tools/workshop/buildWeb.mjs', '--test')
+check('Phone app', 'tools/workshop/android.mjs', '--script')
 suite('The app in a browser and on a stand-in phone', 'browser', ['--config', 'vitest.browser.config.mts'], {
   QUORVEL_CHROMIUM: chromium,
 })
