@@ -312,17 +312,19 @@ test('cards and friends tell of a private event only those who may read it; a pl
 test('of a deleted account the results stay, and not the name', async () => {
   const [max, event] = [await newPlayer('max'), await newEvent()]
   const entry = await got(max, join(max, event))
+  const sam = await newPlayer('sam')
+  const { name: other } = await got(sam, () => joinEvent(event.id, sam.id, { name: 'Sam' }))
   const game = { game_key: 'g', source: 'app', edition: '11e', faction_a: 'orks', score_a: 50, score_b: 40 }
-  const named = { player_a: entry.name, player_b: 'Somebody', event_name: event.name }
+  const named = { player_a: entry.name, player_b: other, event_name: event.name }
   const played = { ...game, ...named, result: 'a', played_on: '2026-03-01' }
   expect((await max.client.rpc('submit_game_stats', { in_rows: [played] })).error).toBeNull()
   const archived = async () =>
     (await ann.client.from('game_stats').select('player_a, player_b').eq('event_name', event.name)).data
-  expect(await archived()).toEqual([{ player_a: entry.name, player_b: 'Somebody' }])
+  expect(await archived()).toEqual([{ player_a: entry.name, player_b: other }])
   await server.db.query('delete from auth.users where id = $1', [max.id])
-  expect(await archived()).toEqual([{ player_a: 'Player', player_b: 'Somebody' }])
+  expect(await archived()).toEqual([{ player_a: 'Player', player_b: other }])
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
-    players: [{ id: entry.id, userId: null, name: 'Player' }],
+    players: [{ id: entry.id, userId: null, name: 'Player' }, { name: other }],
   })
 })
 
