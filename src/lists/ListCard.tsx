@@ -25,6 +25,8 @@ interface ListCardProps {
   /** At the left of the foot. */
   size: ReactNode
   onPress: () => void
+  /** The finger comes down: the page may be prepared. */
+  onPressIn?: () => void
   /** The `CardChip`s: what can be done with the list. */
   children: ReactNode
 }
@@ -61,6 +63,7 @@ export function ListCard(props: ListCardProps) {
         accessibilityRole="button"
         accessibilityLabel={name}
         onPress={props.onPress}
+        onPressIn={props.onPressIn}
         style={({ pressed }) => [
           StyleSheet.absoluteFill,
           minimalist ? styles.underline : styles.frame,

@@ -14,6 +14,7 @@ import {
   removeNode,
 } from 'react-native-web/dist/modules/useResponderEvents/ResponderSystem'
 import type { Style } from './browser/element'
+import { markReach } from './browser/layers'
 import { viewElement } from './browser/View'
 
 type Props = PressableProps & { ref?: Ref<View> }
@@ -43,7 +44,7 @@ export function Pressable(props: Props) {
       onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (
         <>
-          <div style={reachOf(hitSlop)} />
+          <div ref={markReach} style={reachOf(hitSlop)} />
           {content}
         </>
       ) : (

@@ -1,4 +1,12 @@
-import { type CSSProperties, type FocusEvent, type ReactNode, useEffect, useRef } from 'react'
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { markHolder } from '@/platform/browser/layers'
 import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
 
 /** One page of a stack. Whoever comes back to it has the keyboard on what they pressed there. */
@@ -9,6 +17,7 @@ export function StackedPage({ inFront, children }: { inFront: boolean; children:
   const follow = ({ target, currentTarget }: FocusEvent) => {
     if (target.matches(PRESSED) && currentTarget.contains(target)) pressed.current = target
   }
+  useLayoutEffect(() => markHolder(page.current), [])
   useEffect(() => (inFront ? undefined : keepPlace(pressed.current, page.current)), [inFront])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
@@ -18,7 +27,13 @@ export function StackedPage({ inFront, children }: { inFront: boolean; children:
   )
 }
 
-const PAGE: CSSProperties = { position: 'absolute', inset: 0, display: 'flex', flexDirection: 'column' }
+const PAGE: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  zIndex: 0,
+  display: 'flex',
+  flexDirection: 'column',
+}
 const UNSEEN_PAGE: CSSProperties = { ...PAGE, contentVisibility: 'hidden', zIndex: -1 }
 /** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
 const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')

@@ -9,6 +9,8 @@ import { Text } from './Text'
 interface AccentButtonProps {
   title: string
   onPress?: () => void
+  /** The finger comes down: the page that it opens may be prepared. */
+  onPressIn?: () => void
   variant?: 'solid' | 'outline' | 'ghost'
   size?: 'md' | 'sm'
   /** Drawn before the label. */
@@ -56,6 +58,7 @@ export function AccentButton(props: AccentButtonProps) {
       disabled={disabled}
       hitSlop={HIT_SLOP[size]}
       onPress={onPress}
+      onPressIn={props.onPressIn}
       style={({ pressed }) => [
         styles.button,
         size === 'sm' && styles.small,

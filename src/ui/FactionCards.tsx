@@ -15,6 +15,8 @@ interface FactionCardProps {
   faction: FactionTheme
   selected?: boolean
   onPress: () => void
+  /** The finger comes down: the page may be prepared. */
+  onPressIn?: () => void
   /** Without a width, two cards share a row. */
   width?: number
   /** Shown in place of the faction's own art. */
@@ -29,7 +31,8 @@ export function FactionCard(props: FactionCardProps) {
   return look === 'minimalist' || !artOn ? <FactionRow {...props} /> : <FactionTile {...props} />
 }
 
-function FactionRow({ faction, selected = false, onPress, width, dimmed = false }: FactionCardProps) {
+function FactionRow(props: FactionCardProps) {
+  const { faction, selected = false, onPress, onPressIn, width, dimmed = false } = props
   const { isTablet } = useLayout()
   const accent = accentOnPage(faction.accent)
   return (
@@ -37,6 +40,7 @@ function FactionRow({ faction, selected = false, onPress, width, dimmed = false 
       accessibilityRole="button"
       accessibilityState={{ selected, disabled: dimmed }}
       onPress={onPress}
+      onPressIn={onPressIn}
       style={({ pressed }) => [
         styles.row,
         isTablet && width ? { width, flexGrow: 0, flexShrink: 0 } : styles.fullWidth,
@@ -61,7 +65,8 @@ const TINTS = {
   noArt: { selected: [0.45, 0.2], plain: [0.32, 0.13] },
 } as const
 
-function FactionTile({ faction, selected = false, onPress, width, image, dimmed = false }: FactionCardProps) {
+function FactionTile(props: FactionCardProps) {
+  const { faction, selected = false, onPress, onPressIn, width, image, dimmed = false } = props
   const own = useFactionArt(image ? undefined : faction.id)
   const art = image ?? own.image
   const [bright, accent] = TINTS[art ? 'art' : 'noArt'][selected ? 'selected' : 'plain']
@@ -70,6 +75,7 @@ function FactionTile({ faction, selected = false, onPress, width, image, dimmed 
       accessibilityRole="button"
       accessibilityState={{ selected, disabled: dimmed }}
       onPress={onPress}
+      onPressIn={onPressIn}
       style={({ pressed }) => [
         styles.tile,
         width ? { width, flexGrow: 0, flexShrink: 0 } : styles.shared,

@@ -7,7 +7,7 @@ import { addDetachment } from '@/hh3/lists/detachments'
 import { SHARED_LIST } from '@/hh3/lists/pack'
 import { clearSlot, fillSlot } from '@/hh3/lists/slotFilling'
 import { bigForce } from './bigForce'
-import { measureList, timed, timedTap } from './taps'
+import { IN_SIGHT, measureList, timed, timedTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -38,7 +38,7 @@ void measureList(
     const row = (text: string) => slots(page).filter({ hasText: text }).getByRole('button').first()
     await tap(
       'open the unit with the most options',
-      'count(//*[@data-testid="unit-points"]) > 0',
+      `count(//*[@data-testid="unit-points"][${IN_SIGHT}]) > 0`,
       slots(page).getByRole('button').first(),
     )
     const option = page.getByRole('radio', { checked: false }).nth(2)
@@ -51,7 +51,7 @@ void measureList(
     await page.goBack()
     await tap(
       'open the Lord of War picker',
-      'count(//*[starts-with(text(), "Choose Lord of War")]) > 0',
+      `count(//*[starts-with(text(), "Choose Lord of War")][${IN_SIGHT}]) > 0`,
       row('Lord of War'),
     )
     await page.waitForTimeout(500)

@@ -6,8 +6,9 @@ import type { Datasheet } from '../../src/w40k/data/records'
 import { getFactionData } from '../../src/w40k/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
-const RUNS = 3
-const webDir = fileURLToPath(new URL(`../../dist/${process.env.TEST_BUILD || 'test'}`, import.meta.url))
+const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3 } = process.env
+/** With AGAINST=name, that build plays the same taps by turns with the other one, and the ratios of their times are told. */
+const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
 
 /** Notes when an event reaches the page and when the frame with its effect is painted. */
 function watchPage() {
@@ -69,6 +70,10 @@ export async function timed(
 export const timedTap = (page: Page, done: string, target: Locator, position?: Place) =>
   timed(page, 'click', done, () => target.click({ position, delay: 80 }))
 
+/** For signs of an effect: pages and windows that are out of sight, or built ahead, have their elements too. */
+export const IN_SIGHT =
+  'not(ancestor::*[contains(@style, "content-visibility: hidden") or contains(@style, "display: none")])'
+
 /** On the target, from its upper left corner. */
 export interface Place {
   x: number
@@ -122,15 +127,23 @@ export async function measureList(
   act: (run: Run) => Promise<void>,
   { path = `/roster/${list.id}`, texts = {}, prepare, fill }: Surroundings = {},
 ) {
-  const server = await startServer({ port: 0, webDir })
-  await fill?.(server)
+  const servers = await Promise.all(
+    builds.map(async (build) => {
+      const webDir = fileURLToPath(new URL(`../../dist/${build}`, import.meta.url))
+      const server = await startServer({ port: 0, webDir })
+      await fill?.(server)
+      return server
+    }),
+  )
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
-  const times: Record<string, number[]> = {}
-  const note = (what: string, time: number) => {
-    times[what] ??= []
-    times[what].push(time)
-  }
-  for (let run = 0; run < RUNS; run++) {
+  const times: Record<string, number[][]> = {}
+  for (let turn = 0; turn < Number(RUNS) * builds.length; turn++) {
+    const build = turn % builds.length
+    const server = servers[build]!
+    const note = (what: string, time: number) => {
+      times[what] ??= builds.map(() => [])
+      times[what][build]!.push(time)
+    }
     const context = await browser.newContext({
       viewport: { width: 390, height: 844 },
       baseURL: server.url,
@@ -156,9 +169,18 @@ export async function measureList(
     await act({ page, note })
     await context.close()
   }
-  for (const [what, all] of Object.entries(times)) {
-    console.log(`${what}: ${median(all).toFixed(0)} ms (${all.map((time) => time.toFixed(0)).join(' ')})`)
-  }
+  for (const [what, [own = [], other]] of Object.entries(times)) tell(what, own, other)
   await browser.close()
-  await server.close()
+  await Promise.all(servers.map((server) => server.close()))
+}
+
+function tell(what: string, own: number[], other: number[] | undefined) {
+  const listed = (all: number[]) => all.map((time) => time.toFixed(0)).join(' ')
+  if (!other) {
+    console.log(`${what}: ${median(own).toFixed(0)} ms (${listed(own)})`)
+    return
+  }
+  // Whatever else the machine does only adds to a time.
+  const ratio = Math.min(...own) / Math.min(...other)
+  console.log(`${what}: ${ratio.toFixed(2)} of ${AGAINST} (${listed(own)} | ${listed(other)})`)
 }

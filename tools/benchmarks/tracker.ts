@@ -3,7 +3,7 @@
 // (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
 import { battleTexts, button, list, shows } from './battleDevice'
-import { measureList, type Run, timedTap } from './taps'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
 
 const LEDGER_ROWS = 1000
 const longBattle = {
@@ -28,9 +28,6 @@ const longBattle = {
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
-/** Pages and windows that are out of sight keep their elements. */
-const IN_SIGHT =
-  'not(ancestor::*[contains(@style, "content-visibility: hidden") or contains(@style, "display: none")])'
 const DATASHEET = `count(//*[text()="Profile"][${IN_SIGHT}]) > 0 and count(//*[@data-testid="army-sheet"][${IN_SIGHT}]) = 0`
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 

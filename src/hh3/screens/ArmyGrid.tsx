@@ -12,10 +12,11 @@ interface ArmyGridProps {
   lists: readonly string[]
   selected: string | undefined
   onPress: (id: string) => void
+  onTouch?: (id: string) => void
 }
 
 /** A card for each army list. */
-export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress }: ArmyGridProps) {
+export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress, onTouch }: ArmyGridProps) {
   useThemeRepaint()
   const { columnsFor, gridCellWidth } = useLayout()
   const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
@@ -29,6 +30,7 @@ export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress }: Arm
           width={width}
           selected={id === selected}
           onPress={() => onPress(id)}
+          onPressIn={onTouch && (() => onTouch(id))}
         />
       ))}
     </View>

@@ -1,15 +1,15 @@
-import { useRouter } from 'expo-router'
 import { useCallback } from 'react'
+import { usePageOpener } from '@/ui/preparedPage'
 import { forces } from '../lists/useHH3Rosters'
 
 /** Opens a force in the editor; it is the active one from then on. */
 export function useOpenForce(): (id: string) => void {
-  const router = useRouter()
+  const editors = usePageOpener('force/[id]')
   return useCallback(
     (id) => {
       forces.setActive(id)
-      router.push({ pathname: '/hh3/force/[id]', params: { id } })
+      editors.open({ id })
     },
-    [router],
+    [editors],
   )
 }

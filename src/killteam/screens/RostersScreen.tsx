@@ -8,6 +8,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
@@ -44,6 +45,7 @@ export function RostersScreen() {
 
 function MyRosters() {
   const router = useRouter()
+  const pages = usePageOpener('roster/[id]')
   const { items, trouble } = useKillTeam((state) => ({
     items: state.items,
     trouble: state.trouble,
@@ -63,9 +65,8 @@ function MyRosters() {
                   bar="accent"
                   title={roster.name}
                   caption={rosterCaption(roster)}
-                  onPress={() =>
-                    router.push({ pathname: '/killteam/roster/[id]', params: { id: roster.id } })
-                  }
+                  onPress={() => pages.open({ id: roster.id })}
+                  onPressIn={() => pages.prepare({ id: roster.id })}
                 >
                   {tally.played > 0 && (
                     <View>
@@ -119,7 +120,7 @@ function Teams() {
 }
 
 function Alliance({ name, teams }: { name: string; teams: readonly KTTeam[] }) {
-  const router = useRouter()
+  const pages = usePageOpener('team/[id]')
   if (!teams.length) return null
   return (
     <Panel title={name} headerRight={teams.length}>
@@ -131,7 +132,8 @@ function Alliance({ name, teams }: { name: string; teams: readonly KTTeam[] }) {
               key={team.id}
               title={team.name}
               caption={trn(n, '{n} datacard', '{n} datacards', { n })}
-              onPress={() => router.push({ pathname: '/killteam/team/[id]', params: { id: team.id } })}
+              onPress={() => pages.open({ id: team.id })}
+              onPressIn={() => pages.prepare({ id: team.id })}
             />
           )
         })}

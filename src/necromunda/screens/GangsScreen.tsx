@@ -6,6 +6,7 @@ import { StoreTrouble } from '@/lists/StoreTrouble'
 import { AccentButton } from '@/ui/AccentButton'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -76,7 +77,7 @@ function useFounding() {
 }
 
 function GangRow({ gang }: { gang: NecroGang }) {
-  const router = useRouter()
+  const pages = usePageOpener('gang/[id]')
   const { id, name, credits, fighters } = gang
   return (
     <PageRow
@@ -91,8 +92,9 @@ function GangRow({ gang }: { gang: NecroGang }) {
       }
       onPress={() => {
         gangs.setActive(id)
-        router.push({ pathname: '/necromunda/gang/[id]', params: { id } })
+        pages.open({ id })
       }}
+      onPressIn={() => pages.prepare({ id })}
     />
   )
 }

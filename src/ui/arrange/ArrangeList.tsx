@@ -61,7 +61,7 @@ export function ArrangeList(props: ArrangeListProps) {
   useEffect(() => arranger.stop, [arranger])
 
   return (
-    <View ref={list}>
+    <View ref={list} style={styles.list}>
       {items.map(({ key, node }) => (
         <Item
           key={key}
@@ -287,6 +287,8 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
 }
 
 const styles = StyleSheet.create({
+  // The lifted item lies over the others, and under what lies over the list.
+  list: { position: 'relative', zIndex: 0 },
   lifted: {
     zIndex: 5,
     elevation: 10,

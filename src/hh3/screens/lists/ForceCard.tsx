@@ -7,6 +7,7 @@ import { pageChanged } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { useOwnPicture } from '@/ui/factionArt'
+import { usePageOpener } from '@/ui/preparedPage'
 import type { HH3Data } from '../../data/records'
 import { unitCount } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
@@ -28,6 +29,7 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
   useThemeRepaint()
   const theme = useHH3Theme(force.legion)
   const open = useOpenForce()
+  const editors = usePageOpener('force/[id]')
   const { id, pointsLimit } = force
   const cover = useOwnPicture(listCoverKey(id))
   const image = cover ?? getHH3Banner(force.legion)
@@ -49,6 +51,7 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
         )
       }
       onPress={() => open(id)}
+      onPressIn={() => editors.prepare({ id })}
     >
       <CardChip
         icon={active ? 'star' : 'star-outline'}

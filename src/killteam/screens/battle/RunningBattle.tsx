@@ -4,6 +4,7 @@ import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
@@ -58,6 +59,9 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
           <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />
           <OperativeSheet battle={battle} uid={opened} onClose={() => setOpened(undefined)} />
           <EndSheet visible={ending} battle={battle} onClose={() => setEnding(false)} />
+          <DrawnAhead>
+            <OperativeSheet battle={battle} uid={battle.ops[0]?.uid} onClose={() => {}} />
+          </DrawnAhead>
         </>
       }
     >

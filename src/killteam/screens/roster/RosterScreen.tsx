@@ -6,6 +6,7 @@ import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -63,6 +64,9 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
         <>
           <AddSheet visible={adding} team={team} roster={roster} onClose={() => setAdding(false)} />
           <OperativeSheet team={team} roster={roster} uid={opened} onClose={() => setOpened(undefined)} />
+          <DrawnAhead>
+            <OperativeSheet team={team} roster={roster} uid={ops[0]?.uid} onClose={() => {}} />
+          </DrawnAhead>
         </>
       }
     >

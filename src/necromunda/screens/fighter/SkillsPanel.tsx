@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -53,6 +54,9 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
           edit((fighter) => learn(fighter, id))
         }}
       />
+      <DrawnAhead>
+        <SkillSheet visible has={skills} onClose={() => {}} onPick={() => {}} />
+      </DrawnAhead>
     </Panel>
   )
 })

@@ -2,6 +2,7 @@ import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -26,6 +27,8 @@ function weaponLine({ melee, short, long, s, ap, l, ammo }: NecroWeapon): string
   ]
   return parts.filter(Boolean).join(' · ') || (melee ? tr('Melee') : tr('Ranged'))
 }
+
+const FIRST_WEAPON: NecroWeapon = { id: '', name: '', melee: false }
 
 interface WeaponsPanelProps {
   weapons: readonly NecroWeapon[]
@@ -88,6 +91,9 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
           }
         />
       )}
+      <DrawnAhead>
+        <WeaponSheet weapon={FIRST_WEAPON} onClose={close} onSave={close} />
+      </DrawnAhead>
     </Panel>
   )
 })

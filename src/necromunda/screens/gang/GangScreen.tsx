@@ -5,6 +5,7 @@ import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
+import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { NotFound } from '@/ui/NotFound'
@@ -52,6 +53,9 @@ function Gang({ gang }: { gang: NecroGang }) {
         <>
           {moving && <MoveSheet gangId={id} field={moving} onClose={() => setMoving(undefined)} />}
           {recruiting && <RecruitSheet gang={gang} onClose={() => setRecruiting(false)} />}
+          <DrawnAhead>
+            <RecruitSheet gang={gang} onClose={() => {}} />
+          </DrawnAhead>
         </>
       }
     >

@@ -14,6 +14,7 @@ import { Figure } from '@/ui/Figure'
 import { Icon } from '@/ui/Icon'
 import { NotesPanel } from '@/ui/NotesPanel'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener } from '@/ui/preparedPage'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
@@ -201,7 +202,8 @@ function OrderOfBattle({ force }: ForceProps) {
 }
 
 const CrusadeUnitRow = memo(function CrusadeUnitRow({ force, unit }: ForceProps & { unit: RosterUnit }) {
-  const router = useRouter()
+  const pages = usePageOpener('crusade/unit')
+  const params = { force: force.id, uid: unit.uid }
   useThemeRepaint()
   const { card, exempt, rank, points, crusadePoints: cp } = unitCard(force, unit)
   const { xp, honours, scars, honoursDue } = card
@@ -217,7 +219,8 @@ const CrusadeUnitRow = memo(function CrusadeUnitRow({ force, unit }: ForceProps 
       chevron
       name={unitLabel(unit)}
       tags={!exempt && <RankTag rank={rank} />}
-      onPress={() => router.push({ pathname: '/crusade/unit', params: { force: force.id, uid: unit.uid } })}
+      onPress={() => pages.open(params)}
+      onPressIn={() => pages.prepare(params)}
     >
       {unit.nickname ? (
         <Text variant="caption" tone="muted" numberOfLines={1}>

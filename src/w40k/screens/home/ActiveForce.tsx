@@ -13,6 +13,7 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener } from '@/ui/preparedPage'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
@@ -80,6 +81,7 @@ function Figures({ active }: { active: Roster | null }) {
 
 function ListButtons({ id }: { id: string }) {
   const router = useRouter()
+  const editors = usePageOpener('roster/[id]')
   return (
     <>
       <AccentButton
@@ -92,7 +94,8 @@ function ListButtons({ id }: { id: string }) {
         fullWidth
         variant="outline"
         title={tr('Edit List')}
-        onPress={() => router.push({ pathname: '/roster/[id]', params: { id } })}
+        onPress={() => editors.open({ id })}
+        onPressIn={() => editors.prepare({ id })}
       />
       <View style={styles.row}>
         <AccentButton

@@ -14,7 +14,6 @@ const NEWEST = 5
 export function BattleLogPanel() {
   const router = useRouter()
   const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
-  const open = (id: string) => router.push({ pathname: '/battle/[id]', params: { id } })
   return (
     <Panel
       title={tr('Battle Log')}
@@ -23,7 +22,7 @@ export function BattleLogPanel() {
     >
       {loaded && !battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (
-        <BattleRow key={battle.id} battle={battle} onPress={open} />
+        <BattleRow key={battle.id} battle={battle} />
       ))}
       <View style={styles.buttons}>
         {battles.length > NEWEST && (

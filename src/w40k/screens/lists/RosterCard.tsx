@@ -17,6 +17,7 @@ interface RosterCardProps {
   inFolder: boolean
   onSetActive: () => void
   onPress: () => void
+  onPressIn: () => void
   onDuplicate: () => void
   onRename: () => void
   onFolder: () => void
@@ -51,6 +52,7 @@ export function RosterCard(props: RosterCardProps) {
         )
       }
       onPress={props.onPress}
+      onPressIn={props.onPressIn}
     >
       <CardChip
         icon={active ? 'star' : 'star-outline'}

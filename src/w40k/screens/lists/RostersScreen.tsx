@@ -161,6 +161,7 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
     return {
       onSetActive: withList(actions.setActive),
       onPress: withList(actions.open),
+      onPressIn: withList(actions.prepare),
       onDuplicate: withList(actions.duplicate),
       onRename: withList(actions.rename),
       onFolder: withList(onFolder),

@@ -6,6 +6,7 @@ import { takesTheSeat } from '@/lists/newListsActive'
 import { pageChanged } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
+import { usePageOpener } from '@/ui/preparedPage'
 import { refuseHeld } from '@/w40k/lists/editGuard'
 import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -16,6 +17,7 @@ export type ListActions = ReturnType<typeof useListActions>
 /** What the cards of the Lists tab do with their lists. */
 export function useListActions() {
   const router = useRouter()
+  const editors = usePageOpener('roster/[id]')
   const { setFaction } = useFactionTheme()
   const { activeRosterId, ...store } = useRosters((state) => ({
     activeRosterId: state.activeRosterId,
@@ -39,7 +41,8 @@ export function useListActions() {
       })
 
     return {
-      open: ({ id }: Roster) => router.push({ pathname: '/roster/[id]', params: { id } }),
+      prepare: ({ id }: Roster) => editors.prepare({ id }),
+      open: ({ id }: Roster) => editors.open({ id }),
 
       setActive({ id, factionId, colour }: Roster) {
         setActiveRoster(id)
@@ -79,6 +82,7 @@ export function useListActions() {
     }
   }, [
     router,
+    editors,
     setFaction,
     activeRosterId,
     getRoster,

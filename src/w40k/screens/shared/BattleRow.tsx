@@ -6,6 +6,7 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { usePageOpener } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
@@ -26,14 +27,10 @@ export function tallyText(battles: readonly BattleRecord[]): string {
   return RESULT_ORDER.map((result) => `${tally[result]}${tr(RESULT_META[result].abbreviation)}`).join(' · ')
 }
 
-interface BattleRowProps {
-  battle: BattleRecord
-  onPress: (id: string) => void
-}
-
-/** A battle of the log in one row. */
-export const BattleRow = memo(function BattleRow({ battle, onPress }: BattleRowProps) {
+/** A battle of the log in one row, which opens its report. */
+export const BattleRow = memo(function BattleRow({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
+  const reports = usePageOpener('battle/[id]')
   const { id, date, title, opponentName, opponentFactionId, result } = battle
   const disputed = useClaimOn(id) !== undefined || battle.disputeDismissedAt !== undefined
   const colour = resultColour(result)
@@ -42,7 +39,8 @@ export const BattleRow = memo(function BattleRow({ battle, onPress }: BattleRowP
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => onPress(id)}
+      onPress={() => reports.open({ id })}
+      onPressIn={() => reports.prepare({ id })}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
       testID="battle-row"
     >

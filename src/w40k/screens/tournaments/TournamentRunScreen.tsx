@@ -151,8 +151,6 @@ function Summary({ view, accent }: { view: TournamentRunView; accent: string }) 
 }
 
 function Rounds({ view: { run, byRound } }: { view: TournamentRunView }) {
-  const router = useRouter()
-  const open = (id: string) => router.push({ pathname: '/battle/[id]', params: { id } })
   return (
     <FormPanel title={tr('Rounds')}>
       {Array.from({ length: run.rounds }, (_, at) => at + 1).map((round) => (
@@ -160,9 +158,7 @@ function Rounds({ view: { run, byRound } }: { view: TournamentRunView }) {
           <Text variant="label" tone="muted">
             {tr('ROUND {n}', { n: round })}
           </Text>
-          {byRound
-            .get(round)
-            ?.map((battle) => <BattleRow key={battle.id} battle={battle} onPress={open} />) ?? (
+          {byRound.get(round)?.map((battle) => <BattleRow key={battle.id} battle={battle} />) ?? (
             <Text variant="caption" tone="muted">
               {tr('Not played yet.')}
             </Text>

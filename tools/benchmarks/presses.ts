@@ -1,0 +1,147 @@
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/presses.ts`: what opens at a press, for the first time since
+// the page stands and then again, on a processor that is 4 times slower. Names of pages choose some of them. Run it on the
+// built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it tells how the times compare to those of
+// another test build.
+import { readFileSync } from 'node:fs'
+import type { Locator, Page } from 'playwright-core'
+import type { HH3Data } from '@/hh3/data/records'
+import { addDetachment } from '@/hh3/lists/detachments'
+import { startBattle } from '@/killteam/battle/startBattle'
+import { ktTeamRules } from '@/killteam/data/rules'
+import { ktTeam } from '@/killteam/data/teams'
+import { addOperative, newRoster } from '@/killteam/lists/roster'
+import { testFighter, testGang } from '@/necromunda/testing'
+import { battleTexts, button, list } from './battleDevice'
+import { bigForce } from './bigForce'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+
+const AGAIN = 3
+
+const data: HH3Data = JSON.parse(
+  readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
+)
+const force = { ...addDetachment(data, bigForce(data), 'lord-of-war'), id: 'force' }
+
+const team = ktTeam('blooded')!
+let roster = newRoster('roster', team, 'Roster', list.createdAt)
+for (const [at, op] of team.operatives.entries()) roster = addOperative(roster, op, `op-${at}`)
+
+const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
+const gang = testGang('gang', {
+  fighters: Array.from({ length: 15 }, (_, at) => testFighter(`Fighter ${at}`, { weapons: [weapon] })),
+})
+
+const killTeamBattle = {
+  ...startBattle(roster, team, {
+    id: 'battle',
+    startedAt: list.createdAt,
+    opponent: 'Ann',
+    enemyStart: 10,
+    rules: ktTeamRules(team.id),
+  }),
+  step: 'firefight',
+  phase: 'firefight',
+  initiative: 'us',
+  turn: 'us',
+}
+const tracked = battleTexts({
+  primaryMission: 'Immovable Object',
+  opponentPrimaryMission: 'Unstoppable Force',
+  round: 2,
+  phase: 'movement',
+  secondaryMode: 'fixed',
+})
+
+type Opening = [target: (page: Page) => Locator, done: string]
+
+interface Place {
+  path: string
+  texts?: Record<string, string>
+  /** What opens from here, by what is pressed and the sign that it is open. */
+  opens: Record<string, Opening>
+}
+
+const named = (name: string | RegExp) => (page: Page) => button(page, name)
+const slot = (text: string) => (page: Page) =>
+  page.getByTestId('slot').filter({ hasText: text }).getByRole('button').first()
+const there = (element: string) => `count(//*[${element}][${IN_SIGHT}]) > 0`
+const SHEET = there('@role="dialog"')
+
+const rosters = { 'quorvel.killteam.rosters.v1': JSON.stringify([roster]) }
+const gangs = { 'quorvel.necromunda.gangs.v1': JSON.stringify([gang]) }
+
+const PLACES: Record<string, Place> = {
+  editor: {
+    path: `/roster/${list.id}`,
+    opens: {
+      unit: [(page) => page.getByTestId('unit-u4').getByRole('button').first(), there('@role="switch"')],
+    },
+  },
+  tracker: {
+    path: '/battle/track',
+    texts: tracked,
+    opens: {
+      score: [named('Immovable Object: score this round'), there('@data-testid="side-sheet"')],
+    },
+  },
+  killTeam: {
+    path: '/killteam/roster/roster',
+    texts: rosters,
+    opens: { operative: [named(/^Traitor Gunner/), SHEET], datacards: [named('Add Operative'), SHEET] },
+  },
+  killTeamBattle: {
+    path: '/killteam/battle',
+    texts: { ...rosters, 'quorvel.killteam.battle.v1': JSON.stringify(killTeamBattle) },
+    opens: { operative: [named(/^Traitor Gunner/), SHEET] },
+  },
+  gang: {
+    path: '/necromunda/gang/gang',
+    texts: gangs,
+    opens: {
+      recruit: [named('Recruit a Fighter'), SHEET],
+      fighter: [named(/^Fighter 2/), there('text()="Experience"')],
+    },
+  },
+  fighter: {
+    path: '/necromunda/fighter?gang=gang&fighter=Fighter+0',
+    texts: gangs,
+    opens: { weapon: [named(/^Autogun/), SHEET], skills: [named('Add a Skill'), SHEET] },
+  },
+  heresy: {
+    path: '/hh3/force/force',
+    texts: { 'quorvel.hh3rosters.v1': JSON.stringify([force]) },
+    opens: {
+      picker: [slot('Lord of War'), there('starts-with(text(), "Choose Lord of War")')],
+      unit: [
+        (page) => page.getByTestId('slot').getByRole('button').first(),
+        there('@data-testid="unit-points"'),
+      ],
+    },
+  },
+}
+
+async function pressAll({ page, note }: Run, name: string, opens: Place['opens']) {
+  const address = page.url()
+  for (const [what, [target, done]] of Object.entries(opens)) {
+    for (let press = 0; press <= AGAIN; press++) {
+      await target(page).scrollIntoViewIfNeeded()
+      await page.waitForTimeout(1000)
+      note(`${name}, ${what}, ${press ? 'again' : 'first'}`, await timedTap(page, done, target(page)))
+      await page.waitForTimeout(1000)
+      if (page.url() !== address) await page.goBack()
+      else if (await page.getByRole('dialog').count()) await page.keyboard.press('Escape')
+      else await target(page).click()
+    }
+  }
+}
+
+async function main() {
+  const chosen = process.argv.slice(2)
+  for (const [name, { path, texts, opens }] of Object.entries(PLACES)) {
+    if (chosen.length && !chosen.includes(name)) continue
+    const [[first]] = Object.values(opens) as [Opening]
+    await measureList(list, first, (run) => pressAll(run, name, opens), { path, texts })
+  }
+}
+
+void main()
