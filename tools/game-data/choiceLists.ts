@@ -1,4 +1,4 @@
-import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/armyChoices'
+import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
 import type { Faction } from '@/w40k/data/records'
 
 /** Choices with fewer than two options, and why. */

@@ -1,6 +1,6 @@
 import '@/w40k/lists/formats/patrols'
 import { groupBy } from '@/basics/grouping'
-import { ruleTimes } from '@/w40k/battle/rules/ruleTimes'
+import { ruleTimes } from '@/w40k/battle/rules/rows/ruleTimes'
 import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 

@@ -3,7 +3,7 @@
  * nothing has no effect, and nobody sees it: so every row is looked up here. Rows of the 10th edition are not: its data is no part of the app.
  */
 import { lettersOf, norm } from '@/basics/names'
-import { CP_ABILITIES, CP_ITEMS, type CpTable } from '@/w40k/battle/rules/cpAbilities'
+import { CP_ABILITIES, CP_ITEMS, type CpTable } from '@/w40k/battle/rules/rows/cpAbilities'
 import type { Faction } from '@/w40k/data/records'
 import { foldAbility, ROUND_EFFECTS } from '@/w40k/datasheets/derived/roundEffects'
 import { SPAWN_LINKS } from '@/w40k/datasheets/derived/spawned'
@@ -16,7 +16,7 @@ import {
   FACTION_FAMILIES,
   FAMILY_ALLIES,
   SUMMONED_CONTINGENT,
-} from '@/w40k/lists/rules/allies'
+} from '@/w40k/lists/rules/allies/allies'
 import { CHAPTER_ONLY_DETACHMENTS } from '@/w40k/lists/rules/openPlay'
 import {
   ARMY_KEYWORD_PHRASES,

@@ -1,18 +1,23 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { ruleTimes } from '@/w40k/battle/rules/ruleTimes'
+import { ruleTimes } from '@/w40k/battle/rules/rows/ruleTimes'
 import { stratagemWindows } from '@/w40k/data/stratagems'
-import { attachAllowanceOf, joinClauseOf, leaderCapOf, proxyClauseOf } from '@/w40k/lists/rules/attachClauses'
-import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/cardBans'
-import { keywordChangesIn } from '@/w40k/lists/rules/carriedKeywords'
+import {
+  attachAllowanceOf,
+  joinClauseOf,
+  leaderCapOf,
+  proxyClauseOf,
+} from '@/w40k/lists/rules/attachment/attachClauses'
+import { armyExclusions, datasheetBans, requiresWarlord } from '@/w40k/lists/rules/cards/cardBans'
+import { keywordChangesIn } from '@/w40k/lists/rules/grants/carriedKeywords'
 import {
   leaderAbilityGrants,
   leaderKeywordGrants,
   leaderSaveGrants,
   leaderStatGrants,
   leaderWeaponGrants,
-} from '@/w40k/lists/rules/leaderGrants'
+} from '@/w40k/lists/rules/grants/leaderGrants'
 import { ownSplitRule, transportSplitTargets } from '@/w40k/lists/rules/split'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { detachmentWeaponGrants } from '@/w40k/lists/stats/detachmentGrants'

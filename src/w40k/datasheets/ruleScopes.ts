@@ -8,7 +8,7 @@ import type {
   RuleGrant,
   UnitScope,
 } from '@/w40k/data/records'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
 /** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
 

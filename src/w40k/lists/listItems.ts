@@ -6,7 +6,7 @@ import type { RosterSort } from '@/prefs/rosterSort'
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterPoints } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
-import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/attachment'
+import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/attachment/attachment'
 import { rosterRole } from './rules/roles'
 import { unitData } from './unitData'
 

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { stampEdit } from '@/lists/stamps'
 import { familyKey, groupRosterByRole, rosterItems } from './listItems'
 import type { Roster } from './records'
-import { clusterByAttachment } from './rules/attachment'
+import { clusterByAttachment } from './rules/attachment/attachment'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
 

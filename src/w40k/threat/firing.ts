@@ -1,7 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords, keywordKeys } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords, keywordKeys } from '@/w40k/lists/rules/cards/cardKeywords'
 import {
   type AttackProfile,
   type AttackSituation,

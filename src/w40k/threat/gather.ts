@@ -7,8 +7,8 @@ import { admittingDetachments } from '@/w40k/datasheets/derived/place'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { donorAsEquipped } from '@/w40k/lists/rules/leaderGrants'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { donorAsEquipped } from '@/w40k/lists/rules/grants/leaderGrants'
 import {
   armyEntryFitsRule,
   armyFxFor,

@@ -1,7 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { isMadeOf } from './effects/supportScope'
 import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 

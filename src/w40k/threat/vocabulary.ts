@@ -3,7 +3,7 @@ import { codexBaseName } from '@/w40k/data/codex'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { EffectSpec } from './records'
 import type { SideForce } from './sides'
 

@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { PhaseTrigger } from '../force'
+import { type NewEntry, pushCp } from '../rules/ledger'
 import {
   abilityLimitOf,
   activationReason,
@@ -11,10 +12,9 @@ import {
   unitAbilityUses,
   unitRowSpent,
   usedActivation,
-} from '../rules/activations'
-import { type NewEntry, pushCp } from '../rules/ledger'
-import { rowSeat } from '../rules/reminders'
-import { carries } from '../rules/usableRules'
+} from '../rules/rows/activations'
+import { rowSeat } from '../rules/rows/reminders'
+import { carries } from '../rules/rows/usableRules'
 import { type Battle, type Change, isLinked } from './battle'
 import { undoCp } from './commandPoints'
 import { forcesOf } from './forces'

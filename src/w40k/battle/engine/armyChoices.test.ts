@@ -11,7 +11,7 @@ import {
   choiceWindowOpen,
   repeatOpen,
   spentOptions,
-} from '../rules/armyChoicePicks'
+} from '../rules/choices/armyChoicePicks'
 import {
   ARMY_CHOICES,
   type ArmyChoice,
@@ -22,8 +22,8 @@ import {
   choiceRow,
   preBattleChoicesFor,
   teamSharesRule,
-} from '../rules/armyChoices'
-import { choiceState, isEarlierPick } from '../rules/offeredChoices'
+} from '../rules/choices/armyChoices'
+import { choiceState, isEarlierPick } from '../rules/choices/offeredChoices'
 import { battle, myList } from '../testing'
 import { table } from './testing'
 
@@ -195,7 +195,7 @@ test.each(['me', 'opponent'] as const)(
 test('a keyword picked before the battle holds in round 3, after a restart and before any choice was shown', async () => {
   const session = table({ myFactionId: 'aeldari' }).play('pickArmyChoice', 'Fated Hero', 'VEHICLE')
   vi.resetModules()
-  const restarted = await import('../rules/armyChoicePicks')
+  const restarted = await import('../rules/choices/armyChoicePicks')
   expect(restarted.activePicks({ ...session, round: 3 }, 'me')).toHaveLength(1)
 })
 

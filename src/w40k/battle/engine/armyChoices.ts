@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
-import { choiceOf, isSameOwner } from '../rules/armyChoicePicks'
+import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
 import type { Battle, Change } from './battle'
 
 /** What players pick where a rule of their army gives them a choice. */

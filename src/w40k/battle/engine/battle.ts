@@ -1,7 +1,7 @@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, CpLogEntry, SessionPatch, SideScore } from '../records'
 import { cpTotal } from '../rules/ledger'
-import type { RowPriorities } from '../rules/rowPriorities'
+import type { RowPriorities } from '../rules/rows/rowPriorities'
 import type { BattleLink } from './link'
 
 /** The battle with all that its rules look at. A new one at every change, so views can be remembered by it. */

@@ -2,7 +2,7 @@ import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import type { BattleSession } from '../records'
-import { secondaryInfo } from '../rules/secondaryCards'
+import { secondaryInfo } from '../rules/cards/secondaryCards'
 import {
   canTake,
   deckOf,
@@ -13,10 +13,10 @@ import {
   newEvent,
   secondaryModeFor,
   withoutCard,
-} from '../rules/secondaryDeck'
-import { changeEvent, isActive } from '../rules/secondaryEvents'
-import { drawsByHand, pickRandomCard } from '../rules/secondaryHand'
-import { swapBars } from '../rules/swapBars'
+} from '../rules/cards/secondaryDeck'
+import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
+import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
+import { swapBars } from '../rules/rows/swapBars'
 import { type Battle, type Change, isLinked } from './battle'
 import { forcesOf } from './forces'
 import { cardSide } from './scoring'

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { ChoosingArmy } from '../rules/armyChoicePicks'
+import type { ChoosingArmy } from '../rules/choices/armyChoicePicks'
 import {
   type ArmyChoice,
   armyChoicesFor,
@@ -13,10 +13,10 @@ import {
   choiceOptions,
   preBattleChoicesFor,
   teamSharesRule,
-} from '../rules/armyChoices'
-import { type ChoiceUnit, unitChoiceOptions } from '../rules/cardChoices'
-import { forceKindOf } from '../rules/doubles'
-import type { Option } from '../rules/optionLists'
+} from '../rules/choices/armyChoices'
+import { type ChoiceUnit, unitChoiceOptions } from '../rules/choices/cardChoices'
+import type { Option } from '../rules/choices/optionLists'
+import { forceKindOf } from '../rules/formats/doubles'
 import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
 import { keepLast } from './kept'

@@ -3,8 +3,8 @@ import { flip } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { BattlePosition, CpLogEntry } from '../records'
-import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/cpSources'
 import { bonusUsed, pushCp } from '../rules/ledger'
+import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
 
 /** The command points that a Command phase brings. Each phone of a linked battle pays its own side. */

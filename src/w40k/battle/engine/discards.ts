@@ -2,8 +2,7 @@ import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
 import { phrase } from '@/i18n/phrase'
 import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
-import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/discards'
-import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
+import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/cards/discards'
 import {
   canTake,
   type Deal,
@@ -18,9 +17,10 @@ import {
   refillHand,
   secondaryModeFor,
   withoutCard,
-} from '../rules/secondaryDeck'
-import { changeEvent, isActive } from '../rules/secondaryEvents'
-import { NEW_ORDERS_CP } from '../rules/secondaryHand'
+} from '../rules/cards/secondaryDeck'
+import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
+import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
+import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
 import { type Battle, type Change, withTotals } from './battle'
 import { cardSide } from './scoring'
 

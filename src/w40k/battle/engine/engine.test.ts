@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleSession, SecondaryEvent } from '../records'
-import { battleCommandPhaseSources, type CpSource } from '../rules/cpSources'
-import { newEvent } from '../rules/secondaryDeck'
+import { newEvent } from '../rules/cards/secondaryDeck'
+import { battleCommandPhaseSources, type CpSource } from '../rules/rows/cpSources'
 import { createBattleStore } from '../store/battleStore'
 import { army, battle, myList, told } from '../testing'
 import { createBattleEngine } from './engine'
@@ -10,7 +10,7 @@ import { IDLE_LINK } from './link'
 import { correctFirstTurn, openBattle } from './opening'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('../rules/cpSources', { spy: true })
+vi.mock('../rules/rows/cpSources', { spy: true })
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
 const necrons = myList('necrons', [{ name: 'Imotekh the Stormlord' }])

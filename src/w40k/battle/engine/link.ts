@@ -2,11 +2,11 @@ import type { Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
+import { windowKey } from '../rules/cards/primaryWindows'
+import { turnKey } from '../rules/cards/scoringWindows'
+import { takeOverCards } from '../rules/cards/secondaryDeck'
+import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { earlierPositions, positionOf } from '../rules/positions'
-import { windowKey } from '../rules/primaryWindows'
-import { turnKey } from '../rules/scoringWindows'
-import { takeOverCards } from '../rules/secondaryDeck'
-import { roundSecondaries } from '../rules/secondaryRounds'
 
 /** A change of the setup as it travels. Sides are those of the phone that sends it. */
 export interface SetupWire {

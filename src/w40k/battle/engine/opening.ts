@@ -5,10 +5,16 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch } from '../records'
-import { startingCpLog } from '../rules/crusade'
+import {
+  dealTurn,
+  manualDrawsFor,
+  newEvent,
+  openingHand,
+  secondaryModeFor,
+} from '../rules/cards/secondaryDeck'
+import { startingCpLog } from '../rules/formats/crusade'
+import { patrolOpening } from '../rules/formats/patrolBattle'
 import { cpTotal } from '../rules/ledger'
-import { patrolOpening } from '../rules/patrolBattle'
-import { dealTurn, manualDrawsFor, newEvent, openingHand, secondaryModeFor } from '../rules/secondaryDeck'
 import { type Battle, isLinked, withTotals } from './battle'
 import { ledgerAtTurn } from './commandPhase'
 import { IDLE_LINK } from './link'

@@ -3,23 +3,23 @@ import { flip } from '@/battle/sides'
 import type { PhaseId } from '@/w40k/data/phases'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
-import { triggerUseLimit, usedActivation } from '../rules/activations'
-import { calledForBattle } from '../rules/armyChoicePicks'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
-import { fightsFirstRows } from '../rules/fightsFirst'
-import { isKotcGame } from '../rules/gameTypes'
+import { calledForBattle } from '../rules/choices/armyChoicePicks'
+import { isKotcGame } from '../rules/formats/gameTypes'
+import { kotcTriggers } from '../rules/formats/kotcBattle'
+import { patrolTriggers } from '../rules/formats/patrolBattle'
+import { twistTriggers } from '../rules/formats/twistBattle'
+import { everyUnitDead } from '../rules/marks'
+import { triggerUseLimit, usedActivation } from '../rules/rows/activations'
+import { fightsFirstRows } from '../rules/rows/fightsFirst'
 import {
   activePhaseTriggers,
   activeStratagems,
   type GatherOptions,
   reactiveAbilities,
   reactiveStratagems,
-} from '../rules/gathering'
-import { kotcTriggers } from '../rules/kotcBattle'
-import { everyUnitDead } from '../rules/marks'
-import { patrolTriggers } from '../rules/patrolBattle'
-import { reactingRowId, reinforcementsTrigger } from '../rules/reminders'
-import { twistTriggers } from '../rules/twistBattle'
+} from '../rules/rows/gathering'
+import { reactingRowId, reinforcementsTrigger } from '../rules/rows/reminders'
 import { type Battle, isLinked } from './battle'
 import { forcesOf } from './forces'
 import { keepRows } from './kept'

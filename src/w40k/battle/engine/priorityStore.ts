@@ -11,7 +11,7 @@ import {
   type RowPriorities,
   showRow,
   startOwnOrder,
-} from '../rules/rowPriorities'
+} from '../rules/rows/rowPriorities'
 
 /** The player's row priorities, which follow the account. An opponent's faction is given while it has its own order. */
 

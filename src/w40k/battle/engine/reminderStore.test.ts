@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
-import { NO_REMINDERS, normalizeReminders, reminderChoice, setReminder } from '../rules/rowReminders'
+import { NO_REMINDERS, normalizeReminders, reminderChoice, setReminder } from '../rules/rows/rowReminders'
 import { muteReminder, openMutes, setRowReminder } from './reminderStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))

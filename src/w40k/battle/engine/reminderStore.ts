@@ -14,7 +14,7 @@ import {
   reminderMuteKey,
   setReminder,
   textsOf,
-} from '../rules/rowReminders'
+} from '../rules/rows/rowReminders'
 
 /** Which rows remind the player: for good, which follows the account, and muted for one battle on this device. */
 

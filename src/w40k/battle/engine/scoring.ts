@@ -1,18 +1,18 @@
 import type { Side } from '@/battle/sides'
 import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SessionPatch, TickCounts } from '../records'
-import { pushCp, pushPrimary } from '../rules/ledger'
-import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/primaryMissions'
+import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/cards/primaryMissions'
 import {
   primaryBaseFor,
   primaryRoundCap,
   type ScoringWindow,
   windowKey,
   windowPointsReplaced,
-} from '../rules/primaryWindows'
-import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/secondaryDeck'
-import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/secondaryEvents'
-import { secondaryRoundMost } from '../rules/secondaryRounds'
+} from '../rules/cards/primaryWindows'
+import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
+import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
+import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
+import { pushCp, pushPrimary } from '../rules/ledger'
 import { type Battle, type Change, isLinked } from './battle'
 
 /** How victory points are scored and cleared. */

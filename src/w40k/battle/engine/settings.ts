@@ -1,5 +1,5 @@
 import { isManualTracking, type TrackingMode, trackingForSession } from '@/prefs/trackingMode'
-import { dealAfterSwitch } from '../rules/secondaryDeck'
+import { dealAfterSwitch } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { Battle, Change } from './battle'
 

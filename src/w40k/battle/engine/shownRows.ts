@@ -8,7 +8,7 @@ import {
   priorityListKey,
   priorityView,
   type RowPriorities,
-} from '../rules/rowPriorities'
+} from '../rules/rows/rowPriorities'
 import { type Battle, NO_SESSION } from './battle'
 import { actingSide, phaseRowViews, reactingSide } from './phaseRows'
 

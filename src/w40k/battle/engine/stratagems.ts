@@ -5,16 +5,16 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../force'
 import type { BattlePosition } from '../records'
-import { activeStratagems, reactiveStratagems } from '../rules/gathering'
 import { pushCp, STRATAGEM } from '../rules/ledger'
 import { positionIndex, positionOf } from '../rules/positions'
-import { cpHeld, isSpent, stratagemOnUnit, stratagemUsesAt } from '../rules/stratagemUses'
+import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
+import { cpHeld, isSpent, stratagemOnUnit, stratagemUsesAt } from '../rules/rows/stratagemUses'
 import {
   type StratagemRules,
   type StratagemVerdict,
   stratagemAvailability,
   stratagemRules,
-} from '../rules/stratagemVerdicts'
+} from '../rules/rows/stratagemVerdicts'
 import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { payerAt } from './commandPoints'
 import { forcesOf } from './forces'

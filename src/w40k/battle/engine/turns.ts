@@ -1,8 +1,8 @@
 import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import { nextPhase, type PhaseId } from '@/w40k/data/phases'
 import type { BattlePosition, SessionPatch } from '../records'
+import { dealTurn } from '../rules/cards/secondaryDeck'
 import { pushCp } from '../rules/ledger'
-import { positionPhrase } from '../rules/phaseTexts'
 import {
   earlierPositions,
   highWaterOf,
@@ -14,7 +14,7 @@ import {
   stepBack,
   turnAfter,
 } from '../rules/positions'
-import { dealTurn } from '../rules/secondaryDeck'
+import { positionPhrase } from '../rules/rows/phaseTexts'
 import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { ledgerAtTurn } from './commandPhase'
 

@@ -16,10 +16,10 @@ import type {
   SecondaryEvent,
   SessionPatch,
 } from '../records'
+import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
+import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
-import { dealTurn, heldBy } from '../rules/secondaryDeck'
-import { changeEvent, isActive } from '../rules/secondaryEvents'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { LiveState } from './messages'
 

@@ -3,8 +3,8 @@ import { type Battle, isLinked } from '../engine/battle'
 import { answeredThere, closedLink } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
 import type { BattlePosition } from '../records'
+import { windowKey } from '../rules/cards/primaryWindows'
 import { LAST_ROUND } from '../rules/positions'
-import { windowKey } from '../rules/primaryWindows'
 
 /** The other phone leaves the battle: this one keeps both players from then on. */
 

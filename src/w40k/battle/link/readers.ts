@@ -14,7 +14,7 @@ import {
   type SecondaryEvent,
   type SideScore,
 } from '../records'
-import { asGameType } from '../rules/gameTypes'
+import { asGameType } from '../rules/formats/gameTypes'
 import { cleanLosses } from '../rules/modelLosses'
 import { LAST_ROUND } from '../rules/positions'
 import { statedSide } from '../rules/sides'

@@ -4,7 +4,7 @@ import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { Battle } from '../engine/battle'
 import type { SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
-import { manualDrawsFor } from '../rules/secondaryDeck'
+import { manualDrawsFor } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 
 /** What a correction of the setup changes, told to the player of the other phone. */

@@ -7,7 +7,7 @@ import type { SetupWire } from '../engine/link'
 import type { SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
 import { opponentSlotFor } from '../rules/forces'
-import { kotcTableOf } from '../rules/kotcBattle'
+import { kotcTableOf } from '../rules/formats/kotcBattle'
 
 /** A correction of the setup on its way from one phone to the other, where the sender's side is the opponent's. */
 

@@ -3,7 +3,7 @@ import type { Battle, Change } from '../engine/battle'
 import { forcesOf } from '../engine/forces'
 import { stratagemOperations } from '../engine/stratagems'
 import { turnViews } from '../engine/turns'
-import { activePhaseTriggers, reactiveAbilities } from '../rules/gathering'
+import { activePhaseTriggers, reactiveAbilities } from '../rules/rows/gathering'
 import type { TeamAction } from './messages'
 
 /** In doubles, a teammate who follows the battle on another phone uses something: this phone keeps it for the pair. */

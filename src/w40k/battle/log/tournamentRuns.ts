@@ -4,7 +4,7 @@ import { randomText } from '@/basics/ids'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import { asRecord, asText, type Fields, isCount, isName } from '@/basics/readers'
 import type { BattleRecord, BattleResult, TournamentRun, TournamentTag } from '../records'
-import { asGameType } from '../rules/gameTypes'
+import { asGameType } from '../rules/formats/gameTypes'
 import { battleTally } from '../rules/results'
 import { healTournamentTag, TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '../store/readers'
 

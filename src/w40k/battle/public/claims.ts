@@ -4,7 +4,7 @@ import type { BySide, Side } from '@/battle/sides'
 import type { ScoredSecondary } from '@/events/gameStats'
 import type { ClaimsRow } from '@/events/service/gameStats'
 import type { BattleRecord, BattleResult, SecondaryEvent } from '../records'
-import { isKotcGame } from '../rules/gameTypes'
+import { isKotcGame } from '../rules/formats/gameTypes'
 import { resultFromScores } from '../rules/results'
 import { gameKeyFor } from './publicGame'
 

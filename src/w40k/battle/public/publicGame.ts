@@ -4,8 +4,8 @@ import type { GameSource, GameStatsRow, ScoredSecondary } from '@/events/gameSta
 import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { BattleRecord } from '../records'
-import { isKotcGame, isPatrolGame } from '../rules/gameTypes'
-import { isFreeSecondary } from '../rules/secondaryEvents'
+import { isFreeSecondary } from '../rules/cards/secondaryEvents'
+import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 
 /** A battle of the log as a row of the public statistics: its player is side A. */
 

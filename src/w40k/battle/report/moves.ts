@@ -6,8 +6,8 @@ import { tr } from '@/i18n/tr'
 import { isPhaseId, type PhaseId } from '@/w40k/data/phases'
 import type { ArmyChoicePick, BattleRecord, CpLogEntry, DestroyedLogEntry } from '../records'
 import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
-import { outOfPhaseNote, phaseTitle } from '../rules/phaseTexts'
 import { positionIndex } from '../rules/positions'
+import { outOfPhaseNote, phaseTitle } from '../rules/rows/phaseTexts'
 
 /** A battle move by move, from the logs that its record keeps. Texts are made where a row is shown. */
 

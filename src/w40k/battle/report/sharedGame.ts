@@ -20,7 +20,7 @@ import {
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import type { BattleRecord, SecondaryEvent } from '../records'
-import { asGameType, isPatrolGame } from '../rules/gameTypes'
+import { asGameType, isPatrolGame } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
 import { isDestroyedRow, isLedgerRow, isPickRow } from '../store/readers'
 

@@ -3,7 +3,7 @@ import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { BattleRecord, SecondaryEvent } from '../records'
-import { secondariesPlayed } from '../rules/gameTypes'
+import { secondariesPlayed } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
 import {
   factionName,

@@ -1,10 +1,10 @@
 import type { Side } from '@/battle/sides'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
-import { activationKindOf, type UseLimit, usedActivation } from '../rules/activations'
-import { type WatchedPosition, watchedPosition } from '../rules/doubles'
-import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/gathering'
+import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
 import { stratagemNameOf, stratagemSpendsInPhase } from '../rules/ledger'
+import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
+import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
 
 /** A doubles battle as a player sees it whose teammate tracks it. */
 export interface Watched {

@@ -4,8 +4,8 @@ import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { ForceUnit, PhaseTrigger } from '../force'
 import type { ModelLossMap } from '../records'
 import { attachedLabel, attachedUnits } from './attachedUnits'
-import { coreRulesOf } from './coreByEdition'
 import { lostTotal } from './modelLosses'
+import { coreRulesOf } from './rows/coreByEdition'
 
 export const BATTLE_SHOCK_ID = 'core:battle-shock'
 

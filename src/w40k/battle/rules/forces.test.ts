@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { army, battle, myList } from '../testing'
 import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
-import { phaseTriggers } from './phaseTriggers'
-import { abilitiesOf } from './usableRules'
+import { phaseTriggers } from './rows/phaseTriggers'
+import { abilitiesOf } from './rows/usableRules'
 
 test('a received unit that no datasheet knows is still a unit', () => {
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Constructor' }, { name: 'boyz' }])))!

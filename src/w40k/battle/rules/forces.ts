@@ -14,17 +14,17 @@ import {
 } from '@/w40k/lists/loadout/kitRules'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
-import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/leaderGrants'
+import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
+import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
 import { asDonor } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
-import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './cpSources'
-import { forceKindOf } from './doubles'
-import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './fightsFirst'
+import { forceKindOf } from './formats/doubles'
+import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
+import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './rows/fightsFirst'
 
 /** The sides of a battle as its rules read them, made of the lists that they play. */
 

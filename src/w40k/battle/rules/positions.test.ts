@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { phraseOf, sayEnglish } from '@/i18n/phrase'
 import type { BattlePosition } from '../records'
-import { outOfPhaseNote, positionPhrase } from './phaseTexts'
 import { earlierPositions, positionIndex } from './positions'
+import { outOfPhaseNote, positionPhrase } from './rows/phaseTexts'
 
 const at = (round: number, activeTurn: BattlePosition['activeTurn'], phase: BattlePosition['phase']) => ({
   round,

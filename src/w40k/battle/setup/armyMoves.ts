@@ -3,12 +3,12 @@ import type { Datasheet } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachedTo, bodyguardOf } from '@/w40k/lists/rules/attachment'
+import { attachedTo, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import { crusadeScouts } from '@/w40k/lists/stats/crusadeEffects'
 import { unitData } from '@/w40k/lists/unitData'
-import { armyChoicesFor, preBattleChoicesFor } from '../rules/armyChoices'
-import { infiltratorsAbilityFor, scoutAbilityFor } from '../rules/preBattleAbilities'
+import { armyChoicesFor, preBattleChoicesFor } from '../rules/choices/armyChoices'
+import { infiltratorsAbilityFor, scoutAbilityFor } from '../rules/rows/preBattleAbilities'
 import {
   actsInFormations,
   choosesForBattle,

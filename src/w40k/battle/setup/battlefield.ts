@@ -4,7 +4,7 @@ import {
   layoutsForPatrol,
   type TerrainLayout,
 } from '@/w40k/boards'
-import { kotcTableOf } from '../rules/kotcBattle'
+import { kotcTableOf } from '../rules/formats/kotcBattle'
 import { myDisposition } from './missions'
 import { opponentDisposition } from './opponent'
 import { playedGameType, type Setup } from './setup'

@@ -8,7 +8,7 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { UNPLAYED } from '../engine/battle'
 import { openBattle } from '../engine/opening'
 import type { BattleSession } from '../records'
-import { newEvent, openingHand } from '../rules/secondaryDeck'
+import { newEvent, openingHand } from '../rules/cards/secondaryDeck'
 import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDisposition } from './opponent'
 import {

@@ -7,7 +7,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { BattleCrusade, LayoutLetter, SecondaryMode } from '../records'
-import { gameSizeForList } from '../rules/doubles'
+import { gameSizeForList } from '../rules/formats/doubles'
 import type { SetupDraft } from '../store/setupDraft'
 
 /**

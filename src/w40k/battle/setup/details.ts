@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
-import { gameSizeOnSwitch } from '../rules/doubles'
-import { secondaryInfo } from '../rules/secondaryCards'
+import { secondaryInfo } from '../rules/cards/secondaryCards'
+import { gameSizeOnSwitch } from '../rules/formats/doubles'
 import type { SetupChoices } from './choices'
 import type { Setup } from './setup'
 

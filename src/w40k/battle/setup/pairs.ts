@@ -5,13 +5,13 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { UnitRef } from '../records'
-import { teamWarlordOf } from '../rules/cpSources'
 import {
   doublesMusterIssues,
   type MusterIssue,
   teamWarlordOptions,
   type WarlordOption,
-} from '../rules/teamMuster'
+} from '../rules/formats/teamMuster'
+import { teamWarlordOf } from '../rules/rows/cpSources'
 import type { SetupChoices } from './choices'
 import { opponentArmyAtBegin } from './opponent'
 import type { Setup } from './setup'

@@ -1,6 +1,11 @@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession } from '../records'
-import { type CrusadeSetup, newBattleCrusade, theirCrusadePoints, withCrusadePoints } from '../rules/crusade'
+import {
+  type CrusadeSetup,
+  newBattleCrusade,
+  theirCrusadePoints,
+  withCrusadePoints,
+} from '../rules/formats/crusade'
 import { type SetupChoices, withList } from './choices'
 import { myDispositionChoices } from './missions'
 import { opponentDispositionChoices } from './opponent'

@@ -5,7 +5,7 @@ import type { PlayRules } from '@/w40k/lists/editions/records'
 import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, GameType, LayoutLetter, SecondaryMode } from '../records'
-import type { CrusadeSetup } from '../rules/crusade'
+import type { CrusadeSetup } from '../rules/formats/crusade'
 import { firstTurnLines } from '../rules/sides'
 import type { SetupChoices } from './choices'
 

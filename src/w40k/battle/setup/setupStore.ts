@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { crusadeSetupFor } from '../rules/crusade'
+import { crusadeSetupFor } from '../rules/formats/crusade'
 import { clearSetupDraft, getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
 import { firstChoices, type SetupChoices } from './choices'
 import { takeBattleSetup } from './followBattle'

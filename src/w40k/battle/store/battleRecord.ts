@@ -10,10 +10,10 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare } from '@/w40k/lists/shareCode'
 import type { BattleRecord, BattleResult, BattleSession } from '../records'
+import { teamLabel } from '../rules/formats/teams'
+import { recordedTwistDp } from '../rules/formats/twistPoints'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
 import { finalScores, RESULT_ORDER, resultFromScores, resultOf } from '../rules/results'
-import { teamLabel } from '../rules/teams'
-import { recordedTwistDp } from '../rules/twistPoints'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
 export const LEDGER_KEPT = 1000

@@ -1,6 +1,6 @@
 import type { Faction } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'

@@ -9,7 +9,7 @@ import type {
 } from '@/w40k/data/records'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import type { LeadTargets } from '@/w40k/lists/rules/attachTargets'
+import type { LeadTargets } from '@/w40k/lists/rules/attachment/attachTargets'
 import type {
   FamilyInputs,
   FamilyMember,

@@ -8,8 +8,8 @@ import {
   wargearOptionAbilityNames,
   wargearRowCoversAbility,
 } from '@/w40k/lists/loadout/kitRules'
-import { type LeadTargets, leadTargets } from '@/w40k/lists/rules/attachTargets'
-import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/w40k/lists/rules/leaderText'
+import { type LeadTargets, leadTargets } from '@/w40k/lists/rules/attachment/attachTargets'
+import { isAttachRow, LEADER_HEADING, leaderTextFor } from '@/w40k/lists/rules/attachment/leaderText'
 import type { SheetPlace } from './place'
 
 /** The abilities that a datasheet has of its own, apart from those of its army, its detachment and its wargear. */

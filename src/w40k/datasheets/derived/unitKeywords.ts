@@ -1,8 +1,8 @@
 import { lowerKey } from '@/basics/names'
 import { factionKeywordLine, sameFactionKeyword, withoutFactionKeywords } from '@/w40k/data/codex'
 import type { ModelKeyword } from '@/w40k/data/records'
-import { withoutKeywords } from '@/w40k/lists/rules/cardKeywords'
-import { modelKeywordRows } from '@/w40k/lists/rules/carriedKeywords'
+import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { modelKeywordRows } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { phrasesOfFaction } from '@/w40k/lists/rules/warlord'
 import type { UnitView, UnitViewInput, UnitViewMember } from './records'
 

@@ -1,6 +1,6 @@
 import { tr, trk, trn } from '@/i18n/tr'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
-import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from '../rules/allies'
+import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error } from '../rules/findings'
 import type { BattleSize, CharacteristicBounds, PlayRules } from './records'
 

@@ -1,6 +1,6 @@
 import type { EditionId, Stratagem } from '@/w40k/data/records'
 import type { ValidationIssue } from '../records'
-import type { AllyTable } from '../rules/allies'
+import type { AllyTable } from '../rules/allies/allies'
 
 /** The caps of a game size. */
 export interface BattleSize {

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
-import { TENTH_ARMY_RULE_ALLIES, TENTH_DETACHMENT_ALLIES } from '../rules/allies'
+import { TENTH_ARMY_RULE_ALLIES, TENTH_DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error, shown } from '../rules/findings'
 import { ELEVENTH } from './eleventh'
 import type { BattleSize, PlayRules } from './records'

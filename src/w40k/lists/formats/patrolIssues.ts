@@ -2,9 +2,9 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
+import { clausesReachWhole } from '../rules/cards/restrictions'
 import { rosterDatasheet } from '../rules/chosenKeyword'
 import { error, warning } from '../rules/findings'
-import { clausesReachWhole } from '../rules/restrictions'
 import { phrasesOfFaction } from '../rules/warlord'
 import {
   isPatrol,

@@ -3,7 +3,7 @@ import { installEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
 import { addLimitFor, stillFits } from './addLimits'
 import { addOrder, addSectionOrder, byAddPrice } from './addOrder'
-import { agentExempt, keywordsSpell } from './agents'
+import { agentExempt, keywordsSpell } from './allies/agents'
 import { rosterRole } from './roles'
 import { army, sheet, stageFaction } from './testing'
 

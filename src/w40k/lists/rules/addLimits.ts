@@ -11,19 +11,19 @@ import { rosterPoints, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { AGENT_CATEGORIES, AGENTS, agentAllowanceOpen, agentCategory, agentsCounted } from './agents'
-import { allyAdmitsArmy } from './allies'
-import { armyRuleBanning, detachmentBanning, exclusionBarring } from './bans'
-import { liftedMaxCopies } from './cardBans'
-import { allyContext, copiesOf, datasheetMax, maxLabel, ownContext } from './copyLimits'
+import { AGENT_CATEGORIES, AGENTS, agentAllowanceOpen, agentCategory, agentsCounted } from './allies/agents'
+import { allyAdmitsArmy } from './allies/allies'
 import {
   isSmallKnight,
   KNIGHT_ALLY_FACTIONS,
   knightTally,
   SMALL_KNIGHTS_MAX,
   smallKnightName,
-} from './knights'
-import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './listAllies'
+} from './allies/knights'
+import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies/listAllies'
+import { armyRuleBanning, detachmentBanning, exclusionBarring } from './bans'
+import { liftedMaxCopies } from './cards/cardBans'
+import { allyContext, copiesOf, datasheetMax, maxLabel, ownContext } from './copyLimits'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { rosterBattleSize } from './sizes'
 

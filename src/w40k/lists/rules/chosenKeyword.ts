@@ -3,7 +3,7 @@ import type { Datasheet, Detachment, KeywordChoice } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { cardKeywords } from './cardKeywords'
+import { cardKeywords } from './cards/cardKeywords'
 import { rosterDetachments } from './roles'
 import { phrasesOfFaction } from './warlord'
 

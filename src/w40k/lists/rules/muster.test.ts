@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { group, model, option, unit } from '@/w40k/data/testing'
+import { chosenKeyword, missingKeywordChoice, rosterDatasheet } from './chosenKeyword'
 import {
   equippedKeyword,
   fieldedModelKeywords,
   keywordChangesIn,
   modelKeywordRows,
   unitAsCarried,
-} from './carriedKeywords'
-import { chosenKeyword, missingKeywordChoice, rosterDatasheet } from './chosenKeyword'
+} from './grants/carriedKeywords'
 import { mismatchedLeaders, musteredKeywords } from './muster'
 import { army, sheet, stageFaction } from './testing'
 

@@ -4,15 +4,15 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
-import { attachedChanges } from './attachedModel'
+import { attachedChanges } from './attachment/attachedModel'
+import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
   carriedKeywordChanges,
   equippedKeyword,
   fieldedModelKeywords,
   unitAsCarried,
   withKeywordChanges,
-} from './carriedKeywords'
-import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
+} from './grants/carriedKeywords'
 import { rosterDetachments } from './roles'
 import { conferredKeywords, isCharacterUpgraded, phrasesOfFaction, rosterWarlord } from './warlord'
 

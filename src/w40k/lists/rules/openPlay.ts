@@ -9,7 +9,7 @@ import { memoByRecord } from '../memo'
 import { playOf } from '../play'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { keywordKeys } from './cardKeywords'
+import { keywordKeys } from './cards/cardKeywords'
 import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
 

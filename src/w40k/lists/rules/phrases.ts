@@ -1,5 +1,5 @@
 import type { Datasheet } from '@/w40k/data/records'
-import { cardKeywords } from './cardKeywords'
+import { cardKeywords } from './cards/cardKeywords'
 
 export type Named = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
 

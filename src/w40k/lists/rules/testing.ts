@@ -8,8 +8,8 @@ import type { Roster, RosterUnit } from '../records'
 import { entry, list } from '../testing'
 import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
-import { isSupport } from './attachClauses'
-import { datasheetBans, requiresWarlord } from './cardBans'
+import { isSupport } from './attachment/attachClauses'
+import { datasheetBans, requiresWarlord } from './cards/cardBans'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Detachment } from '@/w40k/data/records'
-import { armyExclusions, datasheetBans, liftedMaxCopies, requiresWarlord } from './cardBans'
+import { armyExclusions, datasheetBans, liftedMaxCopies, requiresWarlord } from './cards/cardBans'
 import { subjectNamesUnit, subjectTokens } from './phrases'
 import { army, sheet } from './testing'
 import { armyKeywordPhrases, conferredKeywords, grantsCharacterKeyword, isCharacterUpgraded } from './warlord'

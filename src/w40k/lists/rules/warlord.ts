@@ -6,7 +6,7 @@ import { memoByRecord } from '../memo'
 import { editionRules } from '../play'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { bearerKeywords, cardKeywords, keywordKeys } from './cardKeywords'
+import { bearerKeywords, cardKeywords, keywordKeys } from './cards/cardKeywords'
 import { type Named, phraseInWords, subjectNamesUnit, subjectTokens, wordSet } from './phrases'
 
 interface CharacterGrant {

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { requiresWarlord } from './cardBans'
+import { requiresWarlord } from './cards/cardBans'
 import { error, warning } from './findings'
 import { standingOf } from './standing'
 

@@ -6,8 +6,8 @@ import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment'
-import type { LeaderStatGrant } from '@/w40k/lists/rules/grantRecords'
+import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
+import type { LeaderStatGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import {
   donorAsEquipped,
   donorWithEnhancement,
@@ -17,7 +17,7 @@ import {
   familyStatGrants,
   familyWeaponGrants,
   soloUnitGrants,
-} from '@/w40k/lists/rules/leaderGrants'
+} from '@/w40k/lists/rules/grants/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import type {
   FamilyInputs,

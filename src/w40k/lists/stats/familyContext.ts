@@ -1,7 +1,7 @@
 import { rememberPair } from '@/basics/remember'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachRoleOf, clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { attachRoleOf, clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
 import { unitData } from '@/w40k/lists/unitData'
 import { familyOf, type LivingMember } from './family'
 import type { FamilyContext } from './statMods'

@@ -1,7 +1,7 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import type { RosterUnit } from '@/w40k/lists/records'
-import type { AttachRole } from '@/w40k/lists/rules/attachment'
-import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grantRecords'
+import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
+import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import type { LeaderSave } from './saves'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 

@@ -7,13 +7,13 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
-import { SUMMONED_CONTINGENT } from '@/w40k/lists/rules/allies'
+import { SUMMONED_CONTINGENT } from '@/w40k/lists/rules/allies/allies'
 import {
   alliedUnitSources,
   allyCapAt,
   allyRuleAdmits,
   allyRuleOfDetachment,
-} from '@/w40k/lists/rules/listAllies'
+} from '@/w40k/lists/rules/allies/listAllies'
 import { unitMatch } from '@/w40k/lists/unitSearch'
 import type { ListContext } from './cardRules'
 

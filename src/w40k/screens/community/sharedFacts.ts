@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { factionName, type GameFact, partnerFactionName } from '@/w40k/battle/report/facts'
 import type { SharedWords } from '@/w40k/battle/report/sharedGame'
-import { battleSizeText } from '@/w40k/battle/rules/gameTypes'
+import { battleSizeText } from '@/w40k/battle/rules/formats/gameTypes'
 
 /** What was played, told with the names of both sides. */
 export function sharedFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {

@@ -15,7 +15,7 @@ import { ModelStepper } from '@/ui/ModelStepper'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
-import type { CrusadeGame } from '@/w40k/battle/rules/crusade'
+import type { CrusadeGame } from '@/w40k/battle/rules/formats/crusade'
 import {
   AGENDAS,
   CRUSADE_BLESSINGS,

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { unsettledCrusadeGames } from '@/w40k/battle/rules/crusade'
+import { unsettledCrusadeGames } from '@/w40k/battle/rules/formats/crusade'
 import type { CrusadeList } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 

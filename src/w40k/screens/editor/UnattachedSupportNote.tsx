@@ -8,7 +8,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { unattachedSupports } from '@/w40k/lists/rules/attachment'
+import { unattachedSupports } from '@/w40k/lists/rules/attachment/attachment'
 
 /** Says which Support units still fight alone, which they can't. */
 export const UnattachedSupportNote = memo(function UnattachedSupportNote({ id }: { id: string }) {

@@ -14,9 +14,14 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Disposition } from '@/w40k/data/missions'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachAdviceForUnit } from '@/w40k/lists/rules/attachAdvice'
-import { attachRoleLabel, attachRoleOf, isSupportUnit, unitLoadout } from '@/w40k/lists/rules/attachment'
-import { eligibleBodyguards } from '@/w40k/lists/rules/attachTargets'
+import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
+import {
+  attachRoleLabel,
+  attachRoleOf,
+  isSupportUnit,
+  unitLoadout,
+} from '@/w40k/lists/rules/attachment/attachment'
+import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import { attachableUnits, openDispositions } from './finishing'
 

@@ -1,8 +1,8 @@
 import { canonDisposition, type Disposition, offeredDispositions } from '@/w40k/data/missions'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { canAttachUnit, isSupportUnit } from '@/w40k/lists/rules/attachment'
-import { eligibleBodyguards } from '@/w40k/lists/rules/attachTargets'
+import { canAttachUnit, isSupportUnit } from '@/w40k/lists/rules/attachment/attachment'
+import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 

@@ -9,7 +9,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { crusadeGameOf } from '@/w40k/battle/rules/crusade'
+import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { SettleSheet } from '../crusade/SettleSheet'
 

@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { seatName } from '@/w40k/battle/report/moves'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from '@/w40k/battle/report/scores'
-import { secondariesPlayed } from '@/w40k/battle/rules/gameTypes'
+import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { sideColours } from './sideColours'
 
 const SIDES: readonly Side[] = ['me', 'opponent']

@@ -5,7 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { SecondaryMode } from '@/w40k/battle/records'
-import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
+import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { ActionBlock } from './ActionBlock'
 import { ScoringRow } from './ScoringRow'
 

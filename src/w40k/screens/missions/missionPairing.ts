@@ -1,4 +1,4 @@
-import { primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import { layoutsForDispositions } from '@/w40k/boards/layouts'
 import type { TerrainLayout } from '@/w40k/boards/records'
 import { DISPOSITIONS, type Disposition, type PrimaryMission } from '@/w40k/data/missions'

@@ -20,8 +20,8 @@ import {
   startOpponentOrder,
   useRowPriorities,
 } from '@/w40k/battle/engine/priorityStore'
-import { phaseLabel } from '@/w40k/battle/rules/phaseTexts'
-import { hasOwnOrder, priorityView } from '@/w40k/battle/rules/rowPriorities'
+import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
+import { hasOwnOrder, priorityView } from '@/w40k/battle/rules/rows/rowPriorities'
 import type { PhaseId } from '@/w40k/data/phases'
 import type { Roster } from '@/w40k/lists/records'
 import {

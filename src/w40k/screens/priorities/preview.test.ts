@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { table } from '@/w40k/battle/engine/testing'
-import { reactingRowId } from '@/w40k/battle/rules/reminders'
-import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rowPriorities'
+import { reactingRowId } from '@/w40k/battle/rules/rows/reminders'
+import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rows/rowPriorities'
 import { myList } from '@/w40k/battle/testing'
 import { actingItems, reactingItems } from '../tracker/automatic/phase/rowItems'
 import {

@@ -1,15 +1,15 @@
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
 import type { BattleForce } from '@/w40k/battle/force'
 import { battleShockDue, battleShockTrigger } from '@/w40k/battle/rules/battleShock'
-import { fightsFirstRows } from '@/w40k/battle/rules/fightsFirst'
 import { armyFromRoster, buildForce } from '@/w40k/battle/rules/forces'
+import { fightsFirstRows } from '@/w40k/battle/rules/rows/fightsFirst'
 import {
   activePhaseTriggers,
   activeStratagems,
   reactiveAbilities,
   reactiveStratagems,
-} from '@/w40k/battle/rules/gathering'
-import { reinforcementsTrigger } from '@/w40k/battle/rules/reminders'
+} from '@/w40k/battle/rules/rows/gathering'
+import { reinforcementsTrigger } from '@/w40k/battle/rules/rows/reminders'
 import {
   COMMAND_REROLL_REACTION_ROW,
   COMMAND_REROLL_ROW,
@@ -19,7 +19,7 @@ import {
   prioritize,
   priorityListKey,
   type RowPriorities,
-} from '@/w40k/battle/rules/rowPriorities'
+} from '@/w40k/battle/rules/rows/rowPriorities'
 import type { PhaseId } from '@/w40k/data/phases'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster } from '@/w40k/lists/records'

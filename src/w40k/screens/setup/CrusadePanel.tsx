@@ -17,7 +17,7 @@ import {
   toggleAgenda,
   toggleBlessing,
   withCrusadePoints,
-} from '@/w40k/battle/rules/crusade'
+} from '@/w40k/battle/rules/formats/crusade'
 import type { CrusadePick } from '@/w40k/data/crusadeTables'
 import { TickRow } from '../shared/TickRow'
 

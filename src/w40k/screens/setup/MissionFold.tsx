@@ -8,7 +8,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { DataRow } from '@/ui/DataRow'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import { PrimaryBlocks } from '../missions/PrimaryBlocks'
 
 interface MissionFoldProps {

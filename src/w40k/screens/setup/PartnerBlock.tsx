@@ -12,7 +12,7 @@ import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
-import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/doubles'
+import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/formats/doubles'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
   chosenWarlord,

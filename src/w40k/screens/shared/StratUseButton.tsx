@@ -8,7 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import type { StratagemVerdict } from '@/w40k/battle/rules/stratagemVerdicts'
+import type { StratagemVerdict } from '@/w40k/battle/rules/rows/stratagemVerdicts'
 
 interface StratUseButtonProps {
   state: Omit<StratagemVerdict, 'reactive'>

@@ -10,7 +10,12 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, attachRoleLabel, attachRoleOf, unitLoadout } from '@/w40k/lists/rules/attachment'
+import {
+  attachersOf,
+  attachRoleLabel,
+  attachRoleOf,
+  unitLoadout,
+} from '@/w40k/lists/rules/attachment/attachment'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'

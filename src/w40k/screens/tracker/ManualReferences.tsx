@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/gameTypes'
+import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { KotcBattlefield } from './battlefield/KotcBattlefield'
 import { PatrolBattlefield } from './battlefield/PatrolBattlefield'
 import type { SteadySectionProps } from './steadySection'

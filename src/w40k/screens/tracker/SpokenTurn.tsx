@@ -1,6 +1,6 @@
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
-import { phaseTitle } from '@/w40k/battle/rules/phaseTexts'
+import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useSessionFields } from './useSession'
 import { turnTitle, useView } from './view'
 

@@ -2,7 +2,7 @@ import type { BySide } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { BattleSession } from '@/w40k/battle/records'
-import { teamLabel } from '@/w40k/battle/rules/teams'
+import { teamLabel } from '@/w40k/battle/rules/formats/teams'
 
 /** The fields of a battle that name its players. */
 export const NAMED = [

@@ -14,7 +14,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattlePosition } from '@/w40k/battle/records'
-import { positionLabel } from '@/w40k/battle/rules/phaseTexts'
+import { positionLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 
 interface MissedStratagemProps {
   /** The phase that is recorded for. */

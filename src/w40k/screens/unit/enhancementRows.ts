@@ -3,7 +3,7 @@ import { rosterFaction } from '@/w40k/data/registry'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
 
 export const isEnhancementRow = ({ tag }: Pick<AbilityRow, 'tag'>): boolean => tag === 'Enhancement'
 

@@ -16,7 +16,7 @@ import type {
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import type { AttachRole } from '@/w40k/lists/rules/attachment'
+import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { SheetPlay } from './sheetBattle'
 
 /** The datasheet that a screen shows, in its place. */

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, SpawnedUnit } from '@/w40k/battle/records'
-import { activePicks } from '@/w40k/battle/rules/armyChoicePicks'
+import { activePicks } from '@/w40k/battle/rules/choices/armyChoicePicks'
 import {
   type ArmyChoice,
   armyChoicesFor,
@@ -10,8 +10,8 @@ import {
   choiceRow,
   preBattleChoicesFor,
   teamSharesRule,
-} from '@/w40k/battle/rules/armyChoices'
-import { forceKindOf } from '@/w40k/battle/rules/doubles'
+} from '@/w40k/battle/rules/choices/armyChoices'
+import { forceKindOf } from '@/w40k/battle/rules/formats/doubles'
 import { type SheetRoute, sheetMarkPlan } from '@/w40k/battle/rules/sheetMarks'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'

@@ -7,8 +7,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { Play } from '@/w40k/battle/room/watching'
-import type { WatchedPosition } from '@/w40k/battle/rules/doubles'
-import { phaseLabel } from '@/w40k/battle/rules/phaseTexts'
+import type { WatchedPosition } from '@/w40k/battle/rules/formats/doubles'
+import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 
 const USE = { round: trk('USE (ROUND)'), turn: trk('USE (TURN)'), battle: trk('USE IT') } as const
 const LINES = { stratagem: 3, ability: 4 }

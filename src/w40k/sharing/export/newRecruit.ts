@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import type { Roster } from '@/w40k/lists/records'
-import { attachRoleOf } from '@/w40k/lists/rules/attachment'
+import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { type ExportedArmy, type ExportRow, englishSize, exportedArmy, plainCount } from './exportedArmy'
 
 /** The characters have numbers, by which other lines name them. */

@@ -1,7 +1,7 @@
 import { type ListVoice, type ListWord, labelled } from '@/i18n/listWords'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
-import { attachRoleOf } from '@/w40k/lists/rules/attachment'
+import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import {
   byRole,
   type ExportedArmy,

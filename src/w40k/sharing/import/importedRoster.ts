@@ -5,7 +5,7 @@ import { PATROL, patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE, patrolById } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { candidateBodyguards } from '@/w40k/lists/rules/attachTargets'
+import { candidateBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import type { MatchedArmy } from './matchArmy'
 import type { MatchedUnit } from './matchUnits'
 

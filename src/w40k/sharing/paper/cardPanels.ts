@@ -11,7 +11,7 @@ import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { UnitAbilityRow, UnitView } from '@/w40k/datasheets/derived/records'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster } from '@/w40k/lists/records'
-import { isAttachRow, settledAttachText } from '@/w40k/lists/rules/leaderText'
+import { isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 
 /** What a card says below the characteristics. A panel without contents is left out. */
 export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySet<string>): Html[] => {

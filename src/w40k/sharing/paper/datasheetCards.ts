@@ -11,7 +11,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Family } from '@/w40k/lists/listItems'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster } from '@/w40k/lists/records'
-import { attachRoleLabel } from '@/w40k/lists/rules/attachment'
+import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
 import { unitPanels } from './cardPanels'
 import { statTable, weaponTable } from './profileTables'
 

@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { sectionRank } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { clusterByAttachment } from '@/w40k/lists/rules/attachment'
+import { clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterRole } from '@/w40k/lists/rules/roles'
 
 export interface RoleCluster {

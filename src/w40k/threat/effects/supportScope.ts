@@ -1,7 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cardKeywords'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { SupportScope } from '../records'
 
 /** Which units another unit's ability reaches. */

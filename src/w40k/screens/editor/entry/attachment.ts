@@ -3,7 +3,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
 import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachAdviceForUnit } from '@/w40k/lists/rules/attachAdvice'
+import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
 import {
   type AttachRole,
   attachedGroups,
@@ -14,8 +14,12 @@ import {
   enhancementsHeldBy,
   isSupportUnit,
   unitLoadout,
-} from '@/w40k/lists/rules/attachment'
-import { candidateBodyguards, eligibleBodyguards, seatingLegal } from '@/w40k/lists/rules/attachTargets'
+} from '@/w40k/lists/rules/attachment/attachment'
+import {
+  candidateBodyguards,
+  eligibleBodyguards,
+  seatingLegal,
+} from '@/w40k/lists/rules/attachment/attachTargets'
 
 /** The units that a unit is attached to, those that it could join, and why not the others. */
 export interface AttachmentModel {

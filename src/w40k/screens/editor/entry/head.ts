@@ -19,7 +19,7 @@ import {
   bodyguardOf,
   canAttachUnit,
   isSupportUnit,
-} from '@/w40k/lists/rules/attachment'
+} from '@/w40k/lists/rules/attachment/attachment'
 import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesShort } from '@/w40k/lists/rules/splitTexts'

@@ -6,7 +6,7 @@ import { SectionLabel } from '@/ui/SectionLabel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import type { SecondaryMode } from '@/w40k/battle/records'
-import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/kotcBattle'
+import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { FIXED_MISSIONS, MAX_FIXED, withFixedToggled } from '@/w40k/battle/setup/details'
 import {
   fixedMissionsOf,

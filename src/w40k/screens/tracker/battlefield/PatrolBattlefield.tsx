@@ -10,7 +10,7 @@ import {
   patrolLayoutText,
   patrolOf,
   patrolRuleLines,
-} from '@/w40k/battle/rules/patrolBattle'
+} from '@/w40k/battle/rules/formats/patrolBattle'
 import { terrainLegendAspect, terrainLegendSvg } from '@/w40k/boards/layoutKey'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { useSession } from '../useSession'

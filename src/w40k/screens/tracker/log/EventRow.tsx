@@ -7,7 +7,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Text, type TextTone } from '@/ui/Text'
 import type { CpLogEntry } from '@/w40k/battle/records'
 import { cpEntryText, cpKindLabel } from '@/w40k/battle/rules/ledgerTexts'
-import { outOfPhaseNote } from '@/w40k/battle/rules/phaseTexts'
+import { outOfPhaseNote } from '@/w40k/battle/rules/rows/phaseTexts'
 
 interface EventRowProps {
   entry: CpLogEntry

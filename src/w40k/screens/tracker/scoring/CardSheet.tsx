@@ -6,15 +6,15 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
-import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/secondaryEvents'
-import { fixedCanGo } from '@/w40k/battle/rules/secondaryHand'
+import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
+import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { fixedCanGo } from '@/w40k/battle/rules/cards/secondaryHand'
 import {
   type SecondaryRow,
   secondaryRoundLeft,
   secondaryRoundMost,
-} from '@/w40k/battle/rules/secondaryRounds'
+} from '@/w40k/battle/rules/cards/secondaryRounds'
 import { ActionBlock } from '../../missions/ActionBlock'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'

@@ -8,7 +8,7 @@ import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import type { TickCounts } from '@/w40k/battle/records'
-import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/primaryMissions'
+import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
 import { countTicks, pickLine, type ScoringForm } from './scoringForm'
 

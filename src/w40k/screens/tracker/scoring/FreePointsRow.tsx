@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { Overlay } from '@/ui/Overlay'
-import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/secondaryEvents'
+import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { useSession } from '../useSession'
 import type { SideProps } from '../view'
 import { FreePointsSheet } from './CardSheet'

@@ -4,9 +4,9 @@ import { tr } from '@/i18n/tr'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { handCanPutBack, manualNewOrdersOffered } from '@/w40k/battle/rules/cards/secondaryHand'
+import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { bonusUsed } from '@/w40k/battle/rules/ledger'
-import { handCanPutBack, manualNewOrdersOffered } from '@/w40k/battle/rules/secondaryHand'
-import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
 
 /** Asks in which way a card leaves the hand. `onNewOrders` runs once another card is to be drawn for it. */
 export function askDiscard(engine: BattleEngine, side: Side, row: SecondaryRow, onNewOrders: () => void) {

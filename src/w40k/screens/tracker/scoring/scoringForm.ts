@@ -1,5 +1,4 @@
 import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
-import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import {
   effectivePrimaryCounts,
   lineKey,
@@ -7,8 +6,9 @@ import {
   primaryInfo,
   primaryLineMax,
   primaryTurnCap,
-} from '@/w40k/battle/rules/primaryMissions'
-import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/secondaryCards'
+} from '@/w40k/battle/rules/cards/primaryMissions'
+import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
+import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { PRIMARY_MAX, type PrimaryBlock } from '@/w40k/data/missions'
 import type { TurnEnd } from '@/w40k/data/secondaryCards'
 

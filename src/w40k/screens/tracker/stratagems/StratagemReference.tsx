@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { BySide } from '@/battle/sides'
 import type { HoldHandlers } from '@/ui/Panel'
-import { isPatrolGame } from '@/w40k/battle/rules/gameTypes'
+import { isPatrolGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NAMED, playerNames } from '../names'

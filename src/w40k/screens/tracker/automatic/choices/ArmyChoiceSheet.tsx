@@ -15,8 +15,13 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { ChoiceOption, OfferedChoice } from '@/w40k/battle/engine/choices'
 import type { BattleSession } from '@/w40k/battle/records'
-import { choicePrompt } from '@/w40k/battle/rules/armyChoices'
-import { type ChoiceState, choiceState, isEarlierPick, optionState } from '@/w40k/battle/rules/offeredChoices'
+import { choicePrompt } from '@/w40k/battle/rules/choices/armyChoices'
+import {
+  type ChoiceState,
+  choiceState,
+  isEarlierPick,
+  optionState,
+} from '@/w40k/battle/rules/choices/offeredChoices'
 import { playerNames } from '../../names'
 import { useSession } from '../../useSession'
 import type { LayerProps } from '../layers'

@@ -12,7 +12,7 @@ import {
   parseUnitChoice,
   unitChoiceFreeText,
   unitChoiceOptions,
-} from '@/w40k/battle/rules/cardChoices'
+} from '@/w40k/battle/rules/choices/cardChoices'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { TrackerView } from '../../view'
 

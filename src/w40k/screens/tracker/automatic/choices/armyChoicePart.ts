@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
-import { isSameOwner } from '@/w40k/battle/rules/armyChoicePicks'
-import { dueWindow } from '@/w40k/battle/rules/offeredChoices'
+import { isSameOwner } from '@/w40k/battle/rules/choices/armyChoicePicks'
+import { dueWindow } from '@/w40k/battle/rules/choices/offeredChoices'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { isCurrent, steppedBack } from './steps'
 

@@ -1,6 +1,6 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattlePosition, BattleSession } from '@/w40k/battle/records'
-import type { RowReminders } from '@/w40k/battle/rules/rowReminders'
+import type { RowReminders } from '@/w40k/battle/rules/rows/rowReminders'
 import { NO_SCORES, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 

@@ -15,8 +15,8 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
-import { LIMIT_TAG } from '@/w40k/battle/rules/stratagemVerdicts'
-import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/triggerTexts'
+import { LIMIT_TAG } from '@/w40k/battle/rules/rows/stratagemVerdicts'
+import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
 import { useSession } from '../../useSession'
 
 /** What a player can do with a row; what is missing isn't offered. */

@@ -6,7 +6,7 @@ import {
   NO_PRIORITIES,
   type RowPriorities,
   withPriority,
-} from '@/w40k/battle/rules/rowPriorities'
+} from '@/w40k/battle/rules/rows/rowPriorities'
 import { actingItems, actingPlaces, hiddenItems, isNothingFlagged, reactingItems } from './rowItems'
 
 const row = (id: string, fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({

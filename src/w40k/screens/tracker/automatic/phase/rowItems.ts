@@ -10,7 +10,7 @@ import {
   type PriorityRow,
   priorityOf,
   type RowPriorities,
-} from '@/w40k/battle/rules/rowPriorities'
+} from '@/w40k/battle/rules/rows/rowPriorities'
 
 /** Whether the side in turn uses a row, or the other one. */
 export type Seat = 'acting' | 'reacting'

@@ -6,7 +6,7 @@ import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { positionLabel } from '@/w40k/battle/rules/phaseTexts'
+import { positionLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useFlowActions } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
 

@@ -8,8 +8,13 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { SwapOptions } from '@/w40k/battle/engine/discards'
-import { secondaryInfo } from '@/w40k/battle/rules/secondaryCards'
-import { canDrawRandom, drawsByHand, handAddList, handFullAfterAdd } from '@/w40k/battle/rules/secondaryHand'
+import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
+import {
+  canDrawRandom,
+  drawsByHand,
+  handAddList,
+  handFullAfterAdd,
+} from '@/w40k/battle/rules/cards/secondaryHand'
 import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { CardList } from '../../scoring/CardList'
 import { useSession } from '../../useSession'

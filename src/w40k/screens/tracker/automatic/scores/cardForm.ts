@@ -1,9 +1,9 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { turnKey } from '@/w40k/battle/rules/scoringWindows'
-import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/secondaryRounds'
+import { turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
 import type { SheetOf } from '../flow/sheets'
 

@@ -4,8 +4,8 @@ import { tr } from '@/i18n/tr'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
+import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { bonusUsed } from '@/w40k/battle/rules/ledger'
-import type { SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
 import type { TrackerView } from '../../view'
 
 /** How a card leaves the hand, and whether that pays a command point. */

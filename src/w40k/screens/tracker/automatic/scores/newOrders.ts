@@ -2,9 +2,9 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import { hasUsedNewOrders } from '@/w40k/battle/engine/discards'
 import type { BattleSession } from '@/w40k/battle/records'
-import { secondaryModeFor } from '@/w40k/battle/rules/secondaryDeck'
-import { NEW_ORDERS_CP } from '@/w40k/battle/rules/secondaryHand'
-import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { NEW_ORDERS_CP } from '@/w40k/battle/rules/cards/secondaryHand'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { actingSide } from './queue'
 
 /** The stratagem that replaces a card, as the tracker offers it. */

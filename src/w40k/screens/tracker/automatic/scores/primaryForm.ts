@@ -6,8 +6,8 @@ import {
   primaryBlocksAt,
   primaryBlockTiming,
   primaryInfo,
-} from '@/w40k/battle/rules/primaryMissions'
-import { primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/primaryWindows'
+} from '@/w40k/battle/rules/cards/primaryMissions'
+import { primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/cards/primaryWindows'
 import { countTicks, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf } from '../flow/sheets'

@@ -2,14 +2,13 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
-import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
-import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/primaryMissions'
+import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
   primaryBaseFor,
   primaryInRound,
   primaryRoundCap,
   windowPointsOf,
-} from '@/w40k/battle/rules/primaryWindows'
+} from '@/w40k/battle/rules/cards/primaryWindows'
 import {
   commandEndQueue,
   endOfTurnQueue,
@@ -20,8 +19,9 @@ import {
   queueSpots,
   turnEndPrompts,
   turnKey,
-} from '@/w40k/battle/rules/scoringWindows'
-import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/secondaryRounds'
+} from '@/w40k/battle/rules/cards/scoringWindows'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf, TrackerSheet } from '../flow/sheets'

@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import type { QueueSpot } from '@/w40k/battle/rules/scoringWindows'
+import type { QueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
 
 /** A score that the tracker asks for. Its round and side are those of the moment in which it fell due. */
 export interface DueScore {

@@ -7,7 +7,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { PHASES, phaseShort, phaseTitle } from '@/w40k/battle/rules/phaseTexts'
+import { PHASES, phaseShort, phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useSession } from '../../useSession'
 
 /** The phases of the turn. Those that the battle has reached can be gone to. */

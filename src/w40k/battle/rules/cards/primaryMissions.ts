@@ -1,0 +1,130 @@
+import type { Side } from '@/battle/sides'
+import {
+  DEFAULT_PRIMARY_CAP,
+  PRIMARY_ROUND_MAX,
+  type PrimaryBlock,
+  type PrimaryLine,
+  type PrimaryMission,
+} from '@/w40k/data/missions'
+import { deckMission } from '@/w40k/data/primaryMissions'
+import { patrolMissionInfo } from '@/w40k/lists/formats/patrols'
+import type { BattleSession, TickCounts } from '../../records'
+import { LAST_ROUND } from '../positions'
+
+export const missionOf = (battle: BattleSession, side: Side): string =>
+  (side === 'me' ? battle.primaryMission : battle.opponentPrimaryMission) ?? ''
+
+/** How a mission scores; undefined where the app doesn't know. */
+export const primaryInfo = (name: string): PrimaryMission | undefined =>
+  deckMission(name) ?? patrolMissionInfo(name)
+
+/** The most that a round gives, without what is scored at the end of the battle. */
+export const primaryTurnCap = (mission: PrimaryMission | undefined): number =>
+  Math.min(mission?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
+
+// ---- When a block scores ----
+
+/** Decks and Combat Patrols word it differently. */
+const END_OF_BATTLE = /end of (?:the )?battle(?! round)/i
+
+/** What a block's heading says of the rounds; the first that fits counts. */
+const ROUNDS_IN_WORDS: readonly [words: RegExp, applies: (round: number) => boolean][] = [
+  [/any battle round/, () => true],
+  [END_OF_BATTLE, (round) => round >= LAST_ROUND],
+  [/fifth/, (round) => round === 5],
+  [/fourth battle round onwards/, (round) => round >= 4],
+  [/second to fourth/, (round) => round >= 2 && round <= 4],
+  [/second (?:&|and) third/, (round) => round === 2 || round === 3],
+  [/second battle round onwards/, (round) => round >= 2],
+  [/first (?:&|and) second/, (round) => round <= 2],
+  [/first/, (round) => round === 1],
+]
+
+export function primaryBlockApplies(heading: string, round: number): boolean {
+  const words = heading.toLowerCase()
+  return ROUNDS_IN_WORDS.find(([pattern]) => pattern.test(words))?.[1](round) ?? true
+}
+
+const primaryBlockAppliesIn = (block: PrimaryBlock, round: number): boolean =>
+  block.rounds?.length ? block.rounds.includes(round) : primaryBlockApplies(block.round, round)
+
+const isEndOfBattleBlock = ({ round }: Pick<PrimaryBlock, 'round'>): boolean => END_OF_BATTLE.test(round)
+
+export type PrimaryTiming = NonNullable<PrimaryBlock['timing']>
+
+export function primaryBlockTiming(block: PrimaryBlock, round: number): PrimaryTiming {
+  const { timing, r5Turn, when = '' } = block
+  const isLast = round === LAST_ROUND
+  if (timing) return timing === 'command' && r5Turn && isLast ? 'turn' : timing
+  if (isEndOfBattleBlock(block)) return 'endgame'
+  const movesToTurnEnd = isLast && /fifth battle round/i.test(when)
+  return /command phase/i.test(when) && !movesToTurnEnd ? 'command' : 'turn'
+}
+
+export const primaryBlocksAt = (
+  mission: PrimaryMission | undefined,
+  round: number,
+  timing: PrimaryTiming | 'all',
+): PrimaryBlock[] =>
+  (mission?.blocks ?? []).filter(
+    (block) =>
+      primaryBlockAppliesIn(block, round) &&
+      (timing === 'all' || primaryBlockTiming(block, round) === timing),
+  )
+
+// ---- What is ticked ----
+
+/** The places of the block in its window and of the line in its block. */
+export const lineKey = (block: number, line: number): string => `${block}-${line}`
+
+/** The line that a cumulative one adds to. */
+function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
+  if (!lines[place]?.cumulative) return undefined
+  const base = lines.slice(0, place).findLastIndex(({ cumulative }) => !cumulative)
+  return base < 0 ? undefined : base
+}
+
+const baseCount = (block: number, base: number, counts: TickCounts) => counts[lineKey(block, base)] ?? 0
+
+export function primaryLineOpen(
+  block: PrimaryBlock,
+  blockPlace: number,
+  linePlace: number,
+  counts: TickCounts,
+): boolean {
+  const base = primaryLineBase(block.lines, linePlace)
+  return base === undefined || baseCount(blockPlace, base, counts) > 0
+}
+
+/** How often the line can be ticked. */
+export function primaryLineMax(
+  { lines }: PrimaryBlock,
+  blockPlace: number,
+  linePlace: number,
+  counts: TickCounts,
+  cap: number,
+): number {
+  const line = lines[linePlace]
+  if (!line?.per) return 1
+  const most = Math.max(1, Math.ceil(cap / line.vp))
+  const base = primaryLineBase(lines, linePlace)
+  if (base === undefined || !lines[base]?.per) return most
+  return Math.min(most, Math.max(0, baseCount(blockPlace, base, counts) - (line.butOne ? 1 : 0)))
+}
+
+/** The ticks that count. */
+export function effectivePrimaryCounts(
+  blocks: readonly PrimaryBlock[],
+  counts: TickCounts,
+  cap: number = PRIMARY_ROUND_MAX,
+): TickCounts {
+  const effective: Record<string, number> = {}
+  blocks.forEach((block, b) => {
+    block.lines.forEach((_, l) => {
+      const count = counts[lineKey(b, l)] ?? 0
+      if (count > 0 && primaryLineOpen(block, b, l, effective))
+        effective[lineKey(b, l)] = Math.min(count, primaryLineMax(block, b, l, effective, cap))
+    })
+  })
+  return effective
+}

@@ -1,0 +1,66 @@
+import type { Side } from '@/battle/sides'
+import { PRIMARY_MAX } from '@/w40k/data/missions'
+import type { BattleSession } from '../../records'
+import { LAST_ROUND } from '../positions'
+import {
+  missionOf,
+  type PrimaryTiming,
+  primaryBlocksAt,
+  primaryInfo,
+  primaryTurnCap,
+} from './primaryMissions'
+
+/** The windows of a round in which a primary mission scores, and what each of them has given. */
+
+export interface ScoringWindow {
+  round: number
+  side: Side
+  window: PrimaryTiming
+}
+
+const WINDOWS: readonly PrimaryTiming[] = ['command', 'turn', 'endgame']
+
+/** Under which the battle keeps the window's points and ticks. */
+export const windowKey = ({ round, side, window }: ScoringWindow): string => [round, side, window].join('|')
+
+/** What the window has given: null where a score for the whole round stands for it, undefined before it has scored. */
+export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | null | undefined =>
+  battle.windowPoints?.[windowKey(at)]
+
+/**
+ * A score for the whole round stands for all that its windows have given, and for those whose lines it holds. The same
+ * record where there are none.
+ */
+export function windowPointsReplaced(
+  battle: BattleSession,
+  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
+  held: readonly PrimaryTiming[],
+) {
+  const { windowPoints } = battle
+  const scored = WINDOWS.filter(
+    (window) => held.includes(window) || typeof windowPointsOf(battle, { round, side, window }) === 'number',
+  ).map((window) => windowKey({ round, side, window }))
+  return scored.length
+    ? { ...windowPoints, ...Object.fromEntries(scored.map((key) => [key, null])) }
+    : windowPoints
+}
+
+export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
+  battle.primaryByRound[side][round - 1] ?? 0
+
+/** What the round holds beside the points of the window. */
+export const primaryBaseFor = (battle: BattleSession, at: ScoringWindow): number =>
+  Math.max(0, primaryInRound(battle, at.side, at.round) - (windowPointsOf(battle, at) ?? 0))
+
+/** The most that the round can hold when one of its windows is scored, or all of it at once. */
+export function primaryRoundCap(
+  battle: BattleSession,
+  { round, side, window }: { round: number; side: Side; window: PrimaryTiming | 'all' },
+): number {
+  const mission = primaryInfo(missionOf(battle, side))
+  const left = Math.max(0, PRIMARY_MAX - (battle[side].primary - primaryInRound(battle, side, round)))
+  const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
+  if (window === 'endgame' || (window === 'all' && endsBattle)) return left
+  const fromEnd = windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0
+  return Math.min(left, primaryTurnCap(mission) + fromEnd)
+}

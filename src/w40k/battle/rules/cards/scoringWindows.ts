@@ -1,0 +1,167 @@
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
+import { tr } from '@/i18n/tr'
+import type { BattleSession, SecondaryMode } from '../../records'
+import { LAST_ROUND } from '../positions'
+import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
+import { whenText } from './secondaryCards'
+import { secondaryModeFor } from './secondaryDeck'
+import { fixedCardLeft, roundSecondaries, type SecondaryRow } from './secondaryRounds'
+
+/** When victory points are due, and in which order the phone asks for them. */
+
+const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
+
+const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
+  isDueInCommandPhase(whenText(name, mode))
+
+/** The card scores the moment it happens. */
+const AT_ONCE = /while this card is active/i
+const OPPONENT_TURN = /end of your opponent['’]?s turn/i
+const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
+const OWN_TURN = /end of your turn/i
+
+/** At whose turn ends the card is due: its holder's, the opponent's. */
+export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
+  const when = whenText(name, mode)
+  const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
+  const opp = OPPONENT_TURN.test(when) || either
+  return { own: OWN_TURN.test(when) || either || !opp, opp }
+}
+
+/** A fixed card that scores in both turns of a round stays open until it has given all that it can. */
+function isOpen(battle: BattleSession, side: Side, { name, scored, active }: SecondaryRow): boolean {
+  if (secondaryModeFor(battle, side) === 'tactical') return active === true
+  const { own, opp } = secondaryTurnEnds(name, 'fixed')
+  return (
+    (scored === undefined || (own && opp)) && fixedCardLeft(battle, side, battle.round, name) > (scored ?? 0)
+  )
+}
+
+const openCards = (battle: BattleSession, side: Side): string[] =>
+  roundSecondaries(battle, battle.round, side)
+    .filter((row) => isOpen(battle, side, row))
+    .map(({ name }) => name)
+
+// ---- The end of a turn ----
+
+export interface TurnEndPrompts {
+  /** Whose turn ends. */
+  ended: Side
+  owner: { side: Side; primary: boolean; cards: string[] }
+  other: { side: Side; cards: string[] }
+}
+
+/** What is due at the end of this turn. A linked phone asks for its own player alone. */
+export function turnEndPrompts(
+  battle: BattleSession,
+  linked: boolean,
+  isPrimaryDue: (side: Side) => boolean,
+): TurnEndPrompts {
+  const owner = battle.activeTurn
+  const other = flip(owner)
+  const isLastTurn = battle.round >= LAST_ROUND && owner !== battle.firstTurn
+  const asked = (side: Side) => !linked || side === 'me'
+  const due = (side: Side, isDue: (ends: { own: boolean; opp: boolean }) => boolean) => {
+    const mode = secondaryModeFor(battle, side)
+    const turnEndCards = openCards(battle, side).filter((name) => !isCommandPhaseScored(name, mode))
+    return asked(side) ? turnEndCards.filter((name) => isDue(secondaryTurnEnds(name, mode))) : []
+  }
+  return {
+    ended: owner,
+    owner: {
+      side: owner,
+      primary: asked(owner) && isPrimaryDue(owner),
+      cards: due(owner, ({ own }) => own || isLastTurn),
+    },
+    other: { side: other, cards: due(other, ({ opp }) => opp) },
+  }
+}
+
+// ---- Queues of what the phone asks for, one after the other ----
+
+export const PRIMARY_AT_COMMAND = '__primary_cmd__'
+export const PRIMARY_AT_TURN_END = '__primary_turn__'
+export const OTHER_SIDE = 'otherside:'
+
+export interface QueueEntry {
+  key: string
+  side: Side
+}
+
+/** The place of an entry among those of one player that follow each other. */
+export interface QueueSpot {
+  side: Side
+  n: number
+  of: number
+  /** The phone goes to the other player here. */
+  handover: boolean
+}
+
+export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpot> {
+  const runs: QueueEntry[][] = []
+  for (const entry of entries) {
+    const run = runs.at(-1)
+    if (run?.[0]?.side === entry.side) run.push(entry)
+    else runs.push([entry])
+  }
+  const spots = runs.flatMap((run, at) =>
+    run.map(({ key, side }, place): [string, QueueSpot] => [
+      key,
+      { side, n: place + 1, of: run.length, handover: at > 0 && place === 0 },
+    ]),
+  )
+  return new Map(spots)
+}
+
+/** " · 1 OF 2" */
+export const queueCountLabel = (spot: QueueSpot | undefined): string =>
+  spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
+
+/** The cards of the side that is not the viewer's carry a prefix. */
+export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
+  const prefix = other.side === viewer ? '' : OTHER_SIDE
+  const entries: QueueEntry[] = [
+    ...(owner.primary ? [PRIMARY_AT_TURN_END] : []).map((key) => ({ key, side: owner.side })),
+    ...owner.cards.map((key) => ({ key, side: owner.side })),
+    ...other.cards.map((name) => ({ key: prefix + name, side: other.side })),
+  ]
+  return { queue: entries.map(({ key }) => key), spots: queueSpots(entries) }
+}
+
+/** What the side in turn scores at the end of its Command phase. */
+export function commandEndQueue(
+  battle: BattleSession,
+  linked: boolean,
+): { side: Side; queue: string[] } | null {
+  const side = battle.activeTurn
+  if (linked && side !== 'me') return null
+  const mission = primaryInfo(missionOf(battle, side))
+  const mode = secondaryModeFor(battle, side)
+  const queue = [
+    ...(primaryBlocksAt(mission, battle.round, 'command').length ? [PRIMARY_AT_COMMAND] : []),
+    ...openCards(battle, side).filter((name) => isCommandPhaseScored(name, mode)),
+  ]
+  return queue.length ? { side, queue } : null
+}
+
+// ---- One card ----
+
+/** Under which the battle keeps what was ticked for a card as that side's turn ended. */
+export const turnKey = ({ side, round, name }: { side: Side; round: number; name: string }, ended: Side) =>
+  [round, side, name, ended].join('|')
+
+/** Whether the card can be scored right now, and when it can. */
+export function secondaryWindowOpen(
+  battle: BattleSession,
+  name: string,
+  side: Side,
+  linked = false,
+): { open: boolean; why: string } {
+  const why = whenText(name, secondaryModeFor(battle, side))
+  if (AT_ONCE.test(why)) return { open: true, why }
+  if (isDueInCommandPhase(why)) return { open: battle.phase === 'command' && battle.activeTurn === side, why }
+  if (battle.phase !== 'end') return { open: false, why }
+  const { owner, other } = turnEndPrompts(battle, linked, () => false)
+  return { open: (owner.side === side ? owner : other).cards.includes(name), why }
+}

@@ -1,0 +1,48 @@
+import { DEFAULT_SECONDARY_PER_TURN } from '@/w40k/data/missions'
+import {
+  type CardSwap,
+  SECONDARY_INFO,
+  type SecondaryCard,
+  type SecondaryVariant,
+} from '@/w40k/data/secondaryCards'
+import type { SecondaryMode } from '../../records'
+
+const cards = new Map<string, SecondaryCard>(Object.entries(SECONDARY_INFO))
+
+export const secondaryInfo = (name: string): SecondaryCard | undefined => cards.get(name)
+
+export const activeVariant = (
+  card: SecondaryCard | undefined,
+  mode: SecondaryMode,
+): SecondaryVariant | undefined =>
+  mode === 'fixed' ? (card?.fixed ?? card?.tactical) : (card?.tactical ?? card?.fixed)
+
+/** The card's `when` text in the mode. */
+export const whenText = (name: string, mode: SecondaryMode): string =>
+  activeVariant(secondaryInfo(name), mode)?.when ?? ''
+
+/** The most that the card gives in one turn. */
+export function secondaryPerTurnCap(name: string, mode: SecondaryMode): number {
+  const { max, additive, scoring = [] } = activeVariant(secondaryInfo(name), mode) ?? {}
+  if (max !== undefined) return max
+  if (!scoring.length) return DEFAULT_SECONDARY_PER_TURN
+  if (additive) return scoring.reduce((sum, { vp }) => sum + vp, 0)
+  return scoring.some(({ per }) => per)
+    ? DEFAULT_SECONDARY_PER_TURN
+    : Math.max(...scoring.map(({ vp }) => vp))
+}
+
+/** Whether the card must go back into the deck when it is drawn in the first battle round. */
+export function isFirstRoundRedraw(name: string): boolean {
+  const text = secondaryInfo(name)?.whenDrawn?.toLowerCase() ?? ''
+  const redraws = /shuffle this card|swap this card|draw a new one|freshly drawn/.test(text)
+  return redraws && text.includes('first battle round') && !text.includes('you may')
+}
+
+/** The swap that the card offers a side which draws it in that round and holds those cards. */
+export function drawSwapOffer(name: string, held: readonly string[], round: number): CardSwap | undefined {
+  const swap = secondaryInfo(name)?.swap
+  if (!swap || (swap.firstRoundOnly && round !== 1)) return undefined
+  const { ifCardActive } = swap
+  return !ifCardActive || (ifCardActive !== name && held.includes(ifCardActive)) ? swap : undefined
+}

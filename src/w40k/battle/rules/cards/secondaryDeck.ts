@@ -1,0 +1,130 @@
+import { genId } from '@/basics/ids'
+import { shuffle } from '@/basics/shuffle'
+import type { Side } from '@/battle/sides'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from '../../records'
+import { isFirstRoundRedraw } from './secondaryCards'
+import { drawnInRound, isActive } from './secondaryEvents'
+
+/** The cards of each side: its mode, deck and hand, and who draws from the deck. */
+
+export const DRAW_PER_TURN = 2
+
+export const secondaryModeFor = (battle: BattleSession, side: Side): SecondaryMode =>
+  (side === 'opponent' ? battle.oppSecondaryMode : undefined) ?? battle.secondaryMode ?? 'fixed'
+
+/** Whether the side draws real cards, and the app deals it none. */
+export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
+  if (isManualTracking(battle)) return true
+  return Boolean((side === 'opponent' ? battle.oppManualDraws : undefined) ?? battle.manualDraws)
+}
+
+const NO_CARDS: readonly string[] = []
+
+/** Top card first. The opponent's is whole until somebody draws from it. */
+export const deckOf = (battle: BattleSession, side: Side): readonly string[] =>
+  side === 'me' ? (battle.deck ?? NO_CARDS) : (battle.oppDeck ?? SECONDARY_MISSIONS)
+
+/** The deck to draw from: one that is opened only now gets shuffled. */
+export const drawPile = (battle: BattleSession, side: Side): readonly string[] =>
+  side === 'opponent' && !battle.oppDeck ? shuffle(SECONDARY_MISSIONS) : deckOf(battle, side)
+
+/** The drawn cards, or with fixed missions the chosen ones. */
+export const heldBy = (battle: BattleSession, side: Side): readonly string[] =>
+  (side === 'me' ? battle.secondaries : battle.oppSecondaries) ?? NO_CARDS
+
+export const withoutCard = (cards: readonly string[], name: string): string[] =>
+  cards.filter((other) => other !== name)
+
+export const handPatch = (side: Side, hand: string[]): SessionPatch =>
+  side === 'me' ? { secondaries: hand } : { oppSecondaries: hand }
+
+export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
+  side === 'me' ? { deck } : { oppDeck: deck }
+
+/** Whether the card goes under the deck when it is drawn in that round. */
+export const buriedInRound = (name: string, round: number): boolean => round === 1 && isFirstRoundRedraw(name)
+
+/** Whether the card can be drawn from the side's deck in that round. */
+export const canTake = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
+  deckOf(battle, side).includes(name) && !buriedInRound(name, round)
+
+export const newCardId = (): string => `se-${genId()}`
+
+export const newEvent = (side: Side, name: string, round: number): SecondaryEvent => ({
+  id: newCardId(),
+  side,
+  name,
+  roundDrawn: round,
+})
+
+export interface Deal {
+  secondaries: string[]
+  deck: string[]
+  events: SecondaryEvent[]
+}
+
+/** Deals from the top of the deck into the hand; null where there is nothing to deal. */
+export function refillHand(
+  mode: SecondaryMode | undefined,
+  deck: readonly string[],
+  hand: readonly string[],
+  round: number,
+  side: Side = 'me',
+  count = DRAW_PER_TURN,
+): Deal | null {
+  const dealt = mode === 'tactical' ? deck.filter((name) => !buriedInRound(name, round)).slice(0, count) : []
+  const last = dealt.at(-1)
+  if (last === undefined) return null
+  const reached = dealt.length < count ? deck.length : deck.indexOf(last) + 1
+  const buried = deck.slice(0, reached).filter((name) => buriedInRound(name, round))
+  return {
+    secondaries: [...hand, ...dealt],
+    deck: [...deck.slice(reached), ...buried],
+    events: dealt.map((name) => newEvent(side, name, round)),
+  }
+}
+
+/** The hand with which a battle opens. */
+export function openingHand(deck: readonly string[]) {
+  const deal = refillHand('tactical', deck, [], 1)
+  return { hand: deal?.secondaries ?? [], deck: deal?.deck ?? [...deck] }
+}
+
+/** Deals the cards of a side's Command phase, where the app deals them. */
+export function dealTurn(battle: BattleSession, side: Side, round: number): SessionPatch {
+  if (manualDrawsFor(battle, side) || (round === 1 && drawnInRound(battle, side, 1) > 0)) return {}
+  const mode = secondaryModeFor(battle, side)
+  const deal = refillHand(mode, drawPile(battle, side), heldBy(battle, side), round, side)
+  return deal
+    ? {
+        ...handPatch(side, deal.secondaries),
+        ...deckPatch(side, deal.deck),
+        secondaryEvents: [...battle.secondaryEvents, ...deal.events],
+      }
+    : {}
+}
+
+/** The cards of the turn that is being played, once the app deals to a side that has drawn none by hand. */
+export function dealAfterSwitch(before: BattleSession, after: BattleSession): SessionPatch {
+  const { activeTurn: side, round, roomCode } = after
+  const isKeptHere = side === 'me' || roomCode === undefined
+  const isSwitched = manualDrawsFor(before, side) && !manualDrawsFor(after, side)
+  return isKeptHere && isSwitched && !drawnInRound(after, side, round) ? dealTurn(after, side, round) : {}
+}
+
+/**
+ * The opponent's hand and deck for a phone that keeps them from now on. While it was linked, it knew only what became
+ * of each drawn card.
+ */
+export function takeOverCards(battle: BattleSession): SessionPatch {
+  if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}
+  const theirs = battle.secondaryEvents.filter(({ side }) => side === 'opponent')
+  // A swapped card went back into the deck.
+  const drawn = theirs.filter(({ discarded, swapId }) => !(discarded && swapId)).map(({ name }) => name)
+  return {
+    oppSecondaries: theirs.filter(isActive).map(({ name }) => name),
+    oppDeck: shuffle(SECONDARY_MISSIONS.filter((name) => !drawn.includes(name))),
+  }
+}

@@ -1,0 +1,81 @@
+import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
+import { trk } from '@/i18n/tr'
+import { SECONDARY_MAX } from '@/w40k/data/missions'
+import type { BattleSession, SecondaryEvent } from '../../records'
+
+/** The name under which secondary points scored without a card are kept, one event for each side and round. */
+export const FREE_SECONDARY = trk('Secondary Points')
+
+export const isFreeSecondary = (name: string): boolean => name === FREE_SECONDARY
+
+export const isActive = ({ roundScored, discarded }: SecondaryEvent): boolean =>
+  roundScored === undefined && !discarded
+
+/** The events with one of them changed. */
+export const changeEvent = (
+  events: readonly SecondaryEvent[],
+  changed: SecondaryEvent,
+  fields: Partial<SecondaryEvent>,
+): SecondaryEvent[] => events.map((event) => (event === changed ? withFields(event, fields) : event))
+
+/** Older events name no round of their discard. */
+export const discardRound = ({
+  discarded,
+  roundDiscarded,
+  roundDrawn,
+}: SecondaryEvent): number | undefined => (discarded ? (roundDiscarded ?? roundDrawn) : undefined)
+
+const counted = (events: readonly SecondaryEvent[], side: Side) =>
+  events.filter((event) => event.side === side && event.roundScored !== undefined && !event.discarded)
+
+const pointsOf = (events: readonly SecondaryEvent[]) =>
+  events.reduce((sum, { points = 0 }) => sum + points, 0)
+
+/** What the side's scored cards are worth together. */
+export const secondaryTotal = (events: readonly SecondaryEvent[], side: Side): number =>
+  Math.min(SECONDARY_MAX, pointsOf(counted(events, side)))
+
+export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
+  pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))
+
+/** What the side scored in a round with all cards but one. */
+export const otherCardsInRound = (
+  events: readonly SecondaryEvent[],
+  side: Side,
+  round: number,
+  card: string,
+): number =>
+  pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored === round && name !== card))
+
+/** What the side scored in the battle, without one card in one round. */
+export const otherSecondaryPoints = (
+  events: readonly SecondaryEvent[],
+  side: Side,
+  round: number,
+  card: string,
+): number =>
+  pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round || name !== card))
+
+/** What one card brought the side in all rounds but one. */
+export const cardInOtherRounds = (
+  events: readonly SecondaryEvent[],
+  side: Side,
+  round: number,
+  card: string,
+): number =>
+  pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round && name === card))
+
+export const freePointsIn = (battle: BattleSession, side: Side, round = battle.round): number =>
+  battle.secondaryEvents.find(
+    (event) => event.side === side && isFreeSecondary(event.name) && event.roundScored === round,
+  )?.points ?? 0
+
+/** How many cards the side drew in a round. */
+export const drawnInRound = (battle: BattleSession, side: Side, round = battle.round): number =>
+  drawnCards(battle, side, round).length
+
+export const drawnCards = (battle: BattleSession, side: Side, round = battle.round): SecondaryEvent[] =>
+  battle.secondaryEvents.filter(
+    (event) => event.side === side && event.roundDrawn === round && !isFreeSecondary(event.name),
+  )

@@ -1,0 +1,123 @@
+import type { Side } from '@/battle/sides'
+import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
+import type { CardSwap } from '@/w40k/data/secondaryCards'
+import type { BattleSession, SecondaryEvent } from '../../records'
+import { canUndiscard } from './discards'
+import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
+import { heldBy, secondaryModeFor } from './secondaryDeck'
+import {
+  cardInOtherRounds,
+  discardRound,
+  isActive,
+  isFreeSecondary,
+  otherCardsInRound,
+} from './secondaryEvents'
+
+/** The secondary cards of a side as a battle round shows them. */
+
+export interface SecondaryRow {
+  /** Of the card's event; of a fixed card its name. */
+  id: string
+  name: string
+  /** The points scored in that round. */
+  scored?: number
+  choice?: string
+  // The rest is known of tactical cards only.
+  roundDrawn?: number
+  /** Neither scored nor discarded, in any round. */
+  active?: boolean
+  /** In that round. */
+  discarded?: boolean
+  /** The discard can be taken back. */
+  undoable?: boolean
+  swapped?: boolean
+  swapUndoable?: boolean
+  swapKept?: boolean
+}
+
+/** What the side may still score in the round with a card; what the card scored there already is replaced. */
+export const secondaryRoundLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  Math.max(0, SECONDARY_ROUND_MAX - otherCardsInRound(battle.secondaryEvents, side, round, name))
+
+/** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
+export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  secondaryModeFor(battle, side) === 'fixed' && !isFreeSecondary(name)
+    ? Math.max(0, FIXED_CARD_MAX - cardInOtherRounds(battle.secondaryEvents, side, round, name))
+    : Number.POSITIVE_INFINITY
+
+/** The most that the card can have scored in the round. */
+export const secondaryRoundMost = (battle: BattleSession, side: Side, round: number, name: string): number =>
+  Math.min(
+    secondaryPerTurnCap(name, secondaryModeFor(battle, side)),
+    secondaryRoundLeft(battle, side, round, name),
+    fixedCardLeft(battle, side, round, name),
+  )
+
+function fixedRows(battle: BattleSession, round: number, side: Side): SecondaryRow[] {
+  return heldBy(battle, side).map((name) => {
+    const events = battle.secondaryEvents.filter((event) => event.side === side && event.name === name)
+    return {
+      id: name,
+      name,
+      scored: events.find(({ roundScored }) => roundScored === round)?.points,
+      choice: events.find(({ choice }) => choice)?.choice,
+    }
+  })
+}
+
+function tacticalRow(battle: BattleSession, round: number, card: SecondaryEvent): SecondaryRow {
+  const discarded = discardRound(card) === round
+  const swapped = Boolean(card.discarded && card.swapId)
+  const undoable = card.discarded === true && canUndiscard(battle, card)
+  const { id, name, roundDrawn, choice, swapKept } = card
+  return {
+    id,
+    name,
+    roundDrawn,
+    choice,
+    swapKept,
+    scored: card.roundScored === round ? card.points : undefined,
+    active: isActive(card),
+    discarded,
+    undoable,
+    swapped,
+    swapUndoable: swapped && undoable,
+  }
+}
+
+/** A tactical card stands in every round from its draw to its score or discard. */
+export function roundSecondaries(
+  battle: BattleSession,
+  round = battle.round,
+  side: Side = 'me',
+): SecondaryRow[] {
+  if (secondaryModeFor(battle, side) === 'fixed') return fixedRows(battle, round, side)
+  return battle.secondaryEvents
+    .filter(
+      (card) =>
+        card.side === side &&
+        !isFreeSecondary(card.name) &&
+        card.roundDrawn <= round &&
+        (card.roundScored ?? round) >= round &&
+        (discardRound(card) ?? round) >= round,
+    )
+    .map((card) => tacticalRow(battle, round, card))
+}
+
+/** The first card drawn this round whose swap the side has not answered yet, without those of the `asked` events. */
+export function pendingSwap(
+  battle: BattleSession,
+  side: Side,
+  asked: readonly string[] = [],
+): { id: string; name: string; swap: CardSwap } | undefined {
+  if (secondaryModeFor(battle, side) !== 'tactical') return undefined
+  const { round } = battle
+  const held = heldBy(battle, side)
+  for (const card of battle.secondaryEvents) {
+    if (card.side !== side || card.roundDrawn !== round || asked.includes(card.id)) continue
+    const isOpen = isActive(card) && !card.swapKept && held.includes(card.name)
+    const swap = isOpen && drawSwapOffer(card.name, held, round)
+    if (swap) return { id: card.id, name: card.name, swap }
+  }
+  return undefined
+}

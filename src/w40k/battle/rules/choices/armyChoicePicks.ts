@@ -1,0 +1,257 @@
+import { groupBy } from '@/basics/grouping'
+import { norm } from '@/basics/names'
+import type { Side } from '@/battle/sides'
+import { PHASE_IDS } from '@/w40k/data/phases'
+import { getFactionData } from '@/w40k/data/registry'
+import type { ArmyChoicePick, BattleSession } from '../../records'
+import { ARMY_CHOICES, type ArmyChoice, unitChoiceOf } from './armyChoices'
+import type { ExtraUse } from './armyChoiceTable'
+import type { Option } from './optionLists'
+
+/**
+ * When a choice can be made, how often, and how long a pick holds: all read from the picks of the battle. Uses are
+ * counted in windows, so that a player can change their mind within one.
+ */
+
+/** The army of whoever makes the choice. */
+export interface ChoosingArmy {
+  units: readonly { name: string }[]
+  detachments: readonly string[]
+}
+
+type Picks = Pick<BattleSession, 'armyChoices'>
+
+/** A side has one teammate at most, whatever the name under which picks of theirs were kept. */
+export const isSameOwner = (one: string | undefined, other: string | undefined): boolean =>
+  (one === undefined) === (other === undefined)
+
+const picksOf = ({ armyChoices = [] }: Picks, side: Side, { rule }: ArmyChoice, owner?: string) =>
+  armyChoices.filter((pick) => pick.side === side && isSameOwner(pick.owner, owner) && pick.rule === rule)
+
+const windowKey = ({ window }: ArmyChoice, round: number, turn: Side) =>
+  window === 'round' ? `r${round}` : `r${round}:${turn}`
+
+const keyOf = (choice: ArmyChoice, { round, turn }: ArmyChoicePick) => windowKey(choice, round, turn)
+
+/** The windows in which the holder picked something. */
+const windowsOf = (session: Picks, side: Side, choice: ArmyChoice, owner?: string) =>
+  new Set(picksOf(session, side, choice, owner).map((pick) => keyOf(choice, pick)))
+
+const isAnswered = (session: BattleSession, side: Side, choice: ArmyChoice, owner?: string) =>
+  windowsOf(session, side, choice, owner).has(windowKey(choice, session.round, session.activeTurn))
+
+/** What a choice shows as picked. */
+export function windowPicks(session: BattleSession, side: Side, choice: ArmyChoice, owner?: string) {
+  const picks = picksOf(session, side, choice, owner)
+  const { round, activeTurn } = session
+  if (choice.supersede) return picks.filter((pick) => pickActive(pick, session))
+  if (choice.rounds || choice.duration === 'round') return picks.filter((pick) => pick.round === round)
+  if (choice.oncePerBattle || choice.duration === 'battle') return picks
+  return picks.filter((pick) => pick.round === round && pick.turn === activeTurn)
+}
+
+export const windowsUsed = (session: Picks, side: Side, choice: ArmyChoice, owner?: string): number =>
+  windowsOf(session, side, choice, owner).size
+
+export const windowAnswered = (
+  choice: ArmyChoice,
+  picks: readonly ArmyChoicePick[] | undefined,
+  side: Side,
+  owner: string | undefined,
+  round: number,
+  turn: Side,
+): boolean =>
+  windowsOf({ armyChoices: picks && [...picks] }, side, choice, owner).has(windowKey(choice, round, turn))
+
+export function choiceWindowOpen(
+  choice: ArmyChoice,
+  session: BattleSession,
+  side: Side,
+  owner?: string,
+): boolean {
+  const { rounds, oncePerBattle, maxWindows = Number.POSITIVE_INFINITY } = choice
+  const used = windowsUsed(session, side, choice, owner)
+  if (rounds && !rounds.includes(session.round)) return false
+  if (oncePerBattle && used > 0) return false
+  if (used >= maxWindows && !isAnswered(session, side, choice, owner)) return false
+  if (choice.window === 'round') return true
+  const isTheirTurn = choice.window === 'turn' || session.activeTurn === side
+  return isTheirTurn && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
+}
+
+// ---- How often an option may be used ----
+
+const hasUnit = (units: readonly { name: string }[], name: string) =>
+  units.some((unit) => norm(unit.name).startsWith(norm(name)))
+
+const openGrants = ({ extraUses = [] }: ArmyChoice, army: ChoosingArmy | undefined): ExtraUse[] =>
+  army
+    ? extraUses.filter(
+        ({ detachment, unit }) =>
+          army.detachments.includes(detachment) && (unit === undefined || hasUnit(army.units, unit)),
+      )
+    : []
+
+/** More uses of this very option. */
+const extraUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined, option: string): number =>
+  openGrants(choice, army)
+    .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
+    .reduce((sum, { extra }) => sum + extra, 0)
+
+export interface SharedUses {
+  rule: string
+  left: number
+  covers(option: string): boolean
+}
+
+/** More uses that several options draw upon. */
+const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): SharedUses[] =>
+  openGrants(choice, army)
+    .filter(({ shared }) => shared)
+    .map(({ rule, extra, options }) => ({
+      rule,
+      left: extra,
+      covers: (option) => !options || options.map(norm).includes(norm(option)),
+    }))
+
+/** In how many windows each option was picked. */
+const usesOf = (choice: ArmyChoice, picks: readonly ArmyChoicePick[]): [option: string, uses: number][] =>
+  [...groupBy(picks, ({ option }) => option)].map(([option, own]) => [
+    option,
+    new Set(own.map((pick) => keyOf(choice, pick))).size,
+  ])
+
+/** The options that can't be picked any more. What is picked in the open window can still be changed. */
+export function spentOptions(
+  session: BattleSession,
+  side: Side,
+  choice: ArmyChoice,
+  owner?: string,
+  army?: ChoosingArmy,
+): Set<string> {
+  if (!choice.optionOncePerBattle) return new Set()
+  const now = windowKey(choice, session.round, session.activeTurn)
+  const earlier = picksOf(session, side, choice, owner).filter((pick) => keyOf(choice, pick) !== now)
+  const pools = sharedUsesOpen(choice, army)
+  const uses = usesOf(choice, earlier).sort(([a], [b]) => (a < b ? -1 : 1))
+  const allowance = (option: string) => 1 + extraUsesOpen(choice, army, option)
+  for (const [option, count] of uses) {
+    let over = count - allowance(option)
+    for (const pool of pools.filter(({ covers }) => covers(option))) {
+      const drawn = Math.max(0, Math.min(over, pool.left))
+      pool.left -= drawn
+      over -= drawn
+    }
+  }
+  const isSpent = ([option, count]: [string, number]) =>
+    count >= allowance(option) && !pools.some(({ left, covers }) => left > 0 && covers(option))
+  return new Set(uses.filter(isSpent).map(([option]) => option))
+}
+
+export function choiceExhausted(
+  session: BattleSession,
+  side: Side,
+  choice: ArmyChoice,
+  options: readonly Pick<Option, 'name'>[],
+  owner?: string,
+  repeat = false,
+  army?: ChoosingArmy,
+): boolean {
+  if (!choice.optionOncePerBattle || !options.length || repeat) return false
+  if (isAnswered(session, side, choice, owner)) return false
+  const spent = spentOptions(session, side, choice, owner, army)
+  return options.every(({ name }) => spent.has(name))
+}
+
+const spentUnlockUsed = (session: Picks, side: Side, choice: ArmyChoice, owner?: string): boolean =>
+  usesOf(choice, picksOf(session, side, choice, owner)).some(([, uses]) => uses > 1)
+
+const spentUnlockOpen = (
+  session: Picks,
+  side: Side,
+  choice: ArmyChoice,
+  units: ChoosingArmy['units'],
+  owner?: string,
+): boolean =>
+  choice.spentUnlock !== undefined &&
+  hasUnit(units, choice.spentUnlock.unit) &&
+  !spentUnlockUsed(session, side, choice, owner)
+
+const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ChoosingArmy['units']): boolean =>
+  repeatWhile !== undefined && hasUnit(units, repeatWhile.unit)
+
+/** Whether spent options may be taken again. */
+export const repeatOpen = (
+  session: Picks,
+  side: Side,
+  choice: ArmyChoice,
+  units: ChoosingArmy['units'],
+  owner?: string,
+): boolean => spentUnlockOpen(session, side, choice, units, owner) || repeatWhileOpen(choice, units)
+
+// ---- How long a pick holds ----
+
+/** The choice behind a pick: of the table, or of a unit of that side's factions. */
+export function choiceOf(
+  { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
+  session: BattleSession,
+): ArmyChoice | undefined {
+  const built = ARMY_CHOICES.find((choice) => choice.rule === rule)
+  if (built) return built
+  const { edition: own = '11e', myFactionId, myPartnerArmy } = session
+  const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
+  const factions =
+    side === 'me'
+      ? [myFactionId, myPartnerArmy?.faction]
+      : [opponentArmy?.faction ?? opponentFactionId, opponentPartnerArmy?.faction]
+  for (const id of factions) {
+    for (const edition of [own, '11e', '10e']) {
+      const faction = id && getFactionData(edition, id)
+      const found = faction && unitChoiceOf(faction, rule)
+      if (found) return found
+    }
+  }
+  return undefined
+}
+
+/** The side has used a rule of its army that can be used once in the battle. */
+export const calledForBattle = (session: BattleSession, side: Side, rule: string): boolean =>
+  (session.armyChoices ?? []).some(
+    (pick) => pick.side === side && pick.rule === rule && choiceOf(pick, session)?.oncePerBattle,
+  )
+
+const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
+  round * 2 + (turn === firstTurn ? 0 : 1)
+
+function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
+  const { supersede, duration = 'round' } = choiceOf(pick, session) ?? {}
+  const madeIn = turnIndex(pick.round, pick.turn, session)
+  const isRound = pick.round === session.round
+  switch (duration) {
+    case 'round':
+      return isRound
+    case 'phase':
+      return isRound && pick.turn === session.activeTurn && pick.phase === session.phase
+    case 'until-your-next-command': {
+      const since = turnIndex(session.round, session.activeTurn, session) - madeIn
+      return since === 0 || since === 1
+    }
+    case 'battle':
+      return !(
+        supersede &&
+        session.armyChoices?.some(
+          ({ side, owner, rule, round, turn }) =>
+            side === pick.side &&
+            isSameOwner(owner, pick.owner) &&
+            rule === pick.rule &&
+            turnIndex(round, turn, session) > madeIn,
+        )
+      )
+  }
+}
+
+/** The holder's picks that are in force, of all rules. */
+export const activePicks = (session: BattleSession, side: Side, owner?: string): ArmyChoicePick[] =>
+  (session.armyChoices ?? []).filter(
+    (pick) => pick.side === side && isSameOwner(pick.owner, owner) && pickActive(pick, session),
+  )

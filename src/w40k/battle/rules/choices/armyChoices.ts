@@ -1,0 +1,245 @@
+import { distinctBy, groupBy } from '@/basics/grouping'
+import { norm, plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import type { ArmyRule, Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
+import { armyRulesInForce } from '@/w40k/data/registry'
+import type { BattleChoice } from '@/w40k/datasheets/derived/records'
+import { patrolInSelection } from '@/w40k/lists/formats/patrols'
+import type { ArmyChoicePick } from '../../records'
+import { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
+import { type Option, parseOptionList } from './optionLists'
+
+export { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
+
+/** Which choices the rules of an army give its player, what can be picked, and what a pick shows on datasheets. */
+
+// ---- Of the army and its detachments ----
+
+const isOf = ({ factionId }: ArmyChoice, faction: string) =>
+  typeof factionId === 'string' ? factionId === faction : factionId.includes(faction)
+
+const earlierForm = (choice: ArmyChoice): ArmyChoice => choice.earlier ?? choice
+
+const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
+
+export function armyChoicesFor(
+  factionId: string,
+  detachments: readonly string[] = [],
+  edition: EditionId = '11e',
+): ArmyChoice[] {
+  const chosen = detachments.map(norm)
+  const own = ARMY_CHOICES.filter((choice) => isOf(choice, factionId))
+  const ofDetachments = own.filter(
+    ({ detachment, detachmentSuffix }) =>
+      (detachment && chosen.includes(norm(detachment))) ||
+      (detachmentSuffix && chosen.some((name) => name.endsWith(norm(detachmentSuffix)))),
+  )
+  const replaced = ofDetachments.map(({ replacesRule = '' }) => norm(replacesRule))
+  const choices = [
+    ...own.filter((choice) => isArmyWide(choice) && !replaced.includes(norm(choice.rule))),
+    ...ofDetachments,
+  ]
+  const patrol = patrolInSelection(edition, factionId, detachments)
+  if (!patrol) return edition === '10e' ? choices.map(earlierForm) : choices
+  return patrol.factionAbilities.flatMap(({ name, rule }) => {
+    const chosen = own
+      .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
+      .map(asArmyWide)
+    return rule === undefined ? chosen.map(earlierForm) : chosen
+  })
+}
+
+/** A box can have as its army rule what elsewhere is the rule of a detachment. */
+const asArmyWide = remember((choice: ArmyChoice): ArmyChoice => {
+  const { detachment, ...armyWide } = choice
+  return detachment ? armyWide : choice
+})
+
+/** In a team that plays as one army, what both players can choose is chosen once. */
+export const teamSharesRule = (
+  choice: ArmyChoice,
+  unified: boolean,
+  others: readonly ArmyChoice[],
+): boolean => unified && others.some(({ rule }) => rule === choice.rule)
+
+// ---- Of units: read from their cards ----
+
+const COUNTS = ['one', 'two', 'three']
+const PICKS = /\b(?:select|pick|use)\b/i
+const HOW_MANY = /\b(?:select|pick|use) (?:up to )?(one|two|three)\b/i
+const AT_ROUND = /\bat the start of (?:the|each|every) battle round\b/i
+const AT_COMMAND = /\b(?:at the start of|in) your command phase\b/i
+
+const hasWord = (text: string, word: string) => ` ${plainWords(text)} `.includes(` ${plainWords(word)} `)
+
+function timingOf(text: string): Pick<ArmyChoice, 'window' | 'duration'> | undefined {
+  if (AT_ROUND.test(text)) return { window: 'round', duration: 'round' }
+  return AT_COMMAND.test(text) ? { window: 'your', duration: 'until-your-next-command' } : undefined
+}
+
+/** An Epic Hero's card may have sections of abilities, of which another ability lets the player pick. */
+function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: Datasheet): ArmyChoice[] {
+  if (!keywords.some((keyword) => norm(keyword) === 'epic hero')) return []
+  const sections = groupBy(abilities, ({ section }) => section || undefined)
+  return [...sections].flatMap(([section, options]): ArmyChoice[] => {
+    const picker = abilities.find(
+      ({ section: own, description }) => !own && PICKS.test(description) && hasWord(description, section),
+    )
+    const timing = picker && timingOf(picker.description)
+    if (options.length < 2 || !timing) return []
+    const [, count = 'one'] = HOW_MANY.exec(picker.description) ?? []
+    return [
+      {
+        factionId,
+        rule: picker.name,
+        card: { unit: name, section },
+        phase: 'command',
+        ...timing,
+        maxPicks: COUNTS.indexOf(count.toLowerCase()) + 1,
+        autoOpen: true,
+      },
+    ]
+  })
+}
+
+const KEYWORDS = /\bat the start of the battle,? select one of these keywords:([^.]*)/i
+const TARGET = /\bselect one of them during the declare battle formations step\b/i
+
+/** What is chosen before the first round: a keyword, or the one unit that has the ability. */
+function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }: Datasheet): ArmyChoice[] {
+  return abilities.flatMap(({ name: rule, description }): ArmyChoice[] => {
+    const text = description.trim()
+    const [, keywords] = KEYWORDS.exec(text) ?? []
+    if (keywords === undefined && !TARGET.test(text)) return []
+    const options = keywords?.split(/,|\sor\s/).flatMap((keyword) => keyword.trim() || [])
+    return [
+      {
+        factionId,
+        rule,
+        ...(options ? { options, keywordPick: { unit, text } } : { targets: 'own-rule-units', prompt: text }),
+        phase: 'command',
+        window: 'round',
+        rounds: [1],
+        maxPicks: 1,
+        duration: 'battle',
+        autoOpen: true,
+      },
+    ]
+  })
+}
+
+/** The choices of all units of a faction, in its order. Reading 150 cards takes a while, and every drawing asks. */
+const unitChoices = remember((faction: Faction) => {
+  const read = (choicesOf: typeof cardChoices) =>
+    faction.units.flatMap((unit) => choicesOf(faction, unit).map((choice) => ({ unit: unit.name, choice })))
+  return { cards: groupBy(read(cardChoices), ({ unit }) => unit), preBattle: read(preBattleChoices) }
+})
+
+export const cardChoicesFor = (faction: Faction | undefined, unitNames: readonly string[]): ArmyChoice[] =>
+  faction
+    ? [...new Set(unitNames)].flatMap(
+        (name) =>
+          unitChoices(faction)
+            .cards.get(name)
+            ?.map(({ choice }) => choice) ?? [],
+      )
+    : []
+
+export function preBattleChoicesFor(
+  faction: Faction | undefined,
+  unitNames: readonly string[],
+): ArmyChoice[] {
+  const found = faction ? unitChoices(faction).preBattle.filter(({ unit }) => unitNames.includes(unit)) : []
+  return distinctBy(
+    found.map(({ choice }) => choice),
+    ({ rule }) => rule,
+  )
+}
+
+/** The choice that a rule of some unit of the faction offers. */
+export function unitChoiceOf(faction: Faction, rule: string): ArmyChoice | undefined {
+  const { cards, preBattle } = unitChoices(faction)
+  return [...[...cards.values()].flat(), ...preBattle].find(({ choice }) => choice.rule === rule)?.choice
+}
+
+// ---- Options ----
+
+const armyRule = (armyRules: readonly ArmyRule[], name: string | undefined) =>
+  armyRules.find((rule) => rule.name === name)
+
+const detachmentRule = (faction: Faction, { detachment, rule }: ArmyChoice): DetachmentRule | undefined =>
+  faction.detachments?.find(({ name }) => name === detachment)?.rules?.find(({ name }) => name === rule)
+
+const readOptions = (rule: { description: string } | undefined, choice: ArmyChoice) =>
+  rule ? parseOptionList(rule.description, choice.numberedOnly) : []
+
+/** The text that lists the options. Lists that newer books print as a rule of their own may stand in the main rule. */
+function listingRule(faction: Faction, rules: readonly ArmyRule[], choice: ArmyChoice) {
+  const { rule, optionsFrom, detachmentSuffix = '', detachment, replacesRule } = choice
+  if (detachment && !optionsFrom) return detachmentRule(faction, choice)
+  const name = optionsFrom ?? rule
+  return (
+    armyRule(rules, name + detachmentSuffix) ??
+    armyRule(rules, name) ??
+    armyRule(rules, detachment ? replacesRule : rule)
+  )
+}
+
+export function choiceOptions(
+  choice: ArmyChoice,
+  faction: Faction | undefined,
+  detachments: readonly string[] = [],
+): Option[] {
+  const { targets, options, card, selfOption, optionRules, rule } = choice
+  if (targets) return []
+  if (options) return options.map((name) => ({ name, text: '' }))
+  if (!faction) return []
+  if (card) {
+    const abilities = faction.units.find(({ name }) => name === card.unit)?.abilities ?? []
+    return abilities
+      .filter(({ section }) => section === card.section)
+      .map(({ name, description }) => ({ name, text: description }))
+  }
+  const rules = armyRulesInForce(faction, detachments)
+  if (selfOption) {
+    const own = armyRule(rules, rule)
+    return own ? [{ name: selfOption, text: own.description }] : []
+  }
+  const named = (optionRules ?? []).flatMap((name) => armyRule(rules, name) ?? [])
+  if (named.length) return named.map(({ name, description }) => ({ name, text: description }))
+  return readOptions(listingRule(faction, rules, choice), choice)
+}
+
+// ---- Texts ----
+
+export function choicePrompt({ card, maxPicks, keywordPick, prompt = '' }: ArmyChoice): string {
+  if (keywordPick) {
+    const values = { unit: tg(keywordPick.unit), text: tg(keywordPick.text) }
+    return tr('{unit}: {text} Recorded once for every {unit} in the army.', values)
+  }
+  if (!card) return tg(prompt)
+  const values = { unit: tg(card.unit), section: tg(card.section) }
+  if (maxPicks === 1) return tr('{unit}: pick one {section} ability.', values)
+  if (maxPicks === 2) return tr('{unit}: pick two {section} abilities.', values)
+  return tr('{unit}: pick three {section} abilities.', values)
+}
+
+/** What a pick shows on the datasheets of the units that it reaches. */
+export function choiceRow(
+  choice: ArmyChoice | undefined,
+  { rule, option }: Pick<ArmyChoicePick, 'rule' | 'option'>,
+  options: readonly Option[],
+  faction: Faction | undefined,
+): BattleChoice {
+  if (choice?.targets) {
+    const text = tr('Your {rule} target is {target}.', { rule: tg(rule), target: tg(option) })
+    return { rule, option: rule, text }
+  }
+  const effects = Object.entries(choice?.optionFx ?? {}).find(([name]) => norm(name) === norm(option))?.[1]
+  const row = { rule, option, text: options.find(({ name }) => name === option)?.text ?? '', ...effects }
+  if (!choice?.detachment) return row
+  const scope = (faction && detachmentRule(faction, choice)?.appliesTo) ?? choice.optionScope
+  return { ...row, option: `${rule}: ${option}`, scope, scoped: true }
+}

@@ -1,0 +1,156 @@
+import { groupBy } from '@/basics/grouping'
+import type { Side } from '@/battle/sides'
+import { tr } from '@/i18n/tr'
+import type { CardChoice } from '@/w40k/data/secondaryCards'
+import type { SecondaryEvent } from '../../records'
+import { unitChoiceLabels } from '../unitLabels'
+
+/**
+ * What players pick for a card, as its event keeps it: the places of units in their list as a JSON array, the guards of
+ * objectives as a JSON object, and a plain text where the app doesn't know the units.
+ */
+
+export interface ChoiceUnit {
+  name: string
+  uid?: string
+  warlord?: boolean
+  enhancementName?: string
+  upgradeName?: string
+  attachedToUid?: string
+}
+
+export interface UnitChoiceOption {
+  label: string
+  /** The place that is stored when it is picked. */
+  index: number
+  /** The places of all that stand together. */
+  group: number[]
+}
+
+/** Undefined where the text is no JSON. */
+function parsed(text: string | undefined): unknown {
+  try {
+    return JSON.parse(text ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+const isNumber = (value: unknown): value is number => typeof value === 'number'
+
+export function parseUnitChoice(text: string | undefined): number[] {
+  const value = parsed(text)
+  return Array.isArray(value) ? value.filter(isNumber) : []
+}
+
+/** The name that a player typed. */
+export function unitChoiceFreeText(text: string | undefined): string | undefined {
+  if (!text) return undefined
+  const value = parsed(text)
+  if (value === undefined) return text
+  return typeof value === 'object' && value !== null ? undefined : String(value)
+}
+
+/** A leader and the unit it is attached to are one option. */
+export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOption[] {
+  const labels = unitChoiceLabels(units)
+  const places = units.map((_, at) => at)
+  const hostOf = (at: number) => {
+    const { attachedToUid } = units[at]!
+    const host = attachedToUid ? units.findIndex(({ uid }) => uid === attachedToUid) : -1
+    return host < 0 ? at : host
+  }
+  return [...groupBy(places, hostOf)].map(([host, members]) => {
+    const group = [...members.filter((at) => at !== host), host]
+    return { label: group.map((at) => labels[at]).join(' + '), index: group[0]!, group }
+  })
+}
+
+const unitChoiceOptionFor = (
+  place: number,
+  options: readonly UnitChoiceOption[],
+): UnitChoiceOption | undefined => options.find(({ group }) => group.includes(place))
+
+const labelAt = (place: number, labels: readonly string[], options: readonly UnitChoiceOption[] = []) =>
+  unitChoiceOptionFor(place, options)?.label ?? labels[place]
+
+export function markedUnitNames(
+  text: string | undefined,
+  labels: readonly string[],
+  options?: readonly UnitChoiceOption[],
+): string[] {
+  const typed = unitChoiceFreeText(text)
+  const names = typed ? [typed] : parseUnitChoice(text).map((place) => labelAt(place, labels, options))
+  return [...new Set(names.filter((name): name is string => Boolean(name)))]
+}
+
+/** Whether the pick has to be made anew in this turn. */
+export const choiceAskedAgain = (
+  choice: CardChoice,
+  event: Pick<SecondaryEvent, 'roundDrawn'> | undefined,
+  round: number,
+  ownTurn: boolean,
+): boolean => choice.renews === 'own-turn' && ownTurn && round > (event?.roundDrawn ?? 1)
+
+// ---- Guards ----
+
+/** By objective: the guard's place, or its typed name. */
+export function parseGuardianChoice(text: string | undefined): Map<string, number | string> {
+  const value = parsed(text)
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return new Map()
+  return new Map(
+    Object.entries(value).filter(
+      (entry): entry is [string, number | string] => isNumber(entry[1]) || typeof entry[1] === 'string',
+    ),
+  )
+}
+
+export const guardianEntries = (
+  text: string | undefined,
+  labels: readonly string[],
+  options?: readonly UnitChoiceOption[],
+) =>
+  [...parseGuardianChoice(text)].map(([objectiveId, guard]) => ({
+    objectiveId,
+    unitLabel: isNumber(guard)
+      ? (labelAt(guard, labels, options) ?? tr('Unit #{v}', { v: guard + 1 }))
+      : guard,
+  }))
+
+// ---- Destroyed units ----
+
+interface MarkableRow {
+  side: Side
+  name: string
+  uid?: string
+  dead: boolean
+}
+
+/** The options without those whose units are all destroyed; one that is picked already stays. */
+export function livingChoiceOptions(
+  options: readonly UnitChoiceOption[],
+  units: readonly ChoiceUnit[],
+  rows: readonly MarkableRow[],
+  side: Side,
+  picked: readonly number[] = [],
+): UnitChoiceOption[] {
+  const dead = rows.filter((row) => row.dead && row.side === side)
+  const isDead = (place: number) => {
+    const unit = units[place]
+    return dead.some((row) => (unit?.uid ? row.uid === unit.uid : row.name === unit?.name))
+  }
+  return options.filter(({ group }) => group.some((place) => picked.includes(place) || !isDead(place)))
+}
+
+/** The stored guards without the destroyed ones. */
+export function livingGuards(
+  text: string | undefined,
+  options: readonly UnitChoiceOption[],
+  living: readonly UnitChoiceOption[],
+): string {
+  const stands = (guard: number | string) =>
+    !isNumber(guard) || !unitChoiceOptionFor(guard, options) || unitChoiceOptionFor(guard, living)
+  return JSON.stringify(
+    Object.fromEntries([...parseGuardianChoice(text)].filter(([, guard]) => stands(guard))),
+  )
+}

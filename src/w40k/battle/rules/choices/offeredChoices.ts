@@ -1,0 +1,108 @@
+import type { Side } from '@/battle/sides'
+import { isMarkedDead } from '@/w40k/lists/unitMarks'
+import type { ArmyChoicePick, BattleSession } from '../../records'
+import {
+  activePicks,
+  type ChoosingArmy,
+  choiceExhausted,
+  choiceWindowOpen,
+  repeatOpen,
+  spentOptions,
+  windowAnswered,
+  windowPicks,
+  windowsUsed,
+} from './armyChoicePicks'
+import type { ArmyChoice } from './armyChoices'
+import type { Option } from './optionLists'
+
+/** A choice of one army, as the battle stands. */
+
+interface Offered {
+  choice: ArmyChoice
+  side: Side
+  owner?: string
+  army: ChoosingArmy
+  options: readonly (Option & { covers?: readonly string[] })[]
+}
+
+export interface ChoiceState {
+  /** Made in the window that is open. */
+  picks: ArmyChoicePick[]
+  /** Still in force. */
+  active: ArmyChoicePick[]
+  spent: ReadonlySet<string>
+  /** Spent options may be taken again. */
+  repeat: boolean
+  /** It can be made now, or changed in the window in which it was made. */
+  open: boolean
+  windowsLeft?: number
+}
+
+/** What a destroyed unit's card lets its player pick neither holds nor is asked for. */
+const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offered): boolean =>
+  card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
+
+export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
+  const { choice, side, owner, army, options } = offered
+  const lost = isLost(session, offered)
+  const repeat = repeatOpen(session, side, choice, army.units, owner)
+  const { maxWindows } = choice
+  return {
+    picks: windowPicks(session, side, choice, owner),
+    active: lost ? [] : activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
+    spent: spentOptions(session, side, choice, owner, army),
+    repeat,
+    open:
+      !lost &&
+      options.length > 0 &&
+      (windowAnswered(choice, session.armyChoices, side, owner, session.round, session.activeTurn) ||
+        (choiceWindowOpen(choice, session, side, owner) &&
+          !choiceExhausted(session, side, choice, options, owner, repeat, army))),
+    ...(maxWindows !== undefined && {
+      windowsLeft: Math.max(0, maxWindows - windowsUsed(session, side, choice, owner)),
+    }),
+  }
+}
+
+/** The window in which the app has to ask for the choice now; none where it is answered or not due. */
+export function dueWindow(session: BattleSession, offered: Offered): string | undefined {
+  const { choice, side, owner } = offered
+  const { round, activeTurn, phase, firstTurn, armyChoices } = session
+  const perRound = choice.window === 'round'
+  // What is chosen for a round is chosen as it starts, by both players.
+  const turn = perRound ? firstTurn : side
+  if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turn) return undefined
+  if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
+  if (!choiceState(session, offered).open) return undefined
+  return [
+    side,
+    owner === undefined ? '' : 'teammate',
+    choice.rule,
+    round,
+    perRound ? 'round' : activeTurn,
+  ].join(':')
+}
+
+export type OptionMark = 'picked' | 'free' | 'repeat' | 'used' | 'full'
+
+/** A pick of an earlier round that still holds: a tap picks it for this one, and takes nothing back. */
+export const isEarlierPick = (
+  { choice }: Pick<Offered, 'choice'>,
+  pick: ArmyChoicePick,
+  round: number,
+): boolean => choice.supersede === true && pick.round < round
+
+/** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
+export function optionState(
+  { choice }: Pick<Offered, 'choice'>,
+  { picks, spent, repeat }: Pick<ChoiceState, 'picks' | 'spent' | 'repeat'>,
+  { name, covers = [] }: Offered['options'][number],
+): { mark: OptionMark; pick?: ArmyChoicePick } {
+  const names = [name, ...covers]
+  const pick = picks.find(({ option }) => names.includes(option))
+  if (pick) return { mark: 'picked', pick }
+  const isSpent = names.some((own) => spent.has(own))
+  if (isSpent && !repeat) return { mark: 'used' }
+  if (choice.maxPicks !== 1 && picks.length >= choice.maxPicks) return { mark: 'full' }
+  return { mark: isSpent ? 'repeat' : 'free' }
+}

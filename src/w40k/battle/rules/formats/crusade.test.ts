@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import type { CrusadeLogEntry } from '@/w40k/lists/crusade/records'
+import type { Roster } from '@/w40k/lists/records'
+import { crusadeForce } from '@/w40k/lists/testing'
+import { table } from '../../engine/testing'
+import type { BattleCrusade, BattleRecord } from '../../records'
+import { recordFromSession } from '../../store/battleRecord'
+import { army, battle, myList } from '../../testing'
+import {
+  allowedFor,
+  blessingsOwed,
+  crusadeGameOf,
+  crusadeSetupFor,
+  toggleAgenda,
+  toggleBlessing,
+  unsettledCrusadeGames,
+} from './crusade'
+
+const choice: BattleCrusade = {
+  forceId: 'f',
+  agendas: ['a', 'b'],
+  blessings: [],
+  points: 10,
+  theirPoints: 15,
+}
+
+const agenda = { name: 'a', text: '' }
+
+const squads = [{ name: 'Boyz', nickname: 'Reds' }, { name: 'Boyz' }, { name: 'Nobz' }]
+const startedAt = new Date(2026, 2, 1, 12).toISOString()
+const force = { ...myList('orks', []), id: 'f', crusade: crusadeForce({ startedAt }) }
+const mustered: Roster = { ...myList('orks', squads), crusadeArmyOf: 'f' }
+const find = (id: string) => [force, mustered].find((list) => list.id === id)
+
+const opponentArmy = army('necrons', [{ name: 'Warriors' }, { name: 'Warriors' }, { name: 'Wraiths' }])
+
+const logged = (
+  fields: Partial<BattleRecord> = {},
+  session = battle({ rosterId: 'mine' }),
+): BattleRecord => ({
+  ...recordFromSession(session),
+  id: 'b',
+  createdAt: '',
+  updatedAt: '',
+  ...fields,
+})
+
+test('two squads of one name that die one after the other both end destroyed', () => {
+  const game = table({ rosterId: 'mine', opponentArmy }, mustered)
+  const ended = () => {
+    const { fielded, enemyDestroyed } = crusadeGameOf(logged({}, game.session), find)!
+    return [...fielded.map(({ name, destroyed }) => (destroyed ? name : '')), enemyDestroyed]
+  }
+  for (const uid of ['u1', 'u2']) game.play('toggleUnitDestroyed', 'me', 'Boyz', uid)
+  for (const uid of ['opp-0', 'opp-1']) game.play('toggleUnitDestroyed', 'opponent', 'Warriors', uid)
+  expect(ended()).toEqual(['Reds', 'Boyz', '', 2])
+  game.play('toggleUnitDestroyed', 'me', 'Boyz', 'u1')
+  game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
+  expect(ended()).toEqual(['', 'Boyz', '', 1])
+})
+
+test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {
+  const games = [
+    logged({ id: 'before', date: '2026-02-28' }),
+    logged({ id: 'evening', date: '2026-03-02', createdAt: '2026-03-02T20:00:00.000Z' }),
+    logged({ id: 'noon', date: '2026-03-02', createdAt: '2026-03-02T12:00:00.000Z' }),
+    logged({ id: 'old', date: '2026-03-01' }),
+    logged({ id: 'settled before', crusade: { forceId: 'f', settledAt: '2026-03-01T01:00:00.000Z' } }),
+    logged({ id: 'gone', rosterId: 'gone' }),
+  ]
+  expect(unsettledCrusadeGames(games, force, find).map(({ id }) => id)).toEqual(['old', 'noon', 'evening'])
+  expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
+})
+
+test('a battle whose outcome went with an older copy of its force can be settled again', () => {
+  const game = logged({
+    date: '2026-03-02',
+    crusade: { forceId: 'f', settledAt: '2026-03-02T20:00:00.000Z' },
+  })
+  const settledIn = (log: CrusadeLogEntry[]) => {
+    const now = { ...force, crusade: { ...force.crusade, log } }
+    const lists = (id: string) => (id === 'f' ? now : find(id))
+    return [crusadeGameOf(game, lists)?.settled, unsettledCrusadeGames([game], now, lists).length]
+  }
+  expect(settledIn([])).toEqual([false, 1])
+  expect(settledIn([{ id: 'e', at: '', kind: 'battle', battleId: game.id }])).toEqual([true, 0])
+})
+
+test('blessings go to the side that is behind, and one lets a third agenda stay', () => {
+  expect([
+    blessingsOwed(10, 14),
+    blessingsOwed(10, 15),
+    blessingsOwed(15, 10),
+    blessingsOwed(10, undefined),
+  ]).toEqual([0, 1, 0, 0])
+  expect(toggleAgenda(choice, 'c').agendas).toEqual(['b', 'c'])
+  const secret = toggleBlessing(choice, 'Secret Orders')
+  expect(toggleAgenda(secret, 'c').agendas).toEqual(['a', 'b', 'c'])
+  expect(toggleBlessing(secret, 'High Strategy')).toBe(secret)
+  expect(toggleBlessing(toggleAgenda(secret, 'c'), 'Secret Orders').agendas).toEqual(['b', 'c'])
+  expect([
+    allowedFor({ ...agenda, needs: 'Tyranids' }, 'orks'),
+    allowedFor({ ...agenda, bars: 'Tyranids' }, 'tyranids'),
+  ]).toEqual([false, false])
+})

@@ -1,0 +1,186 @@
+import { groupBy } from '@/basics/grouping'
+import type { Side } from '@/battle/sides'
+import { dayOfTime } from '@/ui/dates'
+import { AGENDAS, CRUSADE_BLESSINGS, type CrusadePick } from '@/w40k/data/crusadeTables'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
+import { type CrusadeList, isCrusadeForce } from '@/w40k/lists/crusade/records'
+import { hasSettled } from '@/w40k/lists/crusade/settle'
+import type { Roster } from '@/w40k/lists/records'
+import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
+import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
+import { pushCp } from '../ledger'
+
+/** What a Crusade campaign brings into a battle, and what it takes out of one. */
+
+const AGENDAS_KEPT = 2
+const HIGH_STRATEGY_BLESSING = 'High Strategy'
+const SECRET_ORDERS = 'Secret Orders'
+const TYRANIDS = 'tyranids'
+
+type FindList = (id: string) => Roster | undefined
+
+// ---- Before the battle ----
+
+/** The list that holds the campaign: the list itself, or the one from which it was mustered. */
+function crusadeForceOf(list: Roster | undefined, find: FindList): CrusadeList | undefined {
+  const force = list?.crusadeArmyOf && !list.crusade ? find(list.crusadeArmyOf) : list
+  return isCrusadeForce(force) ? force : undefined
+}
+
+export interface CrusadeSetup {
+  force: Roster
+  /** The list that goes to battle. */
+  army: Roster
+  points: number
+}
+
+export function crusadeSetupFor(list: Roster | undefined, find: FindList): CrusadeSetup | undefined {
+  const force = crusadeForceOf(list, find)
+  return list && force && { force, army: list, points: forceCrusadePoints(list.units) }
+}
+
+export function theirCrusadePoints(army: SharedArmy | undefined): number | undefined {
+  const points = army?.crusade?.points
+  return Number.isFinite(points) ? points : undefined
+}
+
+export const newBattleCrusade = (
+  { force, points }: CrusadeSetup,
+  theirPoints: number | undefined,
+): BattleCrusade => ({
+  forceId: force.id,
+  agendas: [],
+  blessings: [],
+  points,
+  ...(theirPoints !== undefined && { theirPoints }),
+})
+
+/** Only the side that is behind gets blessings. */
+export const blessingsOwed = (points: number, theirPoints: number | undefined): number =>
+  theirPoints === undefined || points >= theirPoints ? 0 : blessingsFor(theirPoints - points)
+
+export const agendasAllowed = ({ blessings }: BattleCrusade): number =>
+  AGENDAS_KEPT + (blessings.includes(SECRET_ORDERS) ? 1 : 0)
+
+export const allowedFor = ({ needs, bars }: CrusadePick, factionId: string | undefined): boolean =>
+  factionId === TYRANIDS ? !bars : !needs
+
+const offered = (picks: readonly CrusadePick[], factionId: string | undefined) =>
+  picks.filter((pick) => allowedFor(pick, factionId))
+
+export const agendasFor = (factionId: string | undefined): CrusadePick[] => offered(AGENDAS, factionId)
+export const blessingsAvailableFor = (factionId: string | undefined): CrusadePick[] =>
+  offered(CRUSADE_BLESSINGS, factionId)
+
+/** One agenda too many pushes the oldest out. */
+export function toggleAgenda(choice: BattleCrusade, name: string): BattleCrusade {
+  const { agendas } = choice
+  if (agendas.includes(name)) return { ...choice, agendas: agendas.filter((kept) => kept !== name) }
+  const kept = agendas.length >= agendasAllowed(choice) ? agendas.slice(1) : agendas
+  return { ...choice, agendas: [...kept, name] }
+}
+
+/** The agendas picked last stay where the blessings allow fewer. */
+function withBlessings(choice: BattleCrusade, blessings: string[]): BattleCrusade {
+  const next = { ...choice, blessings }
+  return { ...next, agendas: choice.agendas.slice(-agendasAllowed(next)) }
+}
+
+/** Other points owe other blessings. */
+export const withCrusadePoints = (
+  choice: BattleCrusade,
+  points: Partial<Pick<BattleCrusade, 'points' | 'theirPoints'>>,
+): BattleCrusade => withBlessings({ ...choice, ...points }, [])
+
+export function toggleBlessing(choice: BattleCrusade, name: string): BattleCrusade {
+  const { blessings, points, theirPoints } = choice
+  if (blessings.includes(name))
+    return withBlessings(
+      choice,
+      blessings.filter((taken) => taken !== name),
+    )
+  if (blessings.length >= blessingsOwed(points, theirPoints)) return choice
+  return { ...choice, blessings: [...blessings, name] }
+}
+
+/** The ledger with which a battle opens. */
+export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =>
+  choice?.blessings.includes(HIGH_STRATEGY_BLESSING)
+    ? pushCp([], { side: 'me', delta: 2, reason: HIGH_STRATEGY_BLESSING, kind: 'manual', round: 1 })
+    : []
+
+// ---- After the battle ----
+
+/** A logged battle as the campaign settles it. */
+export interface CrusadeGame {
+  force: CrusadeList
+  army: Roster
+  fielded: { uid: string; name: string; destroyed: boolean }[]
+  enemyDestroyed: number
+  settled: boolean
+}
+
+/** The marks with which a side ended: its log tells of marks that came and went. */
+function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[] {
+  const marks = new Set<UnitMark>()
+  const rows = destroyedLog
+    .filter((row) => row.side === side)
+    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0))
+  for (const row of rows) {
+    if (row.dead) marks.add(markToken(row))
+    else marks.delete(markToken(row))
+  }
+  return [...marks]
+}
+
+/** A mark with an id stands for one unit, a mere name for all of that name. */
+function enemiesDestroyed(record: BattleRecord): number {
+  const units = groupBy(record.opponentList?.units ?? [], ({ name }) => markKey(name))
+  return finalMarks(record, 'opponent').reduce((count, mark) => {
+    const { name = '', uid } = parseMark(mark) ?? {}
+    return count + (uid === undefined ? (units.get(markKey(name))?.length ?? 1) : 1)
+  }, 0)
+}
+
+/** The force's log tells, except of what was settled into an earlier Crusade of the list. */
+const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
+  hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
+
+export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame | undefined {
+  const army = record.rosterId === undefined ? undefined : find(record.rosterId)
+  const force = crusadeForceOf(army, find)
+  if (!army || !force) return undefined
+  const marks = finalMarks(record, 'me')
+  return {
+    force,
+    army,
+    fielded: army.units.map(({ uid, name, nickname }) => ({
+      uid,
+      name: nickname || name,
+      destroyed: isMarkedDead(marks, { name, uid, list: army.id }),
+    })),
+    enemyDestroyed: enemiesDestroyed(record),
+    settled: isSettled(record, force),
+  }
+}
+
+const timeOf = ({ date, createdAt }: BattleRecord): string => date + createdAt
+
+/** The battles of a force that are still to be settled, oldest first. Those from before its Crusade began stay out. */
+export function unsettledCrusadeGames(
+  records: readonly BattleRecord[],
+  force: CrusadeList,
+  find: FindList,
+): BattleRecord[] {
+  const since = dayOfTime(force.crusade.startedAt)
+  return records
+    .filter(
+      (record) =>
+        record.rosterId !== undefined &&
+        record.date >= since &&
+        crusadeForceOf(find(record.rosterId), find)?.id === force.id &&
+        !isSettled(record, force),
+    )
+    .sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : timeOf(a) > timeOf(b) ? 1 : 0))
+}

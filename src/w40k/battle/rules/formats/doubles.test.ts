@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { army } from '../../testing'
+import {
+  forceKindOf,
+  gameSizeForList,
+  gameSizeOnSwitch,
+  routeOpposingSeats,
+  watchedPosition,
+} from './doubles'
+import { doublesMusterIssues } from './teamMuster'
+
+test.each([
+  [['space-wolves', 'blood-angels'], 'unified'],
+  [['space-marines', 'imperial-agents'], 'convenience'],
+  [['orks', undefined], 'single'],
+  [['orks', 'orks'], 'unified'],
+])('%s fight as a %s force', (factions, kind) => {
+  expect(forceKindOf(factions)).toBe(kind)
+})
+
+test('a team hears what its two lists may not both have', () => {
+  const heroes = army('orks', [
+    {
+      name: 'Ghazghkull Thraka',
+      unitId: 'ghazghkull-thraka',
+      warlord: true,
+      enhancementName: 'Follow Me Ladz',
+    },
+  ])
+  const issues = doublesMusterIssues([
+    { ...heroes, disposition: 'Reconnaissance' },
+    { ...heroes, disposition: 'Take and Hold' },
+  ])
+  expect(issues.map(({ message }) => message)).toEqual([
+    'Both lists include Ghazghkull Thraka. A team takes each Epic Hero once.',
+    '2 Warlords are marked. A team has one.',
+    'The lists name two Force Dispositions (Reconnaissance, Take and Hold). A team plays one.',
+    'Both lists take Follow Me Ladz. A team takes each Enhancement once.',
+  ])
+  expect(doublesMusterIssues([heroes, undefined])).toEqual([])
+})
+
+test('armies of the other team find their slots', () => {
+  const [orks, necrons, typed] = ['orks', 'necrons', 'tyranids'].map((faction) => army(faction, []))
+  const seat = (id: string, list = orks) => ({ id, team: 'away', army: list! })
+  // Typed by hand before its player came.
+  const first = routeOpposingSeats([undefined, { army: typed! }], [seat('a', typed), seat('b')])
+  expect(first.map((slot) => slot?.seatId)).toEqual(['b', 'a'])
+  // "b" withdrew its army, so that its slot is free for another seat.
+  const next = routeOpposingSeats(first, [{ id: 'b', team: 'away' }, seat('a', typed), seat('c', necrons)])
+  expect(next.map((slot) => slot?.seatId)).toEqual(['c', 'a'])
+})
+
+test('switching to doubles changes the size that the list gives, not one set by hand', () => {
+  expect([gameSizeForList(undefined, false), gameSizeForList(2000, true)]).toEqual([2000, 4000])
+  expect([gameSizeOnSwitch(4000, 2000, false), gameSizeOnSwitch(3000, 2000, false)]).toEqual([2000, 3000])
+})
+
+test('who watches sees the battle from their own side, whichever phone tells of it', () => {
+  const theirs = { round: 2, phase: 'fight', activeTurn: 'opponent', firstTurn: 'me' } as const
+  expect(watchedPosition(undefined, theirs)).toEqual({
+    round: 2,
+    phase: 'fight',
+    ourTurn: true,
+    firstTurnOurs: false,
+  })
+})

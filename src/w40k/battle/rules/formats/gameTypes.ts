@@ -1,0 +1,36 @@
+import { tr } from '@/i18n/tr'
+import { KOTC } from '@/w40k/lists/formats/kotc'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
+import { playOf } from '@/w40k/lists/play'
+import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from '../../records'
+
+/** The ways to play that have rules of their own. Two pairs always play a standard battle. */
+
+/** The running battle, or one of the log. */
+export type AnyBattle = BattleSession | BattleRecord
+
+export const asGameType = (value: unknown): GameType | undefined => GAME_TYPES.find((type) => type === value)
+
+export const isCombatPatrolType = (value: unknown): boolean => asGameType(value) === 'combat-patrol'
+
+type Typed = Pick<AnyBattle, 'gameType' | 'doubles'> | null | undefined
+
+const plays = (battle: Typed, type: GameType) => battle?.gameType === type && !battle.doubles
+
+export const isKotcGame = (battle: Typed): boolean => plays(battle, 'kotc')
+export const isPatrolGame = (battle: Typed): boolean => plays(battle, 'combat-patrol')
+
+export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battle)
+
+/** Without mission cards of the battle's edition, players enter bare points. */
+export const hasMissionCards = ({ edition }: Pick<BattleSession, 'edition'>): boolean =>
+  playOf({ edition }).missionCards
+
+const patrolSizeText = (battle: Typed): string | undefined =>
+  isPatrolGame(battle) ? tr(PATROL.name) : undefined
+
+export function battleSizeText(battle: Pick<AnyBattle, 'gameType' | 'doubles' | 'pointsLimit'>) {
+  if (isKotcGame(battle)) return tr(KOTC.name)
+  const num = battle.pointsLimit
+  return patrolSizeText(battle) ?? (num ? tr('{num} pts', { num }) : undefined)
+}

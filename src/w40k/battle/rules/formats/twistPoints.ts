@@ -1,0 +1,30 @@
+import type { BySide } from '@/battle/sides'
+import type { EditionId } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import type { BattleSession } from '../../records'
+import { isKotcGame } from './gameTypes'
+
+/** What the detachments cost together; undefined where one of them is not known. */
+export function detachmentPoints(
+  edition: EditionId | undefined,
+  factionId: string | undefined,
+  names: readonly string[] | undefined,
+): number | undefined {
+  if (!factionId || !names?.length) return undefined
+  const known = getFactionData(edition ?? '11e', factionId)?.detachments
+  const points = names.map((name) => known?.find((detachment) => detachment.name === name)?.dp)
+  return points.every((dp) => typeof dp === 'number') ? points.reduce((sum, dp) => sum + dp, 0) : undefined
+}
+
+/** The detachment points that decided in a King of the Colosseum game who chose the twist. */
+export function recordedTwistDp(battle: BattleSession): BySide<number> | undefined {
+  if (!isKotcGame(battle)) return undefined
+  const { opponentArmy } = battle
+  const me = detachmentPoints('11e', battle.myFactionId, battle.myDetachments)
+  const opponent = detachmentPoints(
+    opponentArmy?.edition,
+    battle.opponentFactionId,
+    opponentArmy?.detachments,
+  )
+  return me === undefined || opponent === undefined ? undefined : { me, opponent }
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { CpLogEntry } from '../../records'
+import { abilityLimitOf, activationKindOf, timesFor, unitRowSpent, usedActivation } from './activations'
+
+test.each([
+  ['Once per battle, at the start of your Command phase, you can call a Waaagh!.', 'battle'],
+  ['Once per battle round, you can name a new target.', 'round'],
+  ['(Once per turn, per army) Pick one unit.', 'turn'],
+  ['Pick one unit once per turn, as you wish.', null],
+  ['Once per battle, per unit, it can shoot again.', null],
+  ['Once per battle, each unit can shoot again.', null],
+  ['Once per battle for each unit, it can choose anew.', null],
+  ['Once per battle round for each of your HERO units, it costs 1CP less.', null],
+])('how often an army may use a rule: %s', (text, limit) => {
+  expect(activationKindOf(text)).toBe(limit)
+})
+
+test.each([
+  ['Once per turn. Shoot again.', null],
+  ['Once per turn, shoot again.', { kind: 'turn', perArmy: false }],
+  [
+    'Once per battle round, one unit from your army with this ability can use it.',
+    { kind: 'round', perArmy: true },
+  ],
+  ['Once per battle round for your army, pick one unit.', { kind: 'round', perArmy: true }],
+  ['Once per battle round, a model with this ability can help.', { kind: 'round', perArmy: true }],
+  [
+    'Once per turn, in your Shooting phase, one unit with this ability can seed.',
+    { kind: 'turn', perArmy: true },
+  ],
+  ['Once per turn, one friendly unit can embark in this model.', { kind: 'turn', perArmy: false }],
+  [
+    'Once per battle. You can resurrect one unit per turn.',
+    { kind: 'battle', perArmy: false, oneATurn: true },
+  ],
+])('how often a unit may use an ability: %s', (text, limit) => {
+  expect(abilityLimitOf('Ability', text)).toEqual(limit)
+})
+
+const use = (fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
+  id: 'u',
+  at: '',
+  undone: false,
+  side: 'me',
+  delta: 0,
+  reason: 'Used: Finest Hour',
+  kind: 'ability',
+  round: 2,
+  turn: 'me',
+  uid: 'u1',
+  ...fields,
+})
+
+test.each([
+  ['by the same unit', use(), 'Once per battle.', true],
+  ['by its namesake', use({ uid: 'u2' }), 'Once per battle.', false],
+  ['taken back', use({ undone: true }), 'Once per battle.', false],
+  ['written otherwise', use({ reason: 'Used: finest-hour' }), 'Once per battle.', true],
+  ['in the round before', use({ round: 1 }), 'Once per battle round.', false],
+  [
+    'by another unit in this turn',
+    use({ uid: 'u2' }),
+    'Once per battle. You can resurrect one unit per turn.',
+    true,
+  ],
+])('an ability was used %s', (_, entry, text, spent) => {
+  const state = { log: [entry], side: 'me', round: 2, turn: 'me' } as const
+  expect(unitRowSpent(state, 'u1', 'Finest Hour', text)).toBe(spent)
+})
+
+test('each token of a unit can be used once', () => {
+  const token = { name: 'Token', text: 'Once per battle for each token, turn one roll into a 6.' }
+  const times = timesFor({ pieces: { token: 2 } }, token)
+  const spent = (uses: number) => {
+    const log = Array.from({ length: uses }, () => use({ reason: 'Used: Token' }))
+    return unitRowSpent({ log, side: 'me', round: 2 }, 'u1', token.name, token.text, times)
+  }
+  expect([spent(1), spent(2)]).toEqual([false, true])
+  expect(timesFor({ pieces: { token: 2 } }, { ...token, text: 'Once per battle.' })).toBe(1)
+})
+
+test('the use of a turn spends nothing in the other player’s turn', () => {
+  const battle = { cpLog: [use({ uid: undefined })] }
+  expect(usedActivation(battle, 'Finest Hour', 'turn', 2, 'me', 'me')).toBeDefined()
+  expect(usedActivation(battle, 'Finest Hour', 'turn', 2, 'me', 'opponent')).toBeUndefined()
+})

@@ -1,0 +1,228 @@
+import { groupBy } from '@/basics/grouping'
+import { lettersOf, plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import type { Side } from '@/battle/sides'
+import type { DatasheetAbility, StatMod } from '@/w40k/data/records'
+import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
+import type { ForceUnit, PhaseTrigger } from '../../force'
+import type { BattleSession, CpLogEntry } from '../../records'
+import type { Ledger } from '../ledger'
+import { positionIndex } from '../positions'
+import { memberMarkRef } from '../sheetMarks'
+
+/** Rules that may be used once a battle, round or turn. Each use is an entry of the ledger that costs nothing. */
+
+export type UseLimit = 'battle' | 'round' | 'turn'
+
+const USED = 'Used: '
+
+export const activationReason = (name: string): string => USED + name
+
+const isUse = ({ kind, undone, reason }: CpLogEntry) =>
+  kind === 'ability' && !undone && reason.startsWith(USED)
+
+const stillSpends = (
+  kind: UseLimit,
+  use: Pick<CpLogEntry, 'round' | 'turn'>,
+  round: number,
+  turn?: Side,
+): boolean => {
+  if (kind === 'battle') return true
+  if (use.round !== round) return false
+  return kind === 'round' || (turn !== undefined && use.turn === turn)
+}
+
+// ---- Rules of the army: one use spends them for the whole side ----
+
+const PER_UNIT =
+  /once per (?:(?:battle|turn),?\s*per|(?:battle(?: round)?|turn) for each\b[^.,]*) (?:unit|model)/i
+const EACH_UNIT = /once per battle(?: round)?\b[^.]*\beach (?:model|unit)s? can\b/i
+const TURN_OPENING = /^\s*\(?once per turn(?:,\s*per army)?\s*[,)]/i
+
+export function activationKindOf(text: string | undefined): UseLimit | null {
+  if (!text || PER_UNIT.test(text) || EACH_UNIT.test(text)) return null
+  if (/once per battle round/i.test(text)) return 'round'
+  if (/once per battle\b/i.test(text)) return 'battle'
+  return TURN_OPENING.test(text) ? 'turn' : null
+}
+
+export function triggerUseLimit({
+  once,
+  source,
+  text,
+}: Pick<PhaseTrigger, 'once' | 'source' | 'text'>): UseLimit | null {
+  if (once) return once
+  return source === 'army' || source === 'detachment' ? activationKindOf(text) : null
+}
+
+export const usedActivation = (
+  { cpLog }: Pick<BattleSession, 'cpLog'>,
+  name: string,
+  kind: UseLimit,
+  round = 0,
+  side: Side = 'me',
+  turn?: Side,
+): CpLogEntry | undefined =>
+  cpLog.find(
+    (entry) =>
+      entry.side === side &&
+      !entry.uid &&
+      isUse(entry) &&
+      entry.reason === activationReason(name) &&
+      stillSpends(kind, entry, round, turn),
+  )
+
+// ---- Abilities of a unit ----
+
+export interface AbilityLimit {
+  kind: UseLimit
+  /** One use spends it for every unit of the side. */
+  perArmy: boolean
+  /** Only one unit a turn may use it. */
+  oneATurn?: true
+}
+
+const LIMIT =
+  /\bonce per (?:(battle)( round)?\b|turn\b(?=\s*[,)]|,?\s*per (?:unit|model|army)))(?:,?\s*per (unit|model|army)\b)?/i
+const ONE_OF_ARMY =
+  /once per (?:battle round|battle|turn)(?: for your army\b|,? an? (?:unit|model) (?:from your army )?with this ability|[^.]*\bone (?:of your )?(?:unit|model)s? (?:from your army )?with this ability)/i
+const ONE_A_TURN = /\bno more than one unit (?:may|can) \w+ per turn\b|\byou can \w+ one unit per turn\b/i
+
+export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
+  const found = LIMIT.exec(name) ?? LIMIT.exec(text)
+  if (!found) return null
+  const [, battle, round, per] = found
+  return {
+    kind: round ? 'round' : battle ? 'battle' : 'turn',
+    perArmy: per?.toLowerCase() === 'army' || ONE_OF_ARMY.test(text),
+    ...(ONE_A_TURN.test(`${name} ${text}`) && { oneATurn: true }),
+  }
+}
+
+const EACH_PIECE = /\bonce per battle for each (?!unit\b|model\b)/i
+
+/** How often a unit can use an ability before its limit holds: "Once per battle for each token". */
+export const timesFor = (
+  unit: Pick<ForceUnit, 'pieces'> | undefined,
+  { name, text = '' }: { name: string; text?: string },
+): number => (EACH_PIECE.test(text) && unit?.pieces?.[wargearRuleKey(name)]) || 1
+
+/** Every unit of a side is asked for at every change of the battle, so the ledger is read once. */
+const usesByAbility = remember((log: Ledger) =>
+  groupBy(
+    log.filter((entry) => entry.uid && isUse(entry)),
+    ({ side, reason }) => side + lettersOf(reason),
+  ),
+)
+
+const usesOf = (log: Ledger, side: Side, name: string): Ledger =>
+  usesByAbility(log).get(side + lettersOf(activationReason(name))) ?? []
+
+/** The uses that count against the limit now. */
+export const unitAbilityUses = (
+  { log, side, round, turn }: SpentState,
+  uid: string,
+  name: string,
+  limit: AbilityLimit,
+): Ledger =>
+  usesOf(log, side, name).filter(
+    (use) => (limit.perArmy || use.uid === uid) && stillSpends(limit.kind, use, round, turn),
+  )
+
+const spentThisTurn = (
+  log: Ledger,
+  side: Side,
+  name: string,
+  round: number,
+  turn: Side,
+): CpLogEntry | undefined => usesOf(log, side, name).find((use) => use.round === round && use.turn === turn)
+
+/** Where a side stands with what it has used. */
+export interface SpentState {
+  log: Ledger
+  side: Side
+  round: number
+  turn?: Side
+}
+
+export function unitRowSpent(
+  spent: SpentState | undefined,
+  uid: string | undefined,
+  name: string,
+  text: string | undefined,
+  times = 1,
+): boolean {
+  const limit = spent && uid ? abilityLimitOf(name, text) : null
+  if (!spent || !uid || !limit) return false
+  const { log, side, round, turn } = spent
+  if (unitAbilityUses(spent, uid, name, limit).length >= times) return true
+  return Boolean(limit.oneATurn && turn && spentThisTurn(log, side, name, round, turn))
+}
+
+/** A row that stands for several units can't tell which of them uses it. */
+export const unitRowOffersUse = ({ source, count, name, text }: PhaseTrigger): boolean =>
+  source === 'unit' && count === undefined && abilityLimitOf(name, text) !== null
+
+interface AbilityOfMembers extends Pick<DatasheetAbility, 'name' | 'description'> {
+  memberNames?: readonly string[]
+  memberIdx?: number
+}
+
+/** The one unit on which the use of a datasheet's ability is recorded. */
+export function rowUseTarget(
+  { name, description, memberNames = [], memberIdx = 0 }: AbilityOfMembers,
+  members: readonly FamilyMember[],
+  list?: string,
+): { uid: string; name: string; limit: AbilityLimit } | null {
+  const limit = abilityLimitOf(name, description)
+  const member = members[memberIdx]
+  if (!limit || memberNames.length > 1 || !member) return null
+  const unit = memberMarkRef(member, list)
+  return unit.uid ? { uid: unit.uid, name: unit.name, limit } : null
+}
+
+// ---- What a use brings ----
+
+export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'> {
+  duration: 'instant' | 'round' | 'command'
+  /** The army rule under which the effect is shown. */
+  carrierRule?: string
+  text?: string
+}
+
+/** By folded name. */
+const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
+  ['shadow in the warp', { duration: 'instant' }],
+  ['scenting fear', { duration: 'instant' }],
+  ['calculated annihilation', { duration: 'instant' }],
+])
+
+export interface ActivationRow extends Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'> {
+  rule: string
+  option: string
+  text: string
+}
+
+/** An effect without a set end lasts until the player's next Command phase. */
+function isInForce({ duration }: ActivationEffect, use: CpLogEntry, battle: BattleSession): boolean {
+  if (duration === 'instant') return false
+  if (duration === 'round') return use.round === battle.round
+  const indexOf = (position: Parameters<typeof positionIndex>[0]) => positionIndex(position, battle.firstTurn)
+  const used = indexOf({ round: use.round, activeTurn: use.turn ?? 'me', phase: use.phase ?? 'command' })
+  const ends = [use.round, use.round + 1]
+    .map((round) => indexOf({ round, activeTurn: 'me', phase: 'command' }))
+    .find((command) => command > used)
+  const now = indexOf(battle)
+  return now >= used && ends !== undefined && now < ends
+}
+
+export const activationRows = (battle: BattleSession | null | undefined): ActivationRow[] =>
+  (battle?.cpLog ?? []).flatMap((use) => {
+    if (!battle || use.side !== 'me' || !isUse(use)) return []
+    const option = use.reason.slice(USED.length)
+    const effect = ACTIVATION_EFFECTS.get(plainWords(option))
+    if (!effect?.carrierRule || !isInForce(effect, use, battle)) return []
+    const { carrierRule: rule, text = '', statDelta, weaponDelta, weaponScope } = effect
+    return [{ rule, option, text, statDelta, weaponDelta, weaponScope }]
+  })

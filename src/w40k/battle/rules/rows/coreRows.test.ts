@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import type { ForceUnit } from '../../force'
+import { battleShockDue, battleShockTrigger } from '../battleShock'
+import { lossKey } from '../modelLosses'
+import { fightsFirstUnits } from './fightsFirst'
+
+const unit = (uid: string, fields: Partial<ForceUnit> = {}): ForceUnit => ({
+  name: uid,
+  uid,
+  list: 'l',
+  keywords: [],
+  ...fields,
+})
+const boyz = unit('Boyz', { models: 10 })
+const boss = unit('Warboss', { leads: 'Boyz' })
+
+test.each([
+  ['10 models, 5 lost', [boyz], 5, ['Boyz 5/10', undefined]],
+  ['10 models, 6 lost', [boyz], 6, ['Boyz 4/10', 'Boyz 4/10']],
+  ['a leader and 10 models, 5 lost', [boyz, boss], 5, [undefined, undefined]],
+  ['a leader and 10 models, 6 lost', [boyz, boss], 6, ['Warboss + Boyz 5/11', 'Warboss + Boyz 5/11']],
+  ['all lost', [boyz], 10, [undefined, undefined]],
+  ['a leader whose squad is gone', [boyz, boss], 10, [undefined, undefined]],
+])('Battle-shock in the 11th and the 10th edition: %s', (_, units, lost, shown) => {
+  const losses = { [lossKey(boyz, '')]: lost }
+  const due = (['11e', '10e'] as const).map((edition) => battleShockDue(units, losses, [], edition))
+  expect(due.map(([first]) => first && `${first.name} ${first.left}/${first.of}`)).toEqual(shown)
+})
+
+test('Battle-shock pops up only when a unit is due', () => {
+  const due = battleShockDue([boyz], { [lossKey(boyz, '')]: 7 }, [], '11e')
+  expect([battleShockTrigger([], '11e').prompt, battleShockTrigger(due, '11e').prompt]).toEqual([
+    undefined,
+    'reminder',
+  ])
+})
+
+const first = { fightsFirst: true } as const
+
+test.each<[string, ForceUnit[], string[], string[]]>([
+  [
+    'two squads of one name',
+    [unit('a', { name: 'Boyz', ...first }), unit('b', { name: 'Boyz', ...first })],
+    [],
+    ['Boyz ×2'],
+  ],
+  ['a leader that gives it', [boyz, { ...boss, givesFightsFirst: true }], [], ['Warboss + Boyz']],
+  ['a leader that gave it is dead', [boyz, { ...boss, givesFightsFirst: true }], ['Warboss'], []],
+  ['a leader that has it for itself alone', [boyz, { ...boss, ...first }], [], []],
+  ['the same leader without its squad', [boyz, { ...boss, ...first }], ['Boyz'], ['Warboss']],
+])('who fights first: %s', (_, units, dead, labels) => {
+  expect(fightsFirstUnits(units, dead)).toEqual(labels)
+})

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { Roster } from '@/w40k/lists/records'
+import { army, battle, myList } from '../../testing'
+import { rosterBuffLeaders } from './buffLeaders'
+import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
+
+const calgar = { name: 'marneus-Calgar' }
+
+test("a Warlord's ability pays for the Warlord alone, and is claimed where nobody is marked", () => {
+  const sources = (...units: Parameters<typeof myList>[1]) =>
+    battleCommandPhaseSources(battle(), myList('space-marines', units)).me.map(({ uid }) => uid)
+  expect(sources(calgar, { ...calgar, warlord: true })).toEqual(['u2'])
+  expect(sources(calgar)).toEqual([])
+  expect(rosterTriggeredCp(myList('space-marines', [calgar]))).toMatchObject([
+    { ability: 'Transhuman Strategist' },
+  ])
+  expect(rosterTriggeredCp(myList('space-marines', [calgar, { name: 'x', warlord: true }]))).toEqual([])
+})
+
+test('only what the datasheet prints pays, and wargear only where it is carried', () => {
+  const warlord = { warlord: true }
+  const azrael = myList('dark-angels', [{ name: 'Azrael', ...warlord }])
+  const librarian = myList('dark-angels', [{ name: 'Librarian', ...warlord }])
+  const paid = (roster: Roster) =>
+    battleCommandPhaseSources(battle(), roster).me.map(({ ability }) => ability)
+  expect([paid(azrael), paid(librarian)]).toEqual([['Transhuman Strategist'], []])
+  expect(rosterTriggeredCp(myList('imperial-agents', [{ name: 'Spectrus Kill Team' }]))).toMatchObject([
+    { ability: 'Infiltrator Comms Array', battlegear: 'Infiltrator Comms Array' },
+  ])
+})
+
+test("allies have their own faction's abilities and their list's Enhancements, and come last", () => {
+  const units = [
+    { name: 'Lictor', alliedFactionId: 'tyranids', enhancementName: 'Autodivinator' },
+    { name: 'Cryptek', enhancementName: 'Autodivinator', upgradeName: 'Quantum Abacus' },
+  ]
+  const claims = rosterTriggeredCp(myList('necrons', units))
+  expect(claims.map(({ unit, ability }) => `${unit}: ${ability}`)).toEqual([
+    'Cryptek: Autodivinator',
+    'Cryptek: Quantum Abacus',
+    'Lictor: Feeder Tendrils',
+    'Lictor: Autodivinator',
+  ])
+  expect(unitTriggeredCp('10e', 'tyranids', 'Lictor')).toEqual([])
+})
+
+test('a pair has one Warlord: the chosen one, else the first that is marked', () => {
+  const mine = myList('space-marines', [{ ...calgar, warlord: true }])
+  const myPartnerArmy = army('space-marines', [{ ...calgar, uid: 'p1', warlord: true }])
+  const team = battle({ doubles: true, myPartnerArmy })
+  const partner = { uid: 'p1', list: 'space-marines-list' }
+  expect(sideTeamScan(team, 'me', mine)).toEqual({ warlord: { uid: 'u1', list: 'mine' } })
+  const chosen = { ...team, teamWarlord: { me: partner } }
+  expect(battleCommandPhaseSources(chosen, mine).me).toMatchObject([partner])
+  expect(sideTeamScan({ ...team, teamWarlord: { me: { uid: 'gone' } } }, 'me', mine)?.warlord?.uid).toBe('u1')
+})
+
+test('a leader that lends keywords to weapons is found by its name', () => {
+  const [leader] = rosterBuffLeaders(
+    myList('dark-angels', [{ name: 'nobody' }, { name: 'DEATHWING STRIKEMASTER' }]),
+  )
+  expect(leader).toMatchObject({ uid: 'u2', grants: '[LETHAL HITS]' })
+})

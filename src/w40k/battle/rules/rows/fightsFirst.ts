@@ -1,0 +1,151 @@
+import { norm } from '@/basics/names'
+import { tr, trk } from '@/i18n/tr'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import type {
+  ArmyRule,
+  Datasheet,
+  DetachmentRule,
+  EditionId,
+  Enhancement,
+  RuleGrant,
+} from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { detachmentRuleApplies, detachmentRuleReaches } from '@/w40k/datasheets/ruleScopes'
+import type { RosterUnit } from '@/w40k/lists/records'
+import {
+  donorWithEnhancement,
+  grantHoldsFor,
+  leaderAbilityGrants,
+  soloUnitGrants,
+} from '@/w40k/lists/rules/grants/leaderGrants'
+import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
+import type { BattleForce, ForceUnit, PhaseTrigger } from '../../force'
+import { attachedLabel, attachedUnits } from '../attachedUnits'
+import { coreRulesOf } from './coreByEdition'
+
+const FIGHTS_FIRST_ID = 'core:fights-first'
+
+// ---- Who has the ability when a force is built ----
+
+type GrantingRule = Pick<DetachmentRule & ArmyRule, 'name' | 'description' | 'appliesTo' | 'grants'>
+
+const isFightsFirst = (name: string | undefined) => norm(name ?? '') === 'fights first'
+const GRANTS_IT =
+  /^\s*(?:•\s+)?this (?:unit|model) (?:has|gains) (?:the )?fights first(?: ability)?\s*\.?\s*$/i
+
+const grantOf = ({ grants }: { grants?: RuleGrant[] }): RuleGrant | undefined =>
+  grants?.find(({ name }) => isFightsFirst(name))
+
+export function fightsFirstRules(
+  edition: EditionId,
+  factionId: string,
+  detachments: readonly string[],
+): GrantingRule[] {
+  const faction = getFactionData(edition, factionId)
+  const chosen = (faction?.detachments ?? []).filter(({ name }) => detachments.includes(name))
+  const rules: GrantingRule[] = [
+    ...(faction?.armyRules ?? []),
+    ...chosen.flatMap((detachment) => detachment.rules ?? []),
+  ]
+  return rules.filter(grantOf)
+}
+
+export const enhancementOf = (
+  edition: EditionId,
+  factionId: string,
+  detachments: readonly string[],
+  { enhancementName, enhancementDetachment }: RosterUnit,
+): Enhancement | undefined =>
+  findEnhancementFor(
+    getFactionData(edition, factionId),
+    detachments,
+    enhancementName,
+    'Enhancement',
+    enhancementDetachment,
+  )?.item
+
+export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
+  /** As equipped. */
+  sheet?: Datasheet
+  enhancement?: Enhancement
+}
+
+type FightsFirstMarks = Pick<ForceUnit, 'fightsFirst' | 'givesFightsFirst'>
+
+const hasItself = ({ sheet, enhancement }: FightsFirstProbe): boolean =>
+  Boolean(
+    sheet?.abilities.some(({ name, description }) => isFightsFirst(name) || GRANTS_IT.test(description)),
+  ) ||
+  soloUnitGrants(sheet).abilities.some(({ ability }) => isFightsFirst(ability)) ||
+  grantOf(enhancement ?? {}) !== undefined
+
+/** A rule for single models reaches only those that it names, any other one the whole attached unit. */
+function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
+  if (grantOf(rule)?.modelsOnly) return group.filter((unit) => detachmentRuleApplies(rule, unit))
+  const others = (unit: FightsFirstProbe) => group.filter((other) => other !== unit)
+  return group.some((unit) => detachmentRuleReaches(rule, unit, others(unit))) ? group : []
+}
+
+/** The marks of each unit, in the given order. What a leader gives depends on the unit that it leads. */
+export function fightsFirstMarks(
+  units: readonly FightsFirstProbe[],
+  rules: readonly GrantingRule[],
+): FightsFirstMarks[] {
+  const first = new Set(units.filter(hasItself))
+  const groups = rules.length ? attachedUnits(units) : []
+  for (const unit of groups.flatMap((group) => rules.flatMap((rule) => reachedBy(rule, group))))
+    first.add(unit)
+  return units.map((unit) => {
+    const led = unit.leads ? units.find(({ uid }) => uid === unit.leads) : undefined
+    const gives =
+      led &&
+      leaderAbilityGrants(donorWithEnhancement(unit.sheet, unit.enhancement)).some(
+        (grant) => isFightsFirst(grant.ability) && grantHoldsFor(grant, led.sheet),
+      )
+    return { ...(first.has(unit) && { fightsFirst: true }), ...(gives && { givesFightsFirst: true }) }
+  })
+}
+
+// ---- The row of the Fight phase ----
+
+/** A unit fights first only while each of its models does. */
+function groupFightsFirst(living: readonly ForceUnit[], host: ForceUnit | undefined): boolean {
+  if (!living.length) return false
+  const given = living.length > 1 && living.some((unit) => unit !== host && unit.givesFightsFirst)
+  return given || living.every((unit) => unit.fightsFirst)
+}
+
+export function fightsFirstUnits(
+  units: readonly ForceUnit[],
+  marks: readonly UnitMark[] | undefined,
+): string[] {
+  const counts = new Map<string, number>()
+  for (const group of attachedUnits(units)) {
+    const living = group.filter((unit) => !isMarkedDead(marks, unit))
+    if (!groupFightsFirst(living, group.at(-1))) continue
+    const label = attachedLabel(living)
+    counts.set(label, (counts.get(label) ?? 0) + 1)
+  }
+  return [...counts].map(([label, count]) => (count > 1 ? `${label} ×${count}` : label))
+}
+
+function fightsFirstTrigger(labels: readonly string[], edition: EditionId): PhaseTrigger | undefined {
+  if (!labels.length) return undefined
+  return {
+    id: FIGHTS_FIRST_ID,
+    name: trk('Fights First'),
+    text: `${tr('Fighting first: {units}.', { units: labels.join(', ') })}\n${tr(coreRulesOf(edition).fightsFirst)}`,
+    phase: 'fight',
+    turn: 'either',
+    source: 'core',
+    units: [...labels],
+  }
+}
+
+export function fightsFirstRows(
+  force: BattleForce | undefined,
+  marks: readonly UnitMark[] | undefined,
+): PhaseTrigger[] {
+  const row = force && fightsFirstTrigger(fightsFirstUnits(force.units, marks), force.edition)
+  return row ? [row] : []
+}

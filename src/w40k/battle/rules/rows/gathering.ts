@@ -1,0 +1,77 @@
+import type { PhaseId } from '@/w40k/data/phases'
+import { isMarkedDead, type MarkedUnit, type UnitMark } from '@/w40k/lists/unitMarks'
+import type { BattleForce, PhaseTrigger } from '../../force'
+import { type SpentState, unitRowSpent } from './activations'
+import { abilitiesOf, stratagemsOf, type UsableRule } from './usableRules'
+
+/** Which of its rules a side can use in a phase. */
+export interface GatherOptions {
+  /** The phase opens a battle round, so what is due at its start is due too. */
+  roundStart?: boolean
+  /** The marks of the side's destroyed units. */
+  destroyed?: readonly UnitMark[]
+  /** What the side has used. Without it nothing counts as used, and every round as the one of a rule. */
+  spent?: SpentState
+}
+
+const isSpent = ({ row, needs, times }: UsableRule, spent: SpentState | undefined): boolean =>
+  row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, times)
+
+/** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
+const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>
+  id.endsWith(`:${phase}`) && rows.has(id.slice(0, -phase.length - 1))
+
+function gather(
+  rules: readonly UsableRule[],
+  isDue: (row: PhaseTrigger) => boolean,
+  { destroyed, spent }: GatherOptions,
+): PhaseTrigger[] {
+  const lives = (unit: MarkedUnit) => !isMarkedDead(destroyed, unit)
+  const rows = new Map<string, { row: PhaseTrigger; owners: Set<string>; users: number }>()
+  for (const rule of rules) {
+    const { row, owner, needs, evenDead } = rule
+    if (!isDue(row) || (row.rounds && spent && !row.rounds.includes(spent.round))) continue
+    if (!needs.every((units) => units.some((unit) => evenDead || lives(unit))) || isSpent(rule, spent))
+      continue
+    const known = rows.get(row.id) ?? { row, owners: new Set(), users: 0 }
+    rows.set(row.id, known)
+    if (owner) known.owners.add(owner)
+    if (row.source === 'unit' && needs[0]?.some(lives)) known.users++
+  }
+  return [...rows.values()]
+    .filter(({ row }) => !isSecondTime(row, rows))
+    .map(({ row, owners, users }) => ({
+      ...row,
+      ...(users > 1 && { count: users }),
+      ...(owners.size && { owners: [...owners] }),
+    }))
+}
+
+const actsIn =
+  (phase: PhaseId, roundStart = false) =>
+  (row: PhaseTrigger): boolean =>
+    row.turn !== 'opponent' && (row.phase === phase || (roundStart && row.phase === 'round-start'))
+
+/** The player who is not in turn sees all that is due at the start of the round. */
+const reactsIn =
+  (phase: PhaseId, roundStart = false) =>
+  (row: PhaseTrigger): boolean =>
+    row.phase === phase ? row.turn !== 'your' : roundStart && row.phase === 'round-start'
+
+export const activePhaseTriggers = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
+  gather(abilitiesOf(force), actsIn(phase, options.roundStart), options)
+
+export const reactiveAbilities = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
+  gather(abilitiesOf(force), reactsIn(phase, options.roundStart), options)
+
+export const activeStratagems = (
+  force: BattleForce,
+  phase: PhaseId,
+  { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
+) => gather(stratagemsOf(force), actsIn(phase), { destroyed })
+
+export const reactiveStratagems = (
+  force: BattleForce,
+  phase: PhaseId,
+  { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
+) => gather(stratagemsOf(force), reactsIn(phase), { destroyed })

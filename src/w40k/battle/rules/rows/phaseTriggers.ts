@@ -1,0 +1,185 @@
+import { plainWords } from '@/basics/names'
+import { remember } from '@/basics/remember'
+import type {
+  ArmyRule,
+  Datasheet,
+  DatasheetAbility,
+  Detachment,
+  EditionId,
+  Faction,
+} from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import type { PhaseTrigger } from '../../force'
+import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
+import { type RuleTime, ruleTimes } from './ruleTimes'
+
+/**
+ * What the rules of each faction offer in which phase, worked out from their texts. An entry is read when it is first
+ * asked for.
+ */
+
+export const triggerKey = plainWords
+
+interface RowsByName {
+  get(name: string): readonly PhaseTrigger[] | undefined
+}
+
+export interface FactionTriggers {
+  /** By the detachment's name. */
+  detachments: RowsByName
+  /** By folded names: those of datasheets, and those of Enhancements and Upgrades. */
+  units: RowsByName
+  enhancements: RowsByName
+}
+
+// ---- Rules whose texts don't tell ----
+
+const ATTACKS: readonly RuleTime[] = [{ phase: 'shooting', turn: 'your' }]
+
+/** By folded name; an empty list for a rule that is no use to be reminded of. */
+const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
+  ['power from pain', [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }]],
+  ['code chivalric', [{ phase: 'end', turn: 'either' }]],
+  ['overwhelming obliteration', ATTACKS],
+  ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
+  ['blinding spray', [{ phase: 'fight', turn: 'either' }]],
+  // Their texts call core stratagems by former names.
+  ['grenadiers', ATTACKS],
+  ['gheistskull', ATTACKS],
+  ['esoteric explosives', ATTACKS],
+  ['shock charge', [{ phase: 'charge', turn: 'your' }]],
+  ['vengeful tread', [{ phase: 'charge', turn: 'your' }]],
+  ['destroyer of futures', [{ phase: 'fight', turn: 'opponent' }]],
+  [
+    'frenzied reprisal',
+    [
+      { phase: 'shooting', turn: 'opponent' },
+      { phase: 'fight', turn: 'either' },
+    ],
+  ],
+])
+
+// ---- Rows ----
+
+type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
+
+function rowsOf(rule: Rule): PhaseTrigger[] {
+  const times = CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text)
+  return times.map(({ prompt, ...time }, at) => ({
+    ...rule,
+    ...time,
+    id: at ? `${rule.id}:${time.phase}` : rule.id,
+    // Units have far too many abilities for each of them to open a phase.
+    ...(prompt && rule.source !== 'unit' && { prompt }),
+  }))
+}
+
+const named = <T>(
+  entries: Iterable<readonly [string, T]>,
+  read: (item: T) => readonly PhaseTrigger[],
+): RowsByName => {
+  const items = new Map(entries)
+  const rows = new Map<string, readonly PhaseTrigger[]>()
+  return {
+    get(name) {
+      const item = items.get(name)
+      if (item !== undefined && !rows.has(name)) rows.set(name, read(item))
+      return rows.get(name)
+    },
+  }
+}
+
+export const armyRuleTriggers = remember(({ name, description }: ArmyRule): readonly PhaseTrigger[] =>
+  rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
+)
+
+const detachmentRows = ({ rules = [] }: Detachment): PhaseTrigger[] =>
+  rules.flatMap(({ name, description, appliesTo }) =>
+    rowsOf({
+      id: `detachment:${triggerKey(name)}`,
+      name,
+      text: description,
+      source: 'detachment',
+      ...(appliesTo && { appliesTo }),
+    }),
+  )
+
+const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
+
+/** Command points are paid by themselves or claimed in a row of their own. */
+const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
+  GIVES_CP.test(description) &&
+  Boolean(
+    CP_ABILITIES.get(edition)
+      ?.get(id)
+      ?.get(triggerKey(unit))
+      ?.some(({ ability }) => wargearRuleKey(ability) === wargearRuleKey(name)),
+  )
+
+function unitRows(
+  faction: Faction,
+  { name: unit, abilities, composition }: Datasheet,
+  armyRules: readonly ArmyRule[],
+): PhaseTrigger[] {
+  const ofArmy = new Set(armyRules.map(({ name }) => triggerKey(name)))
+  const wargear = wargearOptionAbilityNames(composition)
+  return abilities
+    .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction, unit, ability))
+    .flatMap((ability) =>
+      rowsOf({
+        id: `unit:${triggerKey(unit)}:${triggerKey(ability.name)}`,
+        name: ability.name,
+        text: ability.description,
+        source: 'unit',
+        unit,
+        ...(composition && isWargearAbility(ability, wargear) && { battlegear: ability.name }),
+      }),
+    )
+}
+
+/** The rows of some datasheets of a faction, such as those of a Combat Patrol with army rules of its own. */
+export const datasheetTriggers = (
+  faction: Faction,
+  datasheets: readonly Datasheet[],
+  armyRules: readonly ArmyRule[] = faction.armyRules ?? [],
+): RowsByName =>
+  named(
+    [
+      ...datasheets.flatMap((datasheet) =>
+        (datasheet.legacyNames ?? []).map((name) => ({ name, datasheet })),
+      ),
+      ...datasheets.map((datasheet) => ({ name: datasheet.name, datasheet })),
+    ].map(({ name, datasheet }) => [triggerKey(name), datasheet] as const),
+    (datasheet) => unitRows(faction, datasheet, armyRules),
+  )
+
+function itemTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
+  const items = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [
+    ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
+    ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
+  ])
+  return named(
+    items.map((item) => [triggerKey(item.name), item] as const),
+    (item) =>
+      CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
+        ? []
+        : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }),
+  )
+}
+
+const triggersOf = remember(
+  (faction: Faction): FactionTriggers => ({
+    detachments: named(
+      (faction.detachments ?? []).map((detachment) => [detachment.name, detachment] as const),
+      detachmentRows,
+    ),
+    units: datasheetTriggers(faction, faction.units),
+    enhancements: itemTriggers(faction),
+  }),
+)
+
+export function phaseTriggers(edition: EditionId, factionId: string): FactionTriggers | undefined {
+  const faction = getFactionData(edition, factionId)
+  return faction && triggersOf(faction)
+}

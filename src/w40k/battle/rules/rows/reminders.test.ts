@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { Faction } from '@/w40k/data/records'
+import { datasheet } from '@/w40k/data/testing'
+import type { PhaseTrigger } from '../../force'
+import { infiltratorsAbilityFor, scoutAbilityFor } from './preBattleAbilities'
+import { dueReminderList } from './reminders'
+
+const row = (id: string, source: PhaseTrigger['source'], prompt?: 'reminder'): PhaseTrigger => ({
+  id,
+  name: id,
+  text: '',
+  phase: 'command',
+  turn: 'either',
+  source,
+  ...(prompt && { prompt }),
+})
+
+test('rules of the army pop up by themselves, those of units as the player wishes', () => {
+  const army = row('Oath', 'army', 'reminder')
+  const picked = row('Doctrines', 'detachment', 'reminder')
+  const unit = row('Prayer', 'unit', 'reminder')
+  const stratagem = row('Smokescreen', 'stratagem')
+  const names = (wants?: (row: PhaseTrigger) => boolean | undefined) =>
+    dueReminderList([army, picked, unit], [stratagem, army], {
+      pickerRules: new Set(['doctrines']),
+      quick: [stratagem],
+      wants,
+    }).map(({ id }) => id)
+  expect(names()).toEqual(['Oath'])
+  expect(names(() => true)).toEqual(['Oath', 'Prayer', 'Smokescreen'])
+  expect(names(({ source }) => (source === 'army' ? false : undefined))).toEqual([])
+})
+
+const scouts = { name: 'Scouts 6"', description: '' }
+const faction = {
+  detachments: [
+    {
+      name: 'Vanguard',
+      rules: [{ name: 'Ahead', description: '', appliesTo: { keywords: ['Bike'] }, grants: [scouts] }],
+    },
+    { name: 'Other', enhancements: [{ name: 'Cloak', grants: [{ name: 'Infiltrators', description: '' }] }] },
+  ],
+} as Partial<Faction> as Faction
+
+test.each([
+  ['the card', datasheet('Scout', { abilities: [scouts] }), [], 'Scouts 6"'],
+  [
+    'a name that only begins so',
+    datasheet('Rider', { abilities: [{ ...scouts, name: 'Scouting Party' }] }),
+    [],
+    undefined,
+  ],
+  ['a detachment that reaches it', datasheet('Bike'), ['Vanguard'], 'Scouts 6"'],
+  ['a detachment that does not', datasheet('Tank'), ['Vanguard'], undefined],
+])('Scouts by %s', (_, sheet, chosen, name) => {
+  expect(scoutAbilityFor(sheet, faction, chosen)).toBe(name)
+})
+
+test('Infiltrators by an Enhancement of a detachment that was not chosen', () => {
+  expect(infiltratorsAbilityFor(datasheet('Tank'), faction, ['Vanguard'], 'Cloak')).toBe('Infiltrators')
+})

@@ -1,0 +1,104 @@
+import type { Side } from '@/battle/sides'
+import type { PhaseTrigger } from '../../force'
+import { isSharedRow, rowKey } from './rowPriorities'
+
+/** Of which rows a player wants to be reminded, where that differs from what the app does by itself. */
+
+interface Bucket {
+  /** Rows that every army has, on the player's side and on the opponent's. */
+  core: readonly string[]
+  theirs?: readonly string[]
+  lists: Readonly<Record<string, readonly string[]>>
+}
+
+export interface RowReminders {
+  on: Bucket
+  off: Bucket
+}
+
+type Row = Pick<PhaseTrigger, 'source' | 'name' | 'unit'>
+
+const EMPTY: Bucket = { core: [], lists: {} }
+export const NO_REMINDERS: RowReminders = { on: EMPTY, off: EMPTY }
+
+const reminderKey = ({ source, name, unit }: Row): string => rowKey({ source, name, unit })
+
+function keysAt({ core, theirs = [], lists }: Bucket, list: string, row: Row, seat: Side): readonly string[] {
+  if (!isSharedRow(row)) return (Object.hasOwn(lists, list) && lists[list]) || []
+  return seat === 'opponent' ? theirs : core
+}
+
+function withKey(bucket: Bucket, list: string, row: Row, seat: Side, present: boolean): Bucket {
+  const key = reminderKey(row)
+  const before = keysAt(bucket, list, row, seat)
+  if (before.includes(key) === present) return bucket
+  const keys = present ? [...before, key] : before.filter((other) => other !== key)
+  if (!isSharedRow(row)) {
+    const { [list]: _, ...others } = bucket.lists
+    return { ...bucket, lists: keys.length ? { ...others, [list]: keys } : others }
+  }
+  if (seat === 'me') return { ...bucket, core: keys }
+  const { theirs: _, ...others } = bucket
+  return keys.length ? { ...others, theirs: keys } : others
+}
+
+/** Only what differs from the row's default is kept. */
+export function setReminder(
+  reminders: RowReminders,
+  list: string,
+  row: Row,
+  on: boolean,
+  byDefault: boolean,
+  seat: Side = 'me',
+): RowReminders {
+  const differs = on !== byDefault
+  const next = {
+    on: withKey(reminders.on, list, row, seat, differs && on),
+    off: withKey(reminders.off, list, row, seat, differs && !on),
+  }
+  return next.on === reminders.on && next.off === reminders.off ? reminders : next
+}
+
+/** Undefined where the player has said nothing. */
+export function reminderChoice(
+  { on, off }: RowReminders,
+  list: string,
+  row: Row,
+  seat: Side = 'me',
+): boolean | undefined {
+  const key = reminderKey(row)
+  if (keysAt(on, list, row, seat).includes(key)) return true
+  return keysAt(off, list, row, seat).includes(key) ? false : undefined
+}
+
+// ---- What is stored ----
+
+const fieldsOf = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+
+export const textsOf = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []
+
+function readBucket(value: unknown): Bucket {
+  const { core, theirs, lists } = fieldsOf(value)
+  const ofTheirs = textsOf(theirs)
+  const ofLists = Object.entries(fieldsOf(lists)).map(([list, keys]) => [list, textsOf(keys)] as const)
+  return {
+    core: textsOf(core),
+    ...(ofTheirs.length && { theirs: ofTheirs }),
+    lists: Object.fromEntries(ofLists.filter(([, keys]) => keys.length)),
+  }
+}
+
+export function normalizeReminders(text: string | null): RowReminders {
+  try {
+    const { on, off } = fieldsOf(JSON.parse(text ?? 'null'))
+    return { on: readBucket(on), off: readBucket(off) }
+  } catch {
+    return NO_REMINDERS
+  }
+}
+
+/** Under which a battle keeps that the row is muted. */
+export const reminderMuteKey = ({ name, unit = '' }: Pick<Row, 'name' | 'unit'>, seat: Side = 'me'): string =>
+  `${seat === 'opponent' ? 'opponent:' : ''}${name}|${unit}`.toLowerCase()

@@ -1,0 +1,100 @@
+import { remember } from '@/basics/remember'
+import type { Stratagem } from '@/w40k/data/records'
+import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+
+/** Which units a stratagem asks for in its own words, beside those that its record names. */
+export type StratagemNeed = { phrase: string; words: readonly string[] } | { warlord: true }
+export type KindNeed = Extract<StratagemNeed, { phrase: string }>
+
+export interface NeededUnit {
+  name: string
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  warlord?: true
+}
+
+// ---- Words ----
+
+const EDGES = /^[^a-zÀ-ɏ']+|[^a-zÀ-ɏ']+$/gi
+
+/** Plural and singular are one, and so are "Emperor's" and "EMPEROR’S". */
+const wordsOf = (text: string): string[] =>
+  text
+    .replace(/["“”]/g, ' ')
+    .split(/[\s/]+/)
+    .map((piece) => piece.replace(EDGES, ''))
+    .filter(Boolean)
+    .map((piece) => piece.toLowerCase().replace(/[‘’]/g, "'").replace(/s$/, ''))
+
+const unitWords = remember(
+  (unit: NeededUnit): ReadonlySet<string> => new Set([...cardKeywords(unit), unit.name].flatMap(wordsOf)),
+)
+
+// ---- Reading the needs ----
+
+/** Downloaded texts may be of any length, so that what stands between two fixed words is bounded. */
+const PHRASE = "([a-zÀ-ɏ'’ -]{1,80}?)"
+const NUMBER = '(?:one|two|three|four|five|\\d{1,3})'
+const COUNT = `(?:one or more|up to ${NUMBER}|${NUMBER})`
+const pattern = (source: string, flags = 'i') => new RegExp(source, flags)
+
+const PLUS_FRIENDLY = pattern(
+  `\\bplus ${COUNT} {1,3}friendly {1,3}${PHRASE}(?: {1,3}(?:units?|models?|it|that|which|within|affected|below|not|from)(?![a-zÀ-ɏ])| ?[.,;(]| ?$)`,
+)
+const PLUS_OF_ARMY = pattern(
+  `\\bplus ${COUNT} {1,3}${PHRASE} {1,3}(?:units?|models?) {1,3}from your army(?![a-zÀ-ɏ])`,
+)
+const ABILITY_OF = pattern(`\\bability of an? ${PHRASE} model(?![a-zÀ-ɏ])`)
+const THAT_UNIT = pattern(`\\bthat ${PHRASE} unit(?![a-zÀ-ɏ])`, 'gi')
+
+/** Whether the moment speaks of a unit of that kind as the player's own. */
+function isOwnUnit(when: string, phrase: string): boolean {
+  const words = when.toLowerCase()
+  const kind = phrase.toLowerCase()
+  const own = ['a', 'an', 'one'].flatMap((article) =>
+    ['from your army', 'of yours'].map((owner) => `${article} ${kind} unit ${owner}`),
+  )
+  return [...own, `one of your ${kind} units`].some((named) => ` ${words} `.includes(` ${named}`))
+}
+
+/** `keep` is asked for each kind of unit whether the need counts. */
+export function stratagemNeeds(
+  { target = '', when = '' }: Partial<Pick<Stratagem, 'target' | 'when'>>,
+  keep: (need: KindNeed) => boolean,
+): StratagemNeed[] {
+  const phrases = [PLUS_FRIENDLY, PLUS_OF_ARMY, ABILITY_OF].map((form) => form.exec(target)?.[1])
+  for (const [, phrase = ''] of target.matchAll(THAT_UNIT))
+    if (isOwnUnit(when, phrase.trim())) phrases.push(phrase)
+  const needs = new Map<string, StratagemNeed>()
+  for (const found of phrases) {
+    const phrase = found?.trim() ?? ''
+    if (/enemy|objective|marker/i.test(phrase)) continue
+    const need = { phrase, words: wordsOf(phrase) }
+    const key = need.words.join(' ')
+    if (key && !needs.has(key) && keep(need)) needs.set(key, need)
+  }
+  return [...needs.values(), ...(/warlord/i.test(target) ? [{ warlord: true } as const] : [])]
+}
+
+// ---- Meeting them ----
+
+export function meets(unit: NeededUnit, need: StratagemNeed): boolean {
+  if ('warlord' in need) return unit.warlord === true
+  const words = unitWords(unit)
+  return need.words.every((word) => words.has(word))
+}
+
+// ---- Used as a unit dies ----
+
+const DESTROYED = /\b(?:is|are|was|were|been) (?:only )?(?:just )?destroyed\b/i
+const A_MOMENT_AGO = /\bdestroyed (?:only )?a moment ago\b/i
+const ENEMY_DESTROYS =
+  /enemy unit(?: has)?(?: only)?(?: just)? destroy(?:s|ed)\b(?! (?:(?:at least one|one or more|an?|one|the) )?enemy)/i
+
+export function firesOnADeath({
+  when = '',
+  target = '',
+}: Partial<Pick<Stratagem, 'target' | 'when'>>): boolean {
+  const text = `${when} ${target}`
+  return [DESTROYED, A_MOMENT_AGO, ENEMY_DESTROYS].some((form) => form.test(text))
+}

@@ -1,0 +1,187 @@
+import { remember } from '@/basics/remember'
+import type { Side } from '@/battle/sides'
+import { flip } from '@/battle/sides'
+import type { TurnKind } from '@/datasheets/turns'
+import { tg } from '@/i18n/content'
+import { tr, trk } from '@/i18n/tr'
+import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
+import type { Stratagem } from '@/w40k/data/records'
+import { stratagemWindows } from '@/w40k/data/stratagems'
+import type { BattlePosition } from '../../records'
+import { phaseLabel } from './phaseTexts'
+
+/** Whether a stratagem can be used at a moment of the battle, and if not, why. */
+
+export type StratagemLimit = 'battle' | 'round' | 'turn'
+
+export const LIMIT_TAG: Readonly<Record<StratagemLimit, string>> = {
+  battle: trk('ONCE PER BATTLE'),
+  round: trk('ONCE PER ROUND'),
+  turn: trk('ONCE PER TURN'),
+}
+
+export interface StratagemRules {
+  phase: PhaseId | null
+  turn: TurnKind
+  windows: readonly PhaseWindow[]
+  /** "phase" is the limit of every stratagem. */
+  limit: StratagemLimit | 'phase'
+  /** The first battle round in which it can be used. */
+  fromRound: number
+}
+
+// ---- What its texts say ----
+
+const QUOTED = /["'‘(][^"'‘’()]*["'’)]/g
+const OF_TARGETS =
+  /\b(?:target(?:ed|s)?|picked)\b|\bsame(?:\s+\S+){0,3}\s+(?:units?|models?|characters?)\b|\bused on (?:it|them)\b|\bfor each (?:unit|model)\b|use this stratagem on/i
+const NOT_AT_FIRST =
+  /\b(?:cannot|can't|may not)\s(?:be\s)?(?:use|used|uses)\b(?:\sthis stratagem)?\s(?:during|in)\sthe\sfirst\sbattle\sround(,? nor during the second)?/i
+
+/** What limits the stratagem itself, not how often one unit may have it. */
+function limitIn(text: string): StratagemRules['limit'] {
+  const clauses = text
+    // The apostrophe of "opponent's" opens no quotation.
+    .replace(/(\w)['’](?=\w)/g, '$1')
+    .replace(QUOTED, (piece) => (/once per/i.test(piece) ? ' ' : piece))
+    .replace(/([.;])\s+|, and /g, '$1\n')
+    .split('\n')
+  const own = clauses.filter((clause) => !OF_TARGETS.test(clause)).join(' ')
+  if (/once per battle(?!\s*round)/i.test(own)) return 'battle'
+  if (/once per battle round/i.test(own)) return 'round'
+  return /once per turn/i.test(own) ? 'turn' : 'phase'
+}
+
+function firstRoundIn(text: string): number {
+  const [barred, second] = NOT_AT_FIRST.exec(text) ?? []
+  return barred ? (second ? 3 : 2) : 1
+}
+
+export const stratagemRules = remember((stratagem: Stratagem): StratagemRules => {
+  const { when, target, effect, restrictions, turn = 'either' } = stratagem
+  const windows = stratagemWindows(stratagem)
+  const texts = [target, effect, restrictions].filter(Boolean).join(' ')
+  return {
+    phase: windows[0].phase,
+    turn,
+    windows,
+    limit: limitIn(texts),
+    fromRound: firstRoundIn(`${when ?? ''} ${texts}`),
+  }
+})
+
+export function stratagemLimit(stratagem: Stratagem): StratagemLimit | undefined {
+  const { limit } = stratagemRules(stratagem)
+  return limit === 'phase' ? undefined : limit
+}
+
+// ---- The verdict ----
+
+export interface StratagemContext extends BattlePosition {
+  /** Who would use it; where absent, the one whose windows are judged is "me". */
+  side?: Side
+  cp: number
+  usedThisPhase: boolean
+  usedThisTurn: boolean
+  usedThisRound: boolean
+  usedThisBattle: boolean
+  /** The stratagem that its unit has had in this phase. */
+  unitTaken?: string
+}
+
+export type StratagemBlock =
+  'round' | 'used-battle' | 'used-round' | 'used-turn' | 'used-phase' | 'unit' | 'cp' | 'turn' | 'phase'
+
+export interface StratagemVerdict {
+  usable: boolean
+  block?: StratagemBlock
+  /** For the button. */
+  label: string
+  detail?: string
+  /** It is used in the other player's turn. */
+  reactive: boolean
+}
+
+type Finding = Omit<StratagemVerdict, 'usable' | 'reactive'>
+
+const blocked = (block: StratagemBlock, label: string, detail?: string): Finding => ({
+  block,
+  label,
+  ...(detail !== undefined && { detail }),
+})
+
+/** What is wrong although its moment has come. */
+function blockInWindow({ cost }: Stratagem, limit: StratagemRules['limit'], now: StratagemContext) {
+  if (limit === 'battle' && now.usedThisBattle)
+    return blocked('used-battle', tr('USED THIS BATTLE'), tr('Once per battle.'))
+  if (limit === 'round' && now.usedThisRound)
+    return blocked('used-round', tr('USED THIS ROUND'), tr('Once per battle round.'))
+  if (limit === 'turn' && now.usedThisTurn)
+    return blocked('used-turn', tr('USED THIS TURN'), tr('Once per turn.'))
+  if (now.usedThisPhase)
+    return blocked(
+      'used-phase',
+      tr('USED THIS PHASE'),
+      tr('The same stratagem cannot be used twice in a phase.'),
+    )
+  if (now.unitTaken)
+    return blocked(
+      'unit',
+      tr('UNIT LIMIT'),
+      tr('{unitTaken} already used on this unit this phase.', { unitTaken: tg(now.unitTaken) }),
+    )
+  return now.cp < cost ? blocked('cp', tr('NEED {cost} CP', { cost })) : undefined
+}
+
+function find(stratagem: Stratagem, now: StratagemContext, open: PhaseWindow | undefined): Finding {
+  const { windows, limit, fromRound } = stratagemRules(stratagem)
+  if (now.round < fromRound)
+    return blocked(
+      'round',
+      tr('NOT ROUND {round}', { round: now.round }),
+      fromRound > 2
+        ? tr('Cannot be used during the first two battle rounds.')
+        : tr('Cannot be used during the first battle round.'),
+    )
+  if (open) {
+    const { cost, when } = stratagem
+    const usable = { label: tr('SPEND {cost} CP', { cost }), detail: tg(when ?? '') }
+    return blockInWindow(stratagem, limit, now) ?? usable
+  }
+  const inPhase = windows.find((window) => fitsPhase(window, now))
+  if (inPhase)
+    return blocked('turn', inPhase.turn === 'your' ? tr('YOUR TURN ONLY') : tr("OPPONENT'S TURN ONLY"))
+  const phases = new Set(windows.flatMap(({ phase }) => (phase ? [phaseLabel(phase).toUpperCase()] : [])))
+  return blocked('phase', tr('{join} ONLY', { join: [...phases].join(' / ') }))
+}
+
+const fitsPhase = ({ phase }: PhaseWindow, now: BattlePosition) => phase === null || phase === now.phase
+
+export function stratagemAvailability(stratagem: Stratagem, now: StratagemContext): StratagemVerdict {
+  const { windows, turn } = stratagemRules(stratagem)
+  const inTurn = now.activeTurn === (now.side ?? 'me')
+  const open = windows.find(
+    (window) => fitsPhase(window, now) && (window.turn === 'either' || (window.turn === 'your') === inTurn),
+  )
+  const windowTurn = open && open.turn !== 'either' ? open.turn : turn
+  const finding = find(stratagem, now, open)
+  return {
+    usable: finding.block === undefined,
+    ...finding,
+    reactive: now.side ? !inTurn : windowTurn === 'opponent',
+  }
+}
+
+/** Who may use a core stratagem now. On a linked battle each phone judges for its own player: a seat without a side. */
+export function coreStratagemSeats(
+  stratagem: Stratagem,
+  linked: boolean,
+  sideInTurn: Side,
+): (Side | undefined)[] {
+  if (linked) return [undefined]
+  const turns = stratagemRules(stratagem).windows.map((window) => window.turn)
+  const seats: Side[] = []
+  if (turns.some((turn) => turn !== 'opponent')) seats.push(sideInTurn)
+  if (turns.some((turn) => turn !== 'your')) seats.push(flip(sideInTurn))
+  return seats
+}

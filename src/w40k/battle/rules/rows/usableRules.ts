@@ -1,0 +1,280 @@
+import { remember } from '@/basics/remember'
+import { codexGamesMeet } from '@/w40k/data/codex'
+import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
+import { type PhaseWindow, phaseFromText, phaseWindowsFromText } from '@/w40k/data/phases'
+import type { UnitScope } from '@/w40k/data/records'
+import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
+import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
+import {
+  type CombatPatrol,
+  patrolArmyRules,
+  patrolInSelection,
+  patrolUnits,
+} from '@/w40k/lists/formats/patrols'
+import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import { memoByRecord } from '@/w40k/lists/memo'
+import { editionRules } from '@/w40k/lists/play'
+import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/crusadeTable'
+import type { MarkedUnit } from '@/w40k/lists/unitMarks'
+import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../../force'
+import type { CpClaim } from '../../records'
+import { timesFor } from './activations'
+import {
+  armyRuleTriggers,
+  datasheetTriggers,
+  type FactionTriggers,
+  phaseTriggers,
+  triggerKey,
+} from './phaseTriggers'
+import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
+import { stratagemLimit, stratagemRules } from './stratagemVerdicts'
+
+/**
+ * All that a force can ever use, in the order in which it is listed. Worked out once for each force: what remains to be
+ * asked in a phase is whose turn it is, who lives and what has been used.
+ */
+export interface UsableRule {
+  row: PhaseTrigger
+  /** The player whose army brings it, in doubles. */
+  owner?: string
+  /** Groups of units: of each, one has to live. */
+  needs: readonly (readonly MarkedUnit[])[]
+  /** The dead can use it too. */
+  evenDead?: boolean
+  /** How often its unit can use it before its limit holds. */
+  times?: number
+}
+
+// ---- Rules of army and detachment ----
+
+/** The units that rules of the army reach. */
+const reachOf = (force: BattleForce, army: BattleArmy): readonly ForceUnit[] =>
+  force.reach === 'convenience' ? army.units : force.units
+
+const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): readonly ForceUnit[] =>
+  scope ? units.filter((unit) => scopeApplies(scope, unit)) : units
+
+const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): readonly PhaseTrigger[] =>
+  armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
+
+/** Rules that reckon with units after their death. */
+const COUNTS_THE_DEAD = new Set(['murderous agenda'])
+
+const detachmentRules = (
+  force: BattleForce,
+  army: BattleArmy,
+  { detachments }: FactionTriggers,
+): UsableRule[] =>
+  army.detachments
+    .flatMap((name) => detachments.get(name) ?? [])
+    .map((row) => ({
+      row,
+      needs: row.appliesTo && !army.unitsUnknown ? [inScope(reachOf(force, army), row.appliesTo)] : [],
+      evenDead: COUNTS_THE_DEAD.has(triggerKey(row.name)),
+    }))
+
+// ---- Abilities, Enhancements and Upgrades ----
+
+const hasGear = (unit: ForceUnit, name: string | undefined): boolean =>
+  !name || Boolean(unit.battlegear?.includes(wargearRuleKey(name)))
+
+export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
+  hasGear(unit, row.battlegear) &&
+  (!row.enhancement || triggerKey(unit.enhancement ?? '') === triggerKey(row.enhancement)) &&
+  (!row.upgrade || triggerKey(unit.upgrade ?? '') === triggerKey(row.upgrade))
+
+/** A model that can come back does so after its death. */
+const REVIVES = /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b/i
+
+/** Only what a character does for the unit that it leads. */
+const FOR_LED_UNIT = /^While this (?:model|unit) leads an? [^\n]*$/
+
+const boxTriggers = memoByRecord((box: CombatPatrol) => {
+  const faction = getFactionData(box.edition, box.factionId)
+  return faction && datasheetTriggers(faction, patrolUnits(box), patrolArmyRules(box, faction))
+})
+
+function unitRules(army: BattleArmy): UsableRule[] {
+  const box = patrolInSelection(army.edition, army.factionId, army.detachments)
+  const cards = phaseTriggers(army.edition, army.factionId)?.enhancements
+  return army.units.flatMap((unit) => {
+    const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
+    const abilities = (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name)) ?? []
+    // Units of several names may carry one Upgrade, each with a row of its own.
+    const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
+      ((item && cards?.get(triggerKey(item))) || []).map((row) => ({
+        ...row,
+        id: `${row.id}:${triggerKey(unit.name)}`,
+      })),
+    )
+    return [...abilities, ...items]
+      .filter((row) => carries(unit, row))
+      .map((row) => ({
+        row: { ...row, unit: unit.name },
+        needs: [
+          [unit],
+          ...(FOR_LED_UNIT.test(row.text) ? [army.units.filter(({ uid }) => uid === unit.leads)] : []),
+        ],
+        evenDead: REVIVES.test(row.text),
+        times: timesFor(unit, row),
+      }))
+  })
+}
+
+// ---- Crusade ----
+
+const crusadeRow = (
+  owner: string,
+  name: string,
+  text: string,
+  { phase, turn, timing, prompt, once, rounds }: CrusadeWindow,
+): PhaseTrigger => ({
+  id: ['crusade', owner, triggerKey(name), phase, turn].join(':'),
+  name,
+  text,
+  phase,
+  turn,
+  source: 'crusade',
+  ...(timing && { timing }),
+  ...(prompt && { prompt }),
+  ...(once && { once }),
+  ...(rounds && { rounds }),
+})
+
+function crusadeRules({ units, crusadeGame }: BattleArmy): UsableRule[] {
+  const ofUnits = units.flatMap((unit) =>
+    (unit.crusade ?? []).flatMap(({ name, text, windows }) =>
+      windows.map((window) => ({
+        row: { ...crusadeRow(unit.uid || unit.name, name, text, window), unit: unit.name },
+        needs: [[unit]],
+      })),
+    ),
+  )
+  const chosen = [...(crusadeGame?.agendas ?? []), ...(crusadeGame?.blessings ?? [])]
+  const ofGame = chosen.flatMap((name) => {
+    const text = [...AGENDAS, ...CRUSADE_BLESSINGS].find((rule) => rule.name === name)?.text
+    const windows = (text && CRUSADE_GAME_WINDOWS.get(name)) || []
+    return windows.map((window) => ({ row: crusadeRow('game', name, text ?? '', window), needs: [] }))
+  })
+  return [...ofUnits, ...ofGame]
+}
+
+// ---- Command points to claim ----
+
+type ClaimWindow = Omit<PhaseWindow, 'phase'> & { phase: PhaseWindow['phase'] | 'round-start' }
+
+function cpClaimWindows(text: string): ClaimWindow[] {
+  const windows = phaseWindowsFromText(text)
+  return windows.length > 1 ? windows : [{ phase: phaseFromText(text), turn: 'your' }]
+}
+
+const claimWindowsOf = ({ windows, text }: CpClaim): ClaimWindow[] =>
+  windows?.length ? windows : cpClaimWindows(text)
+
+const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
+  triggeredCp
+    .filter(({ uid, battlegear }) => units.some((unit) => unit.uid === uid && hasGear(unit, battlegear)))
+    .flatMap((claim) =>
+      claimWindowsOf(claim).map(({ phase, turn }) => ({
+        row: {
+          id: `cp-ability:${triggerKey(claim.unit)}:${triggerKey(claim.ability)}`,
+          name: claim.ability,
+          text: claim.text,
+          // A claim that no phase is told for is offered at the start of the player's turn.
+          ...(phase ? { phase, turn } : { phase: 'command', turn: 'your' }),
+          source: 'cp-ability',
+          amount: claim.amount,
+          unit: claim.unit,
+        },
+        needs: [[claim]],
+      })),
+    )
+
+/** Everything but stratagems. */
+export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>
+  force.armies.flatMap((army) => {
+    const triggers = phaseTriggers(army.edition, army.factionId)
+    const rules: UsableRule[] = [
+      ...armyRuleRows(army).map((row) => ({ row, needs: [] })),
+      ...(triggers ? detachmentRules(force, army, triggers) : []),
+      ...unitRules(army),
+      ...crusadeRules(army),
+      ...claimRules(army),
+    ]
+    return ownedBy(force, army, rules)
+  }),
+)
+
+const ownedBy = ({ armies }: BattleForce, { owner }: BattleArmy, rules: UsableRule[]): UsableRule[] =>
+  armies.length > 1 && owner ? rules.map((rule) => ({ ...rule, owner })) : rules
+
+// ---- Stratagems ----
+
+const needsIn = remember((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
+
+/** A stratagem names kinds of units, but also what no unit is called; the faction's datasheets tell which it is. */
+const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
+  'warlord' in need ||
+  armies.some(({ edition, factionId }) =>
+    getFactionData(edition, factionId)?.units.some((datasheet) => meets(datasheet, need)),
+  )
+
+const ROUNDS = [1, 2, 3, 4, 5]
+
+const lines = ({ when, target, effect }: ForceStratagem): string =>
+  [when && `WHEN: ${when}`, target && `TARGET: ${target}`, effect && `EFFECT: ${effect}`]
+    .filter(Boolean)
+    .join('\n')
+
+/** `pool`: the units that it can be used on, where they are known. */
+function stratagemRows(
+  stratagem: ForceStratagem,
+  pool: readonly ForceUnit[] | undefined,
+  armies: readonly BattleArmy[],
+): UsableRule[] {
+  const { name, cost, appliesTo, codexGame } = stratagem
+  const targets = pool && inScope(pool, appliesTo)
+  if (codexGame && targets && !targets.some((unit) => codexGamesMeet(unit.codexGame, codexGame))) return []
+  const kinds = pool ? needsIn(stratagem).filter((need) => isNeed(need, armies)) : []
+  const needs = [targets, ...kinds.map((need) => pool?.filter((unit) => meets(unit, need)))].flatMap(
+    (units) => (units ? [units] : []),
+  )
+  const limit = stratagemLimit(stratagem)
+  const { fromRound } = stratagemRules(stratagem)
+  const evenDead = firesOnADeath(stratagem)
+  return stratagemRules(stratagem).windows.flatMap(({ phase, turn }) => {
+    if (!phase) return []
+    const row: PhaseTrigger = {
+      id: `stratagem:${triggerKey(name)}`,
+      name,
+      text: lines(stratagem),
+      phase,
+      turn,
+      source: 'stratagem',
+      cost,
+      ...(appliesTo && { appliesTo }),
+      ...(limit && { limit }),
+      ...(fromRound > 1 && { rounds: ROUNDS.slice(fromRound - 1) }),
+    }
+    return [{ row, needs, evenDead }]
+  })
+}
+
+export const stratagemsOf = remember((force: BattleForce): UsableRule[] => {
+  const { armies, barredCore = [], edition } = force
+  const { coreStratagems } = editionRules(edition)
+  const someUnknown = armies.some(({ unitsUnknown }) => unitsUnknown)
+  return [
+    ...coreStratagems
+      .filter(({ name }) => !barredCore.includes(name))
+      .flatMap((stratagem) => stratagemRows(stratagem, someUnknown ? undefined : force.units, armies)),
+    ...armies.flatMap((army) => {
+      const pool = army.unitsUnknown ? undefined : reachOf(force, army)
+      return ownedBy(
+        force,
+        army,
+        army.detachmentStratagems.flatMap((stratagem) => stratagemRows(stratagem, pool, [army])),
+      )
+    }),
+  ]
+})

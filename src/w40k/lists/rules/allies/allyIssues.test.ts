@@ -1,0 +1,195 @@
+import { expect, test } from 'vitest'
+import { installEdition } from '@/w40k/data/registry'
+import type { Roster, RosterUnit } from '../../records'
+import { army, sheet, stageFaction } from '../testing'
+import { validateRoster } from '../validate'
+import { alliedUnitSources, allyCapAt, allyRuleAdmits, detachmentAllyRule } from './listAllies'
+
+const priced = (name: string, points: number, keywords: string[] = [], more = {}) =>
+  sheet(name, keywords, { pricing: [{ models: 5, points }], ...more })
+
+stageFaction('imperial-knights', { units: [sheet('Knight', ['Titanic']), sheet('Squire', ['Armiger'])] })
+stageFaction('imperial-agents', { units: [sheet('Inquisitor', ['Character'])] })
+stageFaction('chaos-daemons', {
+  units: [
+    priced('Letters', 170, ['Khorne', 'Battleline']),
+    priced('Hounds', 85, ['Khorne']),
+    priced('Prince', 85, ['Epic Hero']),
+  ],
+})
+stageFaction('chaos-space-marines', {
+  units: [priced('Rubric Marines', 260), priced('Plague Marines', 260), priced('Legionaries', 90)],
+})
+stageFaction('death-guard', { units: [priced('Nurglings', 505, ['Summoned'])] })
+stageFaction('deathwatch', { units: [priced('Veterans', 480, ['Kill Team'])] })
+stageFaction('space-marines', {
+  units: [priced('Captain', 80, ['Character'])],
+  detachments: [
+    { name: 'Deathwatch Support', enhancements: [{ name: 'Seal' }] },
+    { name: 'Other', enhancements: [{ name: 'Crown' }] },
+  ],
+})
+stageFaction('aeldari', {
+  units: [
+    priced('Troupe', 90, ['Character'], { cardFactionKeywords: ['Harlequins'] }),
+    priced('Guardians', 90),
+  ],
+})
+
+const units = (factionId: string | undefined, names: string[], more: Partial<RosterUnit> = {}) =>
+  names.map((unitId, at) => ({ uid: `${unitId}${at}`, unitId, alliedFactionId: factionId, ...more }))
+
+/** The findings about allies; the lists are not legal otherwise. */
+const findings = (factionId: string, entries: Partial<RosterUnit>[], more: Partial<Roster> = {}) =>
+  validateRoster(army(entries, { factionId, factionName: factionId, ...more })).filter((issue) =>
+    /^(ally|summoned|borrowed|det-ally)/.test(issue.id),
+  )
+
+test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
+  ['three small Knights', 'space-marines', units('imperial-knights', ['Squire', 'Squire', 'Squire']), {}, []],
+  [
+    'a Titanic one with a small one',
+    'space-marines',
+    units('imperial-knights', ['Knight', 'Squire']),
+    {},
+    ['ally-knights-imperial-knights'],
+  ],
+  [
+    'two Agent Characters at 1000 points',
+    'space-marines',
+    units('imperial-agents', ['Inquisitor', 'Inquisitor']),
+    { pointsLimit: 1000 },
+    ['ally-agents-char'],
+  ],
+  [
+    'daemons with Space Marines',
+    'space-marines',
+    units('chaos-daemons', ['Letters']),
+    {},
+    ['ally-daemons-army'],
+  ],
+  [
+    '510 points of daemons',
+    'chaos-space-marines',
+    units('chaos-daemons', ['Letters', 'Letters', 'Letters']),
+    {},
+    ['ally-daemons'],
+  ],
+  [
+    'more hounds than letters',
+    'chaos-space-marines',
+    units('chaos-daemons', ['Letters', 'Hounds', 'Hounds']),
+    {},
+    ['ally-daemons-khorne'],
+  ],
+  [
+    '520 points of borrowed units',
+    'chaos-space-marines',
+    units(undefined, ['Rubric Marines', 'Plague Marines', 'Legionaries']),
+    {},
+    ['borrowed-units-cap'],
+  ],
+  [
+    'own daemons without their detachment',
+    'death-guard',
+    units(undefined, ['Nurglings']),
+    {},
+    ['summoned-detachment'],
+  ],
+  [
+    'too many of them with it',
+    'death-guard',
+    units(undefined, ['Nurglings', 'Nurglings']),
+    { detachmentNames: ['Tallyband Summoners'] },
+    ['summoned-cap'],
+  ],
+  [
+    'an army rule’s allies: strangers, a Warlord, an Enhancement',
+    'drukhari',
+    [
+      ...units('aeldari', ['Guardians']),
+      ...units('aeldari', ['Troupe'], { warlord: true, enhancementName: 'Crown' }),
+    ],
+    {},
+    ['det-ally-not-listed', 'det-ally-warlord', 'det-ally-enhancement'],
+  ],
+  [
+    'units that a detachment’s allies bar',
+    'chaos-daemons',
+    units(undefined, ['Prince']),
+    { detachmentNames: ['Shadow Legion'] },
+    ['det-ally-banned'],
+  ],
+])('%s', (_, factionId, entries, more, ids) => {
+  expect(findings(factionId, entries, more).map((issue) => issue.id)).toEqual(ids)
+})
+
+test('an own Captain counts with the allies he leads, and takes their detachment’s cards', () => {
+  const entries = [
+    ...units('deathwatch', ['Veterans']),
+    { uid: 'Captain', attachedToUid: 'Veterans0', enhancementName: 'Crown' },
+  ]
+  const more = { detachmentNames: ['Deathwatch Support (Codex)', 'Other'] }
+  const [over, source] = findings('space-marines', entries, more)
+  expect(over?.detail).toBe(
+    'Deathwatch Allies: Strike Force allows 500 pts of these units. Captain counts towards it, being attached to one of them.',
+  )
+  expect(source?.id).toBe('det-ally-enhancement-source')
+})
+
+test('a card for allies alone does not fall to the army’s own Characters', () => {
+  stageFaction('drukhari', {
+    units: [priced('Archon', 80, ['Character'])],
+    detachments: [{ name: "Reaper's Wager", enhancements: [{ name: 'Cowl', restrictedTo: ['harlequins'] }] }],
+  })
+  const entries = [{ uid: 'Archon', warlord: true, enhancementName: 'Cowl' }]
+  const list = army(entries, { factionId: 'drukhari', detachmentNames: ["Reaper's Wager"] })
+  expect(validateRoster(list).map((issue) => issue.id)).toEqual(['enh-keyword'])
+})
+
+test('in the 10th edition a detachment’s daemons are judged by its own rule', () => {
+  const faction = { edition: '10e' as const, hasDatasheets: true }
+  installEdition({
+    id: '10e',
+    label: '',
+    source: '',
+    factions: [
+      { ...faction, id: 'world-eaters', name: 'World Eaters', units: [] },
+      {
+        ...faction,
+        id: 'chaos-daemons',
+        name: 'Daemons',
+        units: [priced('Bloodletters', 100), priced('Horrors', 100)],
+      },
+    ],
+  })
+  const entries = units('chaos-daemons', ['Bloodletters', 'Horrors'])
+  const more = { edition: '10e' as const, detachmentNames: ['Khorne Daemonkin'] }
+  expect(findings('world-eaters', entries, more).map((issue) => issue.id)).toEqual(['det-ally-not-listed'])
+})
+
+test('where allies come from', () => {
+  const sources = (factionId: string, names: string[] = []) =>
+    alliedUnitSources(factionId, names, '11e').map((source) => source.factionId)
+  expect(sources('tyranids')).toEqual([])
+  expect(sources('death-guard')).toEqual(['chaos-knights'])
+  expect(sources('chaos-space-marines')).toEqual(['chaos-knights', 'chaos-daemons'])
+  expect(sources('space-marines', ['Deathwatch Support'])).toEqual([
+    'imperial-agents',
+    'imperial-knights',
+    'deathwatch',
+  ])
+  expect(detachmentAllyRule('drukhari', ["Reaper's Wager"], '11e')?.fromArmyRule).toBeUndefined()
+  expect(detachmentAllyRule('drukhari', ['x'], '11e')?.detachment).toBe('Corsairs and Travelling Players')
+  const brothers = detachmentAllyRule('genestealer-cults', ['Brood Brothers Auxilia', 'Final Day'], '11e')!
+  const admitted = [sheet('Ogryns', ['Ogryn']), sheet('Commissar'), sheet('Squad')].map((unit) =>
+    allyRuleAdmits(brothers, unit),
+  )
+  expect(admitted).toEqual([false, false, true])
+  const caps = [500, 1000, 2000, 3000].map((points) => allyCapAt([1, 2, 3, 4], points, '11e'))
+  const tenth = [1000, 2000, 3000].map((points) => allyCapAt([1, 2, 3, 4], points, '10e'))
+  expect([caps, tenth]).toEqual([
+    [1, 2, 3, 4],
+    [2, 3, 4],
+  ])
+})

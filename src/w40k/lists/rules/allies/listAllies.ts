@@ -1,0 +1,158 @@
+import { codexBaseName } from '@/w40k/data/codex'
+import type { Datasheet, EditionId } from '@/w40k/data/records'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import type { BattleSize } from '../../editions/records'
+import { unitPointsInRoster } from '../../loadout/points'
+import { memoByRecord } from '../../memo'
+import { editionRules } from '../../play'
+import type { Roster } from '../../records'
+import { unitData } from '../../unitData'
+import { cardKeywords } from '../cards/cardKeywords'
+import { battleSizeFor, rosterBattleSize } from '../sizes'
+import {
+  type AllyRule,
+  allyAdmitsArmy,
+  FACTION_FAMILIES,
+  FAMILY_ALLIES,
+  type SizeCaps,
+  SUMMONED_CONTINGENT,
+} from './allies'
+
+/** A rule as a list has it: under the name of what brings it in. */
+export interface ListAllyRule extends AllyRule {
+  detachment: string
+  fromArmyRule?: true
+}
+
+function alliedFactionIds(factionId: string): string[] {
+  const family = FACTION_FAMILIES.get(factionId)
+  return (family ? FAMILY_ALLIES[family] : []).filter(
+    (ally) => ally !== factionId && allyAdmitsArmy(ally, factionId),
+  )
+}
+
+export function summonedDetachmentMissing(
+  roster: Pick<Roster, 'factionId' | 'detachmentNames'>,
+  datasheet: Datasheet | undefined,
+): string | undefined {
+  const contingent = SUMMONED_CONTINGENT.get(roster.factionId)
+  if (!contingent || !datasheet?.keywords.includes('Summoned')) return undefined
+  return roster.detachmentNames.includes(contingent.detachment) ? undefined : contingent.detachment
+}
+
+export function allyRuleOfDetachment(
+  factionId: string,
+  detachmentName: string,
+  edition: EditionId,
+): AllyRule | undefined {
+  const rules = editionRules(edition).allies.detachments.get(factionId)
+  return rules?.get(detachmentName) ?? rules?.get(codexBaseName(detachmentName))
+}
+
+/** The ally rule of a list: that of the detachment chosen first, else that of its army rule. */
+export function detachmentAllyRule(
+  factionId: string,
+  detachmentNames: readonly string[],
+  edition: EditionId,
+): ListAllyRule | undefined {
+  for (const detachment of detachmentNames) {
+    const rule = allyRuleOfDetachment(factionId, detachment, edition)
+    if (rule) return { ...rule, detachment }
+  }
+  const armyRules = editionRules(edition).allies.armyRules.get(factionId)
+  for (const [detachment, rule] of armyRules ?? []) return { ...rule, detachment, fromArmyRule: true }
+  return undefined
+}
+
+export function allyRuleAdmits(rule: AllyRule, datasheet: Datasheet): boolean {
+  const { name } = datasheet
+  const keywords = cardKeywords(datasheet)
+  const has = (keyword: string) => keywords.includes(keyword)
+  if (rule.excludeKeywords?.some(has) || rule.excludeUnits?.includes(name)) return false
+  return rule.all === true || rule.units.includes(name) || Boolean(rule.keywords?.some(has))
+}
+
+/** The datasheets that the list's ally rule admits. */
+export const admittedAllies = memoByRecord((roster: Roster): Datasheet[] => {
+  const edition = rosterEdition(roster)
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)
+  const units = rule && getFactionData(edition, rule.factionId)?.units
+  return (units ?? []).filter((datasheet) => rule && allyRuleAdmits(rule, datasheet))
+})
+
+export interface AllySource {
+  factionId: string
+  /** Only what the rule admits is offered. */
+  rule?: ListAllyRule
+}
+
+export function alliedUnitSources(
+  factionId: string,
+  detachmentNames: readonly string[],
+  edition: EditionId,
+): AllySource[] {
+  const family = alliedFactionIds(factionId)
+  const rule = detachmentAllyRule(factionId, detachmentNames, edition)
+  return [
+    ...family.map((ally) => ({ factionId: ally })),
+    ...(rule && !family.includes(rule.factionId) ? [{ factionId: rule.factionId, rule }] : []),
+  ]
+}
+
+export const allyCapAt = (caps: SizeCaps, pointsLimit: number, edition: EditionId): number =>
+  caps[battleSizeFor(pointsLimit, edition).allyCap]
+
+export interface AllyTally {
+  rule: ListAllyRule
+  size: BattleSize
+  limit: number
+  /** What counts towards the limit. */
+  pts: number
+  /** Datasheets in the list that the rule does not admit. */
+  notAdmitted: string[]
+  exempted: string[]
+  /** Own units that count because they are attached to an ally. */
+  attachedCounted: string[]
+  alliedUids: Set<string>
+  counts: (datasheet: Datasheet | undefined) => boolean
+}
+
+export const detachmentAllyTally = memoByRecord((roster: Roster): AllyTally | undefined => {
+  const edition = rosterEdition(roster)
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)
+  if (!rule) return undefined
+  const { exemptKeywords, exemptExcept = [], attachedCharacters } = rule.counting ?? {}
+  const counted = new Set(exemptExcept.map(codexBaseName))
+  const counts = (datasheet: Datasheet | undefined) =>
+    !datasheet ||
+    counted.has(codexBaseName(datasheet.name)) ||
+    !exemptKeywords?.some((keyword) => datasheet.keywords.includes(keyword))
+
+  const allies = roster.units.filter((unit) => unit.alliedFactionId === rule.factionId)
+  const alliedUids = new Set(allies.map((unit) => unit.uid))
+  const notAdmitted = new Set<string>()
+  const exempted = new Set<string>()
+  let pts = 0
+  for (const unit of allies) {
+    const datasheet = unitData(roster, unit)
+    if (counts(datasheet)) pts += unitPointsInRoster(roster, unit)
+    else if (datasheet) exempted.add(datasheet.name)
+    if (datasheet && !allyRuleAdmits(rule, datasheet)) notAdmitted.add(datasheet.name)
+  }
+  const attached = attachedCharacters
+    ? roster.units.filter((unit) => !unit.alliedFactionId && alliedUids.has(unit.attachedToUid ?? ''))
+    : []
+  for (const unit of attached) pts += unitPointsInRoster(roster, unit)
+  const size = rosterBattleSize(roster)
+  return {
+    rule,
+    size,
+    limit: rule.caps[size.allyCap],
+    pts,
+    notAdmitted: [...notAdmitted],
+    exempted: [...exempted],
+    attachedCounted: attached.map((unit) => unit.name),
+    alliedUids,
+    counts,
+  }
+})

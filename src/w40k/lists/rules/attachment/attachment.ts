@@ -1,0 +1,124 @@
+import { norm } from '@/basics/names'
+import { tr, trc } from '@/i18n/tr'
+import { loadoutSummary } from '../../loadout/summary'
+import { shapeOf, unitSizeAtTier } from '../../loadout/unitSizes'
+import type { Roster, RosterUnit } from '../../records'
+import { unitData } from '../../unitData'
+import { canAttach, isSupport, joinFor } from './attachClauses'
+
+export type AttachRole = 'Leader' | 'Support' | 'Joined'
+
+export const canAttachUnit = (roster: Roster, unit: RosterUnit): boolean => canAttach(unitData(roster, unit))
+
+export const isSupportUnit = (roster: Roster, unit: RosterUnit): boolean =>
+  isSupport(unitData(roster, unit), roster)
+
+export function attachRoleOf(roster: Roster, unit: RosterUnit): AttachRole {
+  const datasheet = unitData(roster, unit)
+  if (isSupport(datasheet, roster)) return 'Support'
+  return joinFor(datasheet) ? 'Joined' : 'Leader'
+}
+
+export function attachVerbFor(role: AttachRole): string {
+  if (role === 'Joined') return tr('Joined to')
+  return role === 'Support' ? tr('Supporting') : tr('Leading')
+}
+
+export function attachRoleLabel(role: AttachRole | 'Bodyguard'): string {
+  if (role === 'Bodyguard') return tr('Bodyguard')
+  if (role === 'Joined') return trc('attach role', 'Joined')
+  return role === 'Support' ? trc('attach role', 'Support') : trc('attach role', 'Leader')
+}
+
+export const bodyguardOf = (roster: Roster, unit: RosterUnit): RosterUnit | undefined =>
+  unit.attachedToUid ? roster.units.find((entry) => entry.uid === unit.attachedToUid) : undefined
+
+export const attachedTo = (roster: Roster, uid: string) =>
+  roster.units.filter((unit) => unit.attachedToUid === uid)
+
+const ROLES: readonly AttachRole[] = ['Leader', 'Support', 'Joined']
+
+export const attachersOf = (roster: Roster, uid: string): RosterUnit[] =>
+  attachedTo(roster, uid)
+    .map((unit) => ({ unit, place: ROLES.indexOf(attachRoleOf(roster, unit)) }))
+    .sort((a, b) => a.place - b.place)
+    .map(({ unit }) => unit)
+
+export const isUnattachedSupport = (roster: Roster, unit: RosterUnit): boolean =>
+  isSupportUnit(roster, unit) && !bodyguardOf(roster, unit)
+
+export const unattachedSupports = (roster: Roster): RosterUnit[] =>
+  roster.units.filter((unit) => isUnattachedSupport(roster, unit))
+
+export interface HeldEnhancement {
+  unit: string
+  name: string
+  kind: 'Enhancement' | 'Upgrade'
+}
+
+export function enhancementsHeldBy(units: readonly RosterUnit[]): HeldEnhancement[] {
+  return units.flatMap(({ name: unit, enhancementName, upgradeName }) => [
+    ...(enhancementName ? [{ unit, name: enhancementName, kind: 'Enhancement' as const }] : []),
+    ...(upgradeName ? [{ unit, name: upgradeName, kind: 'Upgrade' as const }] : []),
+  ])
+}
+
+const attachedUnit = (roster: Roster, unit: RosterUnit) => {
+  const root = unit.attachedToUid ?? unit.uid
+  return roster.units.filter((member) => member.uid === root || member.attachedToUid === root)
+}
+
+export const enhancementsElsewhereInUnit = (roster: Roster, unit: RosterUnit): HeldEnhancement[] =>
+  enhancementsHeldBy(attachedUnit(roster, unit).filter((member) => member.uid !== unit.uid))
+
+export function attachedUnitHasKeyword(roster: Roster, unit: RosterUnit, keyword: string): boolean {
+  const wanted = norm(keyword)
+  return [unit, ...attachedUnit(roster, unit)].some((member) =>
+    unitData(roster, member)?.keywords.some((own) => norm(own) === wanted),
+  )
+}
+
+/** The attached units among `units`: in each group the attachers first, the bodyguard last. */
+export function clusterByAttachment(_roster: Roster, units: readonly RosterUnit[]): RosterUnit[][] {
+  const given = new Map(units.map((unit) => [unit.uid, unit]))
+  const groups = new Map(units.map((unit): [string, { unit: RosterUnit; depth: number }[]] => [unit.uid, []]))
+  for (const unit of units) {
+    // Units that are attached to each other in a ring end the walk too.
+    const met = new Set([unit.uid])
+    let base = unit
+    for (;;) {
+      const parent = given.get(base.attachedToUid ?? '')
+      if (!parent || met.has(parent.uid)) break
+      met.add(parent.uid)
+      base = parent
+    }
+    groups.get(base.uid)?.push({ unit, depth: met.size })
+  }
+  return [...groups.values()]
+    .filter((group) => group.length > 0)
+    .map((group) => group.sort((a, b) => b.depth - a.depth).map(({ unit }) => unit))
+}
+
+export interface AttachedGroup {
+  label: string
+  units: RosterUnit[]
+}
+
+export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[]): AttachedGroup[] {
+  const labels = { Leader: tr('Led by'), Support: tr('Supported by'), Joined: tr('Joined by') }
+  return ROLES.map((role) => ({
+    label: labels[role],
+    units: attachers.filter((unit) => attachRoleOf(roster, unit) === role),
+  })).filter((group) => group.units.length > 0)
+}
+
+/** What a unit carries, in short, for choosing among bodyguards. */
+export function unitLoadout(roster: Roster, unit: RosterUnit): { weapons: string[]; upgrade?: string } {
+  const datasheet = unitData(roster, unit)
+  const { composition } = shapeOf(datasheet, unit)
+  const size = unitSizeAtTier(datasheet, unit.tierIndex)
+  return {
+    weapons: composition ? loadoutSummary(composition, size, unit.comp, true) : [],
+    upgrade: unit.upgradeName,
+  }
+}

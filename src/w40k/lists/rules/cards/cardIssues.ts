@@ -1,0 +1,279 @@
+import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
+import { tr } from '@/i18n/tr'
+import { enhancementCardKey } from '@/w40k/data/codex'
+import { findEnhancementFor } from '@/w40k/data/enhancements'
+import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { displayWeaponKey } from '../../loadout/nameKeys'
+import { playOf } from '../../play'
+import type { Roster, RosterUnit, ValidationIssue } from '../../records'
+import { enhancementsHeldBy } from '../attachment/attachment'
+import { grantedEnhancementNames } from '../copyLimits'
+import { error, once, shown } from '../findings'
+import { fieldedDatasheet } from '../muster'
+import { enhancementDetachments } from '../openPlay'
+import { rosterBattleSize, UPGRADE_MAX_UNITS } from '../sizes'
+import { conferredKeywords, isCharacterUpgraded } from '../warlord'
+import { cardReader } from './cardReader'
+import { cardReading, carriedWeapons } from './cardReading'
+import { cardClauses } from './restrictionClauses'
+import { clauseItems, clausesReachWhole, enhancementOfferableTo, unitSatisfiesClauses } from './restrictions'
+
+/** Cards by name, the first of a name standing. */
+function byName(cards: readonly Enhancement[]): Map<string, Enhancement> {
+  const found = new Map<string, Enhancement>()
+  for (const card of cards) if (!found.has(card.name)) found.set(card.name, card)
+  return found
+}
+
+function countOf(values: readonly string[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return counts
+}
+
+function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>): ValidationIssue[] {
+  const { findings } = playOf(roster)
+  const granted = grantedEnhancementNames(roster)
+  const bought = roster.units.flatMap((unit) => {
+    const { enhancementName: name } = unit
+    if (!name || granted.has(name)) return []
+    const found = findEnhancementFor(
+      rosterFaction(roster),
+      roster.detachmentNames,
+      name,
+      'Enhancement',
+      unit.enhancementDetachment,
+    )
+    return [{ name, key: found?.kind === 'Enhancement' ? enhancementCardKey(found.item) : name }]
+  })
+  const cards = countOf(bought.map(({ key }) => key))
+  const upgraded = countOf(roster.units.flatMap(({ upgradeName }) => (upgradeName ? [upgradeName] : [])))
+  const choices = cards.size + [...upgraded.keys()].filter((name) => !granted.has(name)).length
+
+  const issues: ValidationIssue[] = []
+  const size = rosterBattleSize(roster)
+  if (choices > size.enhancements) issues.push(findings.tooManyEnhancements(choices, size))
+  const twice = bought.filter(({ key }) => (cards.get(key) ?? 0) > 1).map(({ name }) => name)
+  if (twice.length) issues.push(error('enh-dup', tr('Duplicate Enhancement'), once(twice).join(', ')))
+
+  const onMoreThan = (max: number, onePerArmy: boolean) =>
+    [...upgraded]
+      .filter(([name, count]) => count > max && Boolean(upgrades.get(name)?.onePerArmy) === onePerArmy)
+      .map(([name]) => name)
+      .join(', ')
+  const repeated = onMoreThan(1, true)
+  if (repeated) issues.push(error('upg-once', tr('Upgrade on more than one unit (one per army)'), repeated))
+  const tooMany = onMoreThan(UPGRADE_MAX_UNITS, false)
+  if (tooMany) {
+    issues.push(
+      error(
+        'upg-max',
+        tr('Upgrade on too many units (max {UPGRADE_MAX_UNITS})', { UPGRADE_MAX_UNITS }),
+        tooMany,
+      ),
+    )
+  }
+  return issues
+}
+
+/** What can be wrong with the cards that units hold, in the order in which the player hears of it. */
+const FAULTS = {
+  both: (join: string) =>
+    error(
+      'enh-both',
+      tr('Unit has both an Enhancement and an Upgrade'),
+      tr('{join}. A unit may take only one.', { join }),
+    ),
+  attached: (join: string) =>
+    error(
+      'enh-attached',
+      tr('Attached unit has more than one Enhancement'),
+      tr(
+        '{join}. An attached unit is one unit and may have one Enhancement between them; an Upgrade counts as one.',
+        { join },
+      ),
+    ),
+  foreign: (join: string) => error('enh-detachment', tr('Enhancement not from a selected detachment'), join),
+  upgradeCarrier: (join: string) =>
+    error(
+      'upg-carrier',
+      tr('Upgrade on an ineligible unit'),
+      tr('{join}. An Upgrade goes only on the units its card names.', { join }),
+    ),
+  carrier: (join: string) =>
+    error(
+      'enh-carrier',
+      tr('Enhancement on an ineligible unit'),
+      tr(
+        "{join}. Enhancements are for Characters unless the card puts them on a unit, and Epic Heroes can't take them.",
+        { join },
+      ),
+    ),
+  keyword: (join: string) =>
+    error(
+      'enh-keyword',
+      tr('Enhancement on an ineligible unit'),
+      tr('{join}. An Enhancement goes only on the models its card names.', { join }),
+    ),
+  requirement: (join: string) =>
+    error(
+      'enh-requirement',
+      tr("Enhancement this model doesn't qualify for"),
+      tr("{join}. The card asks for an ability or weapon this model doesn't have.", { join }),
+    ),
+}
+
+type Fault = keyof typeof FAULTS
+
+/** A unit that a finding tells of, and how. */
+interface Entry {
+  fault: Fault
+  uid: string
+  text: string
+}
+
+/** `needs` are the items that a card asks for in vain. */
+type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
+
+/** The items that a card asks for, as the datasheet prints them. */
+function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
+  const printed = (item: string) =>
+    datasheet.weapons.find((weapon) => displayWeaponKey(weapon.name) === item)?.name ?? item
+  return clauseItems(clauses)
+    .map((item) => tg(titleCaseWeapon(printed(item))))
+    .join(tr(' or '))
+}
+
+function wordsOf(roster: Roster, datasheet: Datasheet): string[] {
+  const { phrases, warlord } = cardReading(roster)
+  return [...phrases, ...conferredKeywords(enhancementDetachments(roster), datasheet, phrases, warlord)]
+}
+
+function judgeEnhancement(
+  roster: Roster,
+  { unit, datasheet }: { unit: RosterUnit; datasheet: Datasheet },
+  card: Enhancement | undefined,
+): Verdict | undefined {
+  const { phrases, resolvers, epicHeroes } = cardReading(roster)
+  const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
+  const character =
+    upgraded ||
+    datasheet.keywords.includes('Character') ||
+    datasheet.modelKeywords?.some((row) => row.keyword === 'Character')
+  const words = wordsOf(roster, datasheet)
+  if (!character && !(card?.onUnit && unitSatisfiesClauses(datasheet, card.restrictedTo ?? [], words))) {
+    return 'carrier'
+  }
+  if (datasheet.keywords.includes('Epic Hero')) {
+    return card && cardReader(roster, unit).mayBear(card) ? undefined : 'carrier'
+  }
+  const clauses = cardClauses(card)
+  if (clauseItems(clauses).length) {
+    return unitSatisfiesClauses(datasheet, clauses, words, carriedWeapons(datasheet, unit))
+      ? undefined
+      : { needs: itemsAsked(datasheet, clauses) }
+  }
+  if (!clauses.length || unit.alliedFactionId || datasheet.keywords.includes('Summoned')) return undefined
+  const context = {
+    isEpicHero: false,
+    armyKw: upgraded ? [...words, 'Character'] : words,
+    armyPhrases: phrases,
+    resolvers,
+    epicHeroes,
+  }
+  return enhancementOfferableTo(datasheet, card, context) ? undefined : 'keyword'
+}
+
+function judgeUpgrade(
+  roster: Roster,
+  datasheet: Datasheet,
+  card: Enhancement | undefined,
+): Verdict | undefined {
+  if (datasheet.keywords.includes('Epic Hero')) return 'carrier'
+  const clauses = cardClauses(card)
+  if (!clauses.length) return undefined
+  const { datasheets } = cardReading(roster)
+  return clausesReachWhole(datasheet, clauses, { extra: wordsOf(roster, datasheet), resolvers: datasheets })
+    ? undefined
+    : 'upgradeCarrier'
+}
+
+function attachedUnitEntries(roster: Roster): Entry[] {
+  return roster.units
+    .filter((unit) => !unit.attachedToUid)
+    .flatMap((unit) => {
+      const members = [unit, ...roster.units.filter((other) => other.attachedToUid === unit.uid)]
+      const held = enhancementsHeldBy(members)
+      if (members.length < 2 || held.length < 2) return []
+      const names = shown(
+        members.map((member) => member.name),
+        ' + ',
+      )
+      const cards = held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))
+      return [{ fault: 'attached', uid: unit.uid, text: `${names}: ${cards}` }]
+    })
+}
+
+interface Cards {
+  /** The list has detachments to take cards from. */
+  any: boolean
+  enhancements: ReadonlyMap<string, Enhancement>
+  upgrades: ReadonlyMap<string, Enhancement>
+}
+
+function entriesOf(roster: Roster, unit: RosterUnit, { any, enhancements, upgrades }: Cards): Entry[] {
+  const { uid, name, enhancementName, upgradeName } = unit
+  const entries: Entry[] = []
+  if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
+  if (any && enhancementName && !enhancements.has(enhancementName))
+    entries.push({ fault: 'foreign', uid, text: `${name}: ${enhancementName}` })
+  if (any && upgradeName && !upgrades.has(upgradeName))
+    entries.push({ fault: 'foreign', uid, text: `${name}: ${upgradeName}` })
+
+  const note = (card: string, verdict: Verdict | undefined) => {
+    if (typeof verdict === 'string') {
+      entries.push({ fault: verdict, uid, text: `${tg(name)}: ${tg(card)}` })
+    } else if (verdict) {
+      const text = tr('{name}: {enhancementName} (needs {join})', {
+        name: tg(name),
+        enhancementName: tg(card),
+        join: verdict.needs,
+      })
+      entries.push({ fault: 'requirement', uid, text })
+    }
+  }
+  const datasheet = fieldedDatasheet(roster, unit)
+  if (datasheet && enhancementName) {
+    const card = enhancements.get(enhancementName)
+    note(enhancementName, judgeEnhancement(roster, { unit, datasheet }, card))
+  }
+  if (datasheet && upgradeName) note(upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
+  return entries
+}
+
+export function enhancementIssues(roster: Roster): ValidationIssue[] {
+  const holders = roster.units.filter((unit) => unit.enhancementName || unit.upgradeName)
+  if (!holders.length) return []
+  const detachments = enhancementDetachments(roster)
+  const cards: Cards = {
+    any: detachments.length > 0,
+    enhancements: byName(detachments.flatMap((detachment) => detachment.enhancements ?? [])),
+    upgrades: byName(detachments.flatMap((detachment) => detachment.upgrades ?? [])),
+  }
+  const entries = [
+    ...holders.flatMap((unit) => entriesOf(roster, unit, cards)),
+    ...attachedUnitEntries(roster),
+  ]
+  const issues = (Object.keys(FAULTS) as Fault[]).flatMap((fault) => {
+    const found = entries.filter((entry) => entry.fault === fault)
+    const [first] = found
+    if (!first) return []
+    const texts = found.map(({ text }) => text)
+    // What is said of an attached unit has commas of its own.
+    const join = fault === 'attached' ? texts.join('; ') : once(texts).join(', ')
+    return [{ ...FAULTS[fault](join), uid: first.uid }]
+  })
+  return [...choiceIssues(roster, cards.upgrades), ...issues]
+}

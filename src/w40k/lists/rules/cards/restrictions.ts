@@ -1,0 +1,234 @@
+import type { DatasheetAbility, ModelKeyword } from '@/w40k/data/records'
+import { depluralize, normPhrase, spelledBy } from '../phrases'
+import { bearerKeywords, cardKeywords } from './cardKeywords'
+import { cardClauses, type RestrictedCard } from './restrictionClauses'
+
+/**
+ * Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield".
+ * "/" or "or" parts alternatives, "-" bars a keyword, "+" asks for an item.
+ */
+
+/** Whoever is tested: a datasheet, or a possible bearer with no more than name and keywords. */
+export interface Bearer {
+  name: string
+  keywords: readonly string[]
+  cardFactionKeywords?: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
+  abilities?: readonly DatasheetAbility[]
+  weapons?: readonly { name: string }[]
+}
+
+/** The folded words of a text; "non" binds to the word after it. */
+function tokens(text: string): string[] {
+  const words = normPhrase(text).split(' ').filter(Boolean)
+  const found: string[] = []
+  for (let at = 0; at < words.length; at++) {
+    const next = words[at + 1]
+    if (words[at] === 'non' && next) {
+      found.push(`non-${depluralize(next)}`)
+      at++
+    } else found.push(depluralize(words[at] as string))
+  }
+  return found
+}
+
+interface Alternative {
+  words: string[]
+  /** The words of each barred keyword. */
+  vetoes: string[][]
+  items: string[]
+}
+
+function parseAlternative(text: string): Alternative {
+  const vetoes: string[][] = []
+  const rest = text.replace(/(^|\s)-(\S+)/g, (_, before: string, words: string) => {
+    vetoes.push(words.split('_').map(normPhrase).filter(Boolean).map(depluralize))
+    return before
+  })
+  const [subject = '', ...items] = rest.split('+')
+  return { words: tokens(subject), vetoes, items: items.map(normPhrase).filter(Boolean) }
+}
+
+const parsed = new Map<string, Alternative[]>()
+
+/** The clauses of the data are few, so each is parsed once. */
+function alternativesIn(clause: string): Alternative[] {
+  let found = parsed.get(clause)
+  if (!found) {
+    found = clause.split(/\s*\/\s*|\s+or\s+/i).map(parseAlternative)
+    parsed.set(clause, found)
+  }
+  return found
+}
+
+const NOTHING: ReadonlySet<string> = new Set()
+
+function owns(owned: ReadonlySet<string>, item: string): boolean {
+  if (owned.has(item)) return true
+  for (const name of owned) if (name.startsWith(`${item} `)) return true
+  return false
+}
+
+const met = ({ words, vetoes, items }: Alternative, own: ReadonlySet<string>, owned: ReadonlySet<string>) =>
+  words.length + items.length > 0 &&
+  words.every((word) => own.has(word)) &&
+  !vetoes.some((veto) => veto.every((word) => own.has(word))) &&
+  items.every((item) => owns(owned, item))
+
+const ownedSet = (unit: Bearer, carried: readonly string[] | undefined) =>
+  new Set(
+    [
+      ...(unit.abilities ?? []).map((ability) => ability.name),
+      ...(carried ?? (unit.weapons ?? []).map((weapon) => weapon.name)),
+    ].map(normPhrase),
+  )
+
+type Phrases = readonly string[]
+
+interface Words {
+  own: ReadonlySet<string>
+  owned: ReadonlySet<string>
+  /** The folded words of the name, of each keyword and of each further phrase. */
+  sequences: string[][]
+}
+
+function wordsOf(unit: Bearer, extra: Phrases, carried?: readonly string[]): Words {
+  const sequences = [unit.name, ...cardKeywords(unit), ...bearerKeywords(unit), ...extra].map(tokens)
+  return {
+    own: new Set(sequences.flat()),
+    owned: ownedSet(unit, carried),
+    sequences: sequences.filter((sequence) => sequence.length > 0),
+  }
+}
+
+const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) =>
+  alternatives.some((alternative) => met(alternative, own, owned))
+
+/** The alternative names the unit by whole keywords, not by words out of several. */
+const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
+  !words.length || spelledBy(words, sequences)
+
+const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
+
+/** The items that the clauses ask for. */
+export const clauseItems = (clauses: readonly string[]): string[] => [
+  ...new Set(allOf(clauses).flatMap(({ items }) => items)),
+]
+
+export const unitSatisfiesClauses = (
+  unit: Bearer | undefined,
+  clauses: readonly string[],
+  extra: Phrases = [],
+  carried?: readonly string[],
+): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
+
+/** Some bearer meets the alternative by whole keywords; then a loose match of another unit does not count. */
+const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
+  bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
+
+interface Reach {
+  /** Words that the unit has beside its own. */
+  extra: Phrases
+  /** Whoever else could bear the card. */
+  resolvers: readonly Bearer[]
+  /** Their words beside their own; those of the unit when absent. */
+  resolverPhrases?: Phrases
+  carried?: readonly string[]
+}
+
+export function clausesReachWhole(
+  unit: Bearer | undefined,
+  clauses: readonly string[],
+  { extra, resolvers, resolverPhrases = extra, carried }: Reach,
+): boolean {
+  if (!unit || !clauses.length) return false
+  const words = wordsOf(unit, extra, carried)
+  const loose = allOf(clauses).filter((alternative) => met(alternative, words.own, words.owned))
+  if (loose.some((alternative) => whole(alternative, words))) return true
+  if (!loose.length) return false
+  const bearers = resolvers.map((bearer) => wordsOf(bearer, resolverPhrases))
+  return loose.some((alternative) => !heldWhole(alternative, bearers))
+}
+
+/** Whether the clauses name the unit by its name alone. */
+function unitNameSatisfies(
+  unit: Bearer,
+  clauses: readonly string[],
+  { carriers, carrierKeywords = [] }: Pick<ContingentContext, 'carriers' | 'carrierKeywords'> = {},
+): boolean {
+  const sequence = tokens(unit.name)
+  const own = new Set(sequence)
+  const loose = allOf(clauses).filter((alternative) => met(alternative, own, NOTHING))
+  if (!carriers || loose.some((alternative) => whole(alternative, { sequences: [sequence] }))) {
+    return loose.length > 0
+  }
+  const bearers = carriers.map((carrier) => wordsOf(carrier, carrierKeywords))
+  return loose.some((alternative) => !heldWhole(alternative, bearers))
+}
+
+export interface OfferContext {
+  isEpicHero: boolean
+  /** Words that the unit has beside its own: the army's phrases, conferred keywords, "Character" when upgraded. */
+  armyKw: Phrases
+  armyPhrases: Phrases
+  /** The possible bearers of the faction. */
+  resolvers: readonly Bearer[]
+  epicHeroes: readonly Bearer[]
+  /** What the unit carries; its printed weapons stand in. */
+  carried?: readonly string[]
+}
+
+export function enhancementOfferableTo(
+  unit: Bearer | undefined,
+  card: RestrictedCard | undefined,
+  context: OfferContext,
+): boolean {
+  const clauses = cardClauses(card)
+  const { armyKw, armyPhrases, resolvers, epicHeroes, carried } = context
+  const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
+  if (context.isEpicHero) {
+    if (!unit || !clauses.length) return false
+    const named = unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyKw, carried)
+    return named && !someResolver()
+  }
+  const reach = { extra: armyKw, resolvers, resolverPhrases: armyPhrases, carried }
+  if (!clauses.length || clausesReachWhole(unit, clauses, reach)) return true
+  // Clauses that nobody of the faction meets restrict nothing.
+  const someHero = epicHeroes.some(
+    (hero) => unitNameSatisfies(hero, clauses) || unitSatisfiesClauses(hero, clauses, armyPhrases),
+  )
+  return !someHero && !someResolver()
+}
+
+export interface ContingentContext {
+  isEpicHero: boolean
+  conferred: Phrases
+  /** A card without clauses is not offered. */
+  requireClause: boolean
+  carried?: readonly string[]
+  carriers?: readonly Bearer[]
+  carrierKeywords?: Phrases
+}
+
+/** For units that take Enhancements only by exception: banned from them, summoned or allied. */
+export function contingentEnhancementOfferable(
+  unit: Bearer | undefined,
+  card: RestrictedCard,
+  context: ContingentContext,
+): boolean {
+  const clauses = cardClauses(card)
+  const { conferred, carriers, carrierKeywords, carried } = context
+  if (!unit) return false
+  if (context.isEpicHero) {
+    return clauses.length > 0 && unitNameSatisfies(unit, clauses, context)
+  }
+  if (!clauses.length) return !context.requireClause
+  return carriers
+    ? clausesReachWhole(unit, clauses, {
+        extra: conferred,
+        resolvers: carriers,
+        resolverPhrases: carrierKeywords,
+        carried,
+      })
+    : unitSatisfiesClauses(unit, clauses, conferred, carried)
+}
