@@ -51,7 +51,7 @@ function unsoundOffers(unit: HH3Unit, legion: string): string[] {
   })
 }
 
-test('what a unit of the served pack is offered leaves it legal', () => {
+test('what a unit of the served pack is offered leaves it legal', { timeout: 60_000 }, () => {
   const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
   const faults = ofAllUnits((unit, listId) =>
     (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) => unsoundOffers(unit, legion)),

@@ -3,11 +3,12 @@ import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } fr
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
+const GAP = /\n{4,}/g
 
 /** A pasted list without what chats put around it. Files are left as they are. */
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
-  const plain = text.replace(INVISIBLE, '').replace(QUOTED, '').replace(CODE_FENCE, '')
+  const plain = text.replace(INVISIBLE, '').replace(QUOTED, '').replace(CODE_FENCE, '').replace(GAP, '\n\n\n')
   const lines = plain.split('\n')
   const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))
   const margin = margins.reduce((least, own) => Math.min(least, own), Number.POSITIVE_INFINITY)
