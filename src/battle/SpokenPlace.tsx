@@ -1,6 +1,7 @@
 import { StyleSheet } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
+import type { ActingSide } from './activations'
 
 /**
  * Says where the battle stands whenever it moves on. It belongs among the page's `overlays`: a sheet that opens with the
@@ -21,7 +22,7 @@ export const SpokenPlace = ({ parts }: { parts: readonly string[] }) => (
 interface Activations {
   /** The name of who is activating on our side. */
   active?: string
-  turn: 'us' | 'them'
+  turn: ActingSide
   /** How many are left on each side. */
   ours: number
   theirs: number

@@ -1,6 +1,6 @@
-/** What the results of many games add up to. */
+import type { GameResult } from '@/basics/gameResult'
 
-export type GameResult = 'win' | 'draw' | 'loss'
+/** What the results of many games add up to. */
 
 export interface GameTally {
   played: number

@@ -1,4 +1,5 @@
 import { everyField } from '@/basics/fields'
+import { asGameResult, type GameResult, resultFromScores } from '@/basics/gameResult'
 import { asRecord, isCount, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
@@ -7,7 +8,6 @@ import { isId } from './service/answers'
 
 /** A shared game: the short card that the feed carries, and where a tap on it leads. */
 
-export type GameResult = 'win' | 'loss' | 'draw'
 /** Seen by the card's author. */
 export type GameSide = 'me' | 'opponent'
 
@@ -56,20 +56,10 @@ export const readPointsLimit = (value: unknown): number | undefined =>
 export const readSide = (value: unknown): GameSide | undefined =>
   value === 'me' || value === 'opponent' ? value : undefined
 
-export const readResult = (value: unknown): GameResult | undefined =>
-  value === 'win' || value === 'loss' || value === 'draw' ? value : undefined
-
 export function readDetachments(value: unknown): string[] | undefined {
   if (!Array.isArray(value)) return undefined
   const names = value.flatMap((name) => readText(name, 120) ?? []).slice(0, MOST_DETACHMENTS)
   return names.length ? names : undefined
-}
-
-/** A concession decides before the scores do. */
-export function resultOf(conceded: GameSide | undefined, myScore: number, opponentScore: number): GameResult {
-  if (conceded) return conceded === 'me' ? 'loss' : 'win'
-  if (myScore === opponentScore) return 'draw'
-  return myScore > opponentScore ? 'win' : 'loss'
 }
 
 export function readGamePayload(value: unknown): SharedGamePayload {
@@ -80,7 +70,7 @@ export function readGamePayload(value: unknown): SharedGamePayload {
   return everyField<SharedGamePayload>({
     gameKey: readText(payload.gameKey, 64),
     date: readDate(payload.date),
-    result: readResult(payload.result) ?? resultOf(conceded, myScore, opponentScore),
+    result: asGameResult(payload.result) ?? resultFromScores(myScore, opponentScore, conceded),
     myScore,
     opponentScore,
     myFactionId: readFactionId(payload.myFactionId),

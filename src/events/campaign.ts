@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import type { CrusadeSnapshot } from './crusadeSnapshot'
 import { gameDay, leaguePointsOn, timeOf } from './league'
@@ -9,8 +10,6 @@ export const CAMPAIGN_PHASES = 3
 /** For winning phase 1, 2 and 3. */
 export const STRATEGIC_POINTS = [1, 2, 3] as const
 const DEFAULT_ALLIANCES = ['Defenders', 'Invaders', 'Raiders']
-
-export type Outcome = 'win' | 'draw' | 'loss'
 
 /** What one player's game brings, by the size of the game. */
 const CAMPAIGN_POINTS = [
@@ -70,14 +69,14 @@ export const campaignOver = ({ phases }: CampaignState): boolean => phases.lengt
 export const campaignSizeFor = (pointsLimit: number) =>
   CAMPAIGN_POINTS.find(({ upTo }) => pointsLimit <= upTo) ?? CAMPAIGN_POINTS[2]
 
-export const campaignPointsFor = (pointsLimit: number, outcome: Outcome): number =>
+export const campaignPointsFor = (pointsLimit: number, outcome: GameResult): number =>
   campaignSizeFor(pointsLimit)[outcome]
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'result' | 'status' | 'createdAt'>
 
 const isOver = ({ status, result }: Game): boolean => status === 'complete' && result !== undefined
 
-export function outcomeFor(game: Game, player: string): Outcome | null {
+export function outcomeFor(game: Game, player: string): GameResult | null {
   if (!isOver(game)) return null
   if (game.result === 'draw') return 'draw'
   return game[game.result as 'p1' | 'p2'] === player ? 'win' : 'loss'

@@ -1,3 +1,4 @@
+import { escaped } from '@/basics/markup'
 import { tg } from '@/i18n/content'
 import { currentLanguage } from '@/i18n/tr'
 
@@ -9,8 +10,7 @@ export class Html {
 export type HtmlContent = Html | string | number | false | null | undefined | readonly HtmlContent[]
 
 /** Any value as it may stand in a document's text and in its attributes, which take double quotes. */
-export const esc = (value: unknown): string =>
-  `${value ?? ''}`.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
+export const esc = (value: unknown): string => escaped(`${value ?? ''}`)
 
 function written(content: HtmlContent): string {
   if (content instanceof Html) return content.text

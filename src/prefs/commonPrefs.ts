@@ -80,7 +80,8 @@ const TRACKER_PANELS = [
   // By steps it begins folded: there the fold opens it.
   'ktPloys',
   'ktPloysByHand',
-]
+] as const
+export type TrackerPanel = (typeof TRACKER_PANELS)[number]
 export const trackerFolds = pref({
   key: 'trackerFolds',
   first: {},

@@ -1,6 +1,7 @@
 import { backend } from '@/backend/client'
 import { isBackendMissing, messageOf } from '@/backend/errors'
 import { dataOf, recordOf } from '@/backend/rows'
+import type { GameResult } from '@/basics/gameResult'
 import { asRecord } from '@/basics/readers'
 import type { EventKind } from '../kinds'
 import type { Pairing, TeamMatch } from '../records'
@@ -13,7 +14,7 @@ import { attempt, type EventResult, missingColumn, touched } from './answers'
 /** What the service keeps of a tracked battle, from its player's side. */
 export interface ReportedBattle {
   id: string
-  result: 'win' | 'loss' | 'draw'
+  result: GameResult
   myFactionId: string
   opponentFactionId: string
   rosterName: string

@@ -60,9 +60,9 @@ const rowsOf = (side: HH3Side) =>
         return inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const unit = unitOfFill(data, fill)
           if (!unit) return []
-          const { advantage, slotKey, config, factionId } = fill
+          const { slotKey, config, factionId } = fill
           const rules = [
-            ...effectiveRules(data, force, detachment, unit, config, { advantage, slotKey }),
+            ...effectiveRules({ data, force, detachment, fill, unit }),
             ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
           ]
           return [

@@ -15,7 +15,13 @@ const PRIME = 'Command+#0'
 const choicesAt = (force: HH3Roster, slotKey: string) => {
   const fill = fillIn(force, 'primary', slotKey)
   const unit = unitOfFill(TEST_PACK, fill)!
-  const choices = primeAdvantageChoices(TEST_PACK, force, detachmentIn(force, 'primary'), fill, unit)
+  const choices = primeAdvantageChoices({
+    data: TEST_PACK,
+    force,
+    detachment: detachmentIn(force, 'primary'),
+    fill,
+    unit,
+  })
   return Object.fromEntries(choices.map(({ advantage, blocked }) => [advantage.name, blocked ?? 'open']))
 }
 

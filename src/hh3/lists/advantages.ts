@@ -1,11 +1,12 @@
 import { tr } from '@/i18n/tr'
-import type { HH3Data, HH3PrimeAdvantage, HH3Unit } from '../data/records'
+import type { HH3PrimeAdvantage } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { detLegion, fillOf, withDetachment } from './force'
 import { detOaths, detSubFaction, oathNamed } from './muster'
 import { detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
+import type { Seat } from './seat'
 import {
   fillHasOption,
   isUnique,
@@ -23,31 +24,22 @@ export interface AdvantageChoice {
 }
 
 /** What a unit in a prime slot may claim. Other legions' advantages, and the other side's, aren't mentioned. */
-export function primeAdvantageChoices(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  fill: HH3Fill,
-  unit: HH3Unit,
-): AdvantageChoice[] {
+export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
+  const { data, force, detachment } = seat
   const legion = detLegion(force, detachment)
   return (data.forceSystem?.primeAdvantages ?? [])
     .filter(({ legionGate }) => !legionGate || (legion !== undefined && legionGate.includes(legion)))
     .filter(({ allegiance }) => !allegiance || allegiance === force.allegiance)
     .map((advantage) => ({
       advantage,
-      blocked: primeAdvantageBlock(advantage, data, force, detachment, fill, unit),
+      blocked: primeAdvantageBlock(seat, advantage),
     }))
 }
 
 /** Why a unit may not hold the advantage. The text reads on from "is". */
 export function primeAdvantageBlock(
+  { data, force, detachment, fill, unit }: Seat,
   advantage: HH3PrimeAdvantage,
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  fill: HH3Fill,
-  unit: HH3Unit,
 ): string | undefined {
   const { subFactionGate, legionGate, allegiance, slotRole, unitGate, modelTypeGate } = advantage
   const { allModelTypeGate, modelTypeBan, subTypeGate, subTypeBan, ruleGate, optionGate } = advantage

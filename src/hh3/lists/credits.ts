@@ -1,11 +1,12 @@
 import { rememberPair } from '@/basics/remember'
-import type { HH3Data, HH3Unit } from '../data/records'
+import type { HH3Data } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
 import { chosenSubFaction } from './muster'
 import { detachmentDef } from './pack'
-import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT } from './records'
+import { type HH3Roster, MAIN_CONTINGENT } from './records'
 import { effectiveRules } from './rulesInEffect'
 import { CONSUL_DELEGATUS, PETTY_WARLORD, SPECIAL_ASSIGNMENT } from './ruleTables'
+import type { Seat } from './seat'
 import { detSlots, slotOf } from './slots'
 import { unitHasRule } from './unitTraits'
 
@@ -27,15 +28,8 @@ export interface HH3Allowance {
 const OFFICER = /^officer of the line\s*\((\d+)\)/i
 
 /** The credits that a unit in a Command slot earns: 1, or as many as its rule says. */
-export function officerOfTheLine(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  unit: HH3Unit,
-  fill: HH3Fill,
-): number {
-  const rules = effectiveRules(data, force, detachment, unit, fill.config, fill)
-  return Math.max(1, ...rules.map((rule) => Number(OFFICER.exec(rule.name.trim())?.[1] ?? 1)))
+export function officerOfTheLine(seat: Seat): number {
+  return Math.max(1, ...effectiveRules(seat).map((rule) => Number(OFFICER.exec(rule.name.trim())?.[1] ?? 1)))
 }
 
 function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowance {
@@ -60,7 +54,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (role === 'High Command') highCommandCredits++
       if (role !== 'Command') continue
       const unit = unitOfFill(data, fill)
-      commandCredits += unit ? officerOfTheLine(data, force, detachment, unit, fill) : 1
+      commandCredits += unit ? officerOfTheLine({ data, force, detachment, fill, unit }) : 1
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }

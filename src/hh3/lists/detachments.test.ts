@@ -144,15 +144,13 @@ test('a rule brings slots for the units that it names, and takes them along', ()
   })
   const cohort = TEST_PACK.factions[2]!.units[2]!
   const rulesAt = (slotKey: string) => {
-    const context = fillIn(escorted, 'primary', slotKey)
-    const rules = effectiveRules(
-      TEST_PACK,
-      escorted,
-      detachmentIn(escorted, 'primary'),
-      cohort,
-      undefined,
-      context,
-    )
+    const rules = effectiveRules({
+      data: TEST_PACK,
+      force: escorted,
+      detachment: detachmentIn(escorted, 'primary'),
+      fill: fillIn(escorted, 'primary', slotKey),
+      unit: cohort,
+    })
     return rules.map((rule) => rule.name)
   }
   expect(rulesAt(first!)).toEqual(['Bonded Reductor', 'Stubborn'])

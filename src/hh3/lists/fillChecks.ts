@@ -1,28 +1,22 @@
 import { tr } from '@/i18n/tr'
-import type { HH3Data, HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
+import type { HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
 import { type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
 import { oathChoiceBlocks } from './muster'
 import { groupsOf, optionNamed, pickedOptions, picksIn } from './optionGroups'
 import { advantageNamed } from './pack'
-import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
+import type { HH3FillConfig } from './records'
 import { armyHasUnit } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
+import type { Seat } from './seat'
 import { grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
 import { isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
 
 /** A unit in its slot against what the slot asks for. */
-export function seatIssues(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  slot: HH3Slot,
-  fill: HH3Fill,
-  unit: HH3Unit,
-): string[] {
+export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: HH3Slot): string[] {
   const { name } = unit
   const { role, unitLock, factionOnly, fillFactions } = slot
   const issues: string[] = []
@@ -92,13 +86,7 @@ function closedGate(
 }
 
 /** The unit's own rules, and the company that its options ask for. */
-export function configIssues(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  fill: HH3Fill,
-  unit: HH3Unit,
-): string[] {
+export function configIssues({ data, force, detachment, fill, unit }: Seat): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
   const alone = pickedOptions(unit, fill.config).flatMap(({ option: { armyRequires, name: name2 } }) =>
@@ -115,13 +103,8 @@ export function configIssues(
   return [...own.map((issue) => `${name}: ${issue}`), ...alone]
 }
 
-export function advantageIssues(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment,
-  fill: HH3Fill,
-  unit: HH3Unit,
-): string[] {
+export function advantageIssues(seat: Seat): string[] {
+  const { data, force, detachment, fill, unit } = seat
   const { advantage: held, advantageRole } = fill
   const { name } = unit
   if (!held) return []
@@ -130,7 +113,7 @@ export function advantageIssues(
   const advantage = advantageNamed(data, held)
   if (!advantage) return [tr('{name}: unknown prime advantage {advantage}', { name, advantage: held })]
   const issues: string[] = []
-  const block = primeAdvantageBlock(advantage, data, force, detachment, fill, unit)
+  const block = primeAdvantageBlock(seat, advantage)
   if (block) issues.push(tr('{name}: {name2} is {block}', { name, name2: held, block }))
   if (!slotChoiceOf(advantage)) return issues
   if (!advantageRole) {

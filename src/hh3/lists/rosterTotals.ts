@@ -32,7 +32,7 @@ export interface HH3Totals {
 const LOW_SHARE = 0.25
 const ALLIED_SHARE = 0.5
 
-interface Seat {
+interface TakenSlot {
   detachment: HH3Detachment
   def?: HH3DetachmentDef
   fill: HH3Fill
@@ -40,7 +40,7 @@ interface Seat {
   unit?: HH3Unit
 }
 
-const seatsOf = (data: HH3Data, force: HH3Roster): Seat[] =>
+const seatsOf = (data: HH3Data, force: HH3Roster): TakenSlot[] =>
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     return detachment.fills.map((fill) => ({ detachment, def, fill, unit: unitOfFill(data, fill) }))
@@ -48,7 +48,7 @@ const seatsOf = (data: HH3Data, force: HH3Roster): Seat[] =>
 
 type Pools = Omit<HH3Totals, 'issues'>
 
-function poolsOf(force: HH3Roster, seats: readonly Seat[]): Pools {
+function poolsOf(force: HH3Roster, seats: readonly TakenSlot[]): Pools {
   const pools = {
     points: 0,
     warlordLowPool: 0,
@@ -78,16 +78,17 @@ function fillIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment):
     const unit = unitOfFill(data, fill)
     if (!unit) return [tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]
     const slot = slotOf(slots, fill.slotKey)
-    const seat = slot
-      ? seatIssues(data, force, detachment, slot, fill, unit)
+    const seat = { data, force, detachment, fill, unit }
+    const misplaced = slot
+      ? seatIssues(seat, slot)
       : def
         ? [tr('{name}: fills a slot {name2} no longer has', { name: unit.name, name2: def.name })]
         : []
     return [
-      ...seat,
+      ...misplaced,
       ...gateIssues(unit, fill.config, context),
-      ...configIssues(data, force, detachment, fill, unit),
-      ...advantageIssues(data, force, detachment, fill, unit),
+      ...configIssues(seat),
+      ...advantageIssues(seat),
     ]
   })
 }
@@ -131,7 +132,7 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
   })
 }
 
-function causeIssues(force: HH3Roster, { fill, unit }: Seat): string[] {
+function causeIssues(force: HH3Roster, { fill, unit }: TakenSlot): string[] {
   if (!unit) return []
   const issues: string[] = []
   if (unit.allegiance && unit.allegiance !== force.allegiance) issues.push(causeFightText(unit))
@@ -270,7 +271,7 @@ const MECHANICUM_TRAITS: readonly string[] = [
   'Archimandrite',
 ]
 
-function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly Seat[]): string[] {
+function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion !== MECHANICUM) return []
   const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
   const fielded = MECHANICUM_TRAITS.filter((trait) =>

@@ -9,16 +9,11 @@ import { pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
+import type { Seat } from './seat'
 
 /** Without a source the rule is printed on the unit. */
 export interface RuleEntry extends HH3Rule {
   source?: string
-}
-
-/** Where the unit stands, as its fill tells; nothing outside a slot. */
-export interface FillContext {
-  advantage?: string
-  slotKey?: string
 }
 
 const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
@@ -36,14 +31,8 @@ const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
 })
 
 /** The unit's special rules where it stands: printed, swapped, conditional, and those of its advantage. */
-export function effectiveRules(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment | undefined,
-  unit: HH3Unit,
-  config?: HH3FillConfig,
-  context: FillContext = {},
-): readonly RuleEntry[] {
+export function effectiveRules(seat: Seat): readonly RuleEntry[] {
+  const { data, fill, unit } = seat
   const rules: RuleEntry[] = [...unit.rules]
   const find = (stem: string) => rules.findIndex((rule) => stemOf(rule) === stem)
   const remove = (stem: string) => {
@@ -54,21 +43,21 @@ export function effectiveRules(
     if (find(stemOf(rule)) < 0) rules.push(rule)
   }
 
-  const seat = ruleGrantOfSlot(context.slotKey)
-  if (seat) {
-    const trait = { name: seat.trait.to, description: grantTexts(data).get(seat.rule), source: seat.rule }
-    const at = find(ruleStem(seat.trait.from))
+  const grant = ruleGrantOfSlot(fill.slotKey)
+  if (grant) {
+    const trait = { name: grant.trait.to, description: grantTexts(data).get(grant.rule), source: grant.rule }
+    const at = find(ruleStem(grant.trait.from))
     rules.splice(at < 0 ? rules.length : at, 1, trait)
-    for (const name of seat.loses) remove(ruleStem(name))
+    for (const name of grant.loses) remove(ruleStem(name))
   }
 
   for (const rule of unit.conditionalRules ?? []) {
-    if (!ruleWhenHolds(data, force, detachment, unit, config, rule.when, context)) continue
+    if (!ruleWhenHolds(seat, rule.when)) continue
     if (rule.hides) remove(stemOf(rule))
     else add(conditional(rule))
   }
 
-  const advantage = advantageNamed(data, context.advantage)
+  const advantage = advantageNamed(data, fill.advantage)
   if (advantage?.ruleText) {
     const source = tr("this unit's prime advantage")
     add({ name: advantage.name, description: advantage.ruleText, source })
@@ -86,23 +75,14 @@ const conditional = ({ name, description, kind, when }: HH3ConditionalRule): Rul
   source: describeRuleWhen(when),
 })
 
-export function ruleWhenHolds(
-  data: HH3Data,
-  force: HH3Roster,
-  detachment: HH3Detachment | undefined,
-  unit: HH3Unit,
-  config: HH3FillConfig | undefined,
-  when: HH3RuleWhen,
-  context: FillContext = {},
-): boolean {
-  const holds = (inner: HH3RuleWhen) => ruleWhenHolds(data, force, detachment, unit, config, inner, context)
+function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
+  const { data, force, detachment, fill, unit } = seat
+  const holds = (inner: HH3RuleWhen) => ruleWhenHolds(seat, inner)
   if (when.any) return when.any.some(holds)
   if (when.all) return when.all.every(holds)
   if (when.not) return !holds(when.not)
   if (when.oath !== undefined) {
-    const sworn = detachment
-      ? detOaths(data, force, detachment)
-      : { oaths: force.oaths ?? [], choices: force.oathChoices }
+    const sworn = detOaths(data, force, detachment)
     if (!sworn.oaths.includes(when.oath)) return false
     return !when.choice || choiceOf(sworn.choices, when.oath) === when.choice
   }
@@ -111,12 +91,12 @@ export function ruleWhenHolds(
   }
   if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
   if (when.detachment !== undefined) {
-    const name = detachment && (detachmentDef(data, detachment.defId)?.name ?? '')
-    return name !== undefined && foldSpaces(name).includes(foldSpaces(when.detachment))
+    const name = detachmentDef(data, detachment.defId)?.name ?? ''
+    return foldSpaces(name).includes(foldSpaces(when.detachment))
   }
   if (when.primary !== undefined) return force.legion === when.primary
-  if (when.advantage !== undefined) return context.advantage === when.advantage
-  if (when.option !== undefined) return hasOption(unit, config, foldSpaces(when.option))
+  if (when.advantage !== undefined) return fill.advantage === when.advantage
+  if (when.option !== undefined) return hasOption(unit, fill.config, foldSpaces(when.option))
   return false
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { undoTheyActivated } from '@/battle/activations'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import { addOperative, newRoster, pickOption } from '../lists/roster'
@@ -14,7 +15,6 @@ import {
   theyActivated,
   toggleCounteract,
   toggleOut,
-  undoTheyActivated,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { reach } from './moments'

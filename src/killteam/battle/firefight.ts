@@ -1,13 +1,13 @@
 import { withFields } from '@/basics/fields'
-import type { KTBattle, KTBattleOp, KTOrder, KTSideName } from '../lists/records'
+import { countTheirActivation, passTurn, theirsLeft } from '@/battle/activations'
+import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 
 /** Activations by turns, and what happens to our operatives. */
 
 export const enemyStanding = ({ enemyStart, enemyDown }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown)
 
-export const theirReady = (battle: KTBattle): number =>
-  Math.max(0, enemyStanding(battle) - (battle.theirActivations ?? 0))
+export const theirReady = (battle: KTBattle): number => theirsLeft(battle, enemyStanding(battle))
 
 export const ourReady = ({ ops }: KTBattle): KTBattleOp[] =>
   ops.filter(({ out, expended }) => !out && !expended)
@@ -20,12 +20,7 @@ export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) 
 export const nobodyHasActed = ({ tp, ops, activeUid, theirActivations }: KTBattle): boolean =>
   tp === 1 && !activeUid && !theirActivations && !ops.some(({ expended }) => expended)
 
-/** After an activation it is the other side's turn, as long as it has anybody left. */
-function passTurn(battle: KTBattle, to: KTSideName): KTBattle {
-  const left = { us: ourReady(battle).length > 0, them: theirReady(battle) > 0 }
-  const order: KTSideName[] = to === 'us' ? ['us', 'them'] : ['them', 'us']
-  return withFields(battle, { turn: order.find((side) => left[side]) })
-}
+const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: enemyStanding(battle) })
 
 export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   ...battle,
@@ -33,29 +28,12 @@ export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   turn: 'us',
 })
 
-export const endActivation = (battle: KTBattle): KTBattle =>
-  passTurn(
-    withFields(
-      changeOp(battle, battle.activeUid, (op) => ({ ...op, expended: true })),
-      { activeUid: undefined },
-    ),
-    'them',
-  )
+export function endActivation(battle: KTBattle): KTBattle {
+  const expended = changeOp(battle, battle.activeUid, (op) => ({ ...op, expended: true }))
+  return passTurn(withFields(expended, { activeUid: undefined }), 'us', modelsOf(expended))
+}
 
-export const theyActivated = (battle: KTBattle): KTBattle =>
-  passTurn(
-    {
-      ...battle,
-      theirActivations: Math.min((battle.theirActivations ?? 0) + 1, enemyStanding(battle)),
-    },
-    'us',
-  )
-
-export const undoTheyActivated = (battle: KTBattle): KTBattle => ({
-  ...battle,
-  theirActivations: Math.max(0, (battle.theirActivations ?? 0) - 1),
-  turn: 'them',
-})
+export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivation(battle, modelsOf(battle))
 
 // ---- Our operatives ----
 

@@ -1,9 +1,8 @@
+import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
 import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
 
 /** The strategy phase: who begins, the ready step, and the cards of who does not. */
-
-export const otherSide = (side: KTSideName): KTSideName => (side === 'us' ? 'them' : 'us')
 
 const NO_HANDS: KTHands = { us: [], them: [] }
 

@@ -1,9 +1,9 @@
 import { withFields } from '@/basics/fields'
+import { resultFromScores } from '@/basics/gameResult'
 import { capOp, killGrade, killOpVp, primaryBonus } from '../data/game'
 import type { KTOperative, KTTeamRules } from '../data/records'
 import { ktTeamRules, ruleNamed } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
-import { resultOf } from '../lists/games'
 import type {
   KTBattle,
   KTBattleOp,
@@ -128,7 +128,7 @@ export function gameOf(battle: KTBattle, at: string): KTGameRecord {
     opponent,
     us: us.total,
     them: them.total,
-    result: resultOf(us.total, them.total),
+    result: resultFromScores(us.total, them.total),
     ...(opponentTeamId && { opponentTeamId }),
     ...(critOp && { critOp }),
     ...(killzone && { killzone }),

@@ -18,6 +18,3 @@ export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const games = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0)).slice(0, GAMES_MAX)
   return { ...roster, games }
 }
-
-export const resultOf = (us: number, them: number): KTGameRecord['result'] =>
-  us > them ? 'win' : us < them ? 'loss' : 'draw'

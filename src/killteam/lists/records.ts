@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import type { KT_OPS, KT_ORDERS } from '../data/game'
 
 /** The player's own records. Never changed in place; optional fields without a value are absent. */
@@ -44,7 +45,7 @@ export interface KTGameRecord {
   opponent: string
   us: number
   them: number
-  result: 'win' | 'loss' | 'draw'
+  result: GameResult
   opponentTeamId?: string
   critOp?: string
   killzone?: string

@@ -1,3 +1,4 @@
+import { GAME_RESULTS } from '@/basics/gameResult'
 import {
   asRecord,
   asText,
@@ -64,7 +65,6 @@ const readOp = (op: Fields): Fields | undefined =>
       } satisfies Unchecked<Omit<KTRosterOp, 'uid' | 'opId'>>)
     : undefined
 
-const isResult = oneOf('win', 'loss', 'draw')
 const isSide = oneOf('us', 'them')
 const isSplit: Check = (value) => Array.isArray(value) && value.length === 4 && value.every(isNumber)
 
@@ -73,7 +73,7 @@ const GAME: RulesOf<KTGameRecord, 'id'> = {
   opponent: must(isText, ''),
   us: must(isNumber, 0),
   them: must(isNumber, 0),
-  result: must(isResult, 'draw'),
+  result: must(oneOf(...GAME_RESULTS), 'draw'),
   opponentTeamId: may(isText),
   critOp: may(isText),
   killzone: may(isText),

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import { resultFromScores } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
@@ -10,7 +11,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { recordGame, resultOf } from '../lists/games'
+import { recordGame } from '../lists/games'
 import type { KTRoster } from '../lists/records'
 import { rosters, useKillTeam } from '../lists/rosters'
 import { type Mission, MissionPanel, type Opponent, OpponentPanel, opponentName } from './GameParts'
@@ -72,7 +73,7 @@ function Game({ roster }: { roster: KTRoster }) {
         opponent: name,
         us,
         them,
-        result: resultOf(us, them),
+        result: resultFromScores(us, them),
         ...(teamId && { opponentTeamId: teamId }),
         ...(critOp && { critOp }),
         ...(killzone && { killzone }),

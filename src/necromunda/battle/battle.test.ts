@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { undoTheyActivated } from '@/battle/activations'
 import type { NecroBattle } from '../lists/records'
 import { testBattle, testFighter, testGang } from '../testing'
 import {
@@ -25,7 +26,6 @@ import {
   setPriority,
   theyActivated,
   toggleTactic,
-  undoTheyActivated,
 } from './rounds'
 import { startBattle } from './startBattle'
 

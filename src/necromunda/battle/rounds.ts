@@ -1,3 +1,4 @@
+import { type ActingSide, countTheirActivation, passTurn, theirsLeft } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { changeEntry, type Fighters, hasLeft } from './crew'
@@ -12,7 +13,7 @@ export const stepOf = ({ step = 'action' }: NecroBattle): Step => step
 
 export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...battle, step })
 
-export const setPriority = (battle: NecroBattle, priority: 'us' | 'them'): NecroBattle =>
+export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBattle =>
   battle.priority === priority ? battle : { ...battle, priority }
 
 /** The side with priority begins. */
@@ -40,8 +41,7 @@ const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft
 export const ourToActivate = ({ crew }: NecroBattle, fighters?: Fighters): NecroCrewEntry[] =>
   crew.filter((entry) => isReady(entry) && (!fighters || fighters.has(entry.fighterId)))
 
-export const theirToActivate = ({ theirCrew = 0, theirActivations = 0 }: NecroBattle): number =>
-  Math.max(0, theirCrew - theirActivations)
+export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battle, battle.theirCrew ?? 0)
 
 export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
@@ -58,13 +58,10 @@ export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters
 export const activeFighter = ({ activeId }: NecroBattle, fighters: Fighters) =>
   activeId === undefined ? undefined : fighters.get(activeId)
 
-/** The other side's turn, while it has fighters left. */
-function passTurn(battle: NecroBattle, after: 'us' | 'them', fighters?: Fighters): NecroBattle {
-  const left = { us: ourToActivate(battle, fighters).length > 0, them: theirToActivate(battle) > 0 }
-  const other = after === 'us' ? 'them' : 'us'
-  const { turn: _, ...rest } = battle
-  return left[other] ? { ...rest, turn: other } : left[after] ? { ...rest, turn: after } : rest
-}
+const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
+  ready: ourToActivate(battle, fighters),
+  theirs: battle.theirCrew ?? 0,
+})
 
 export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
   const { activeStart: _, ...rest } = battle
@@ -81,20 +78,11 @@ export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBa
     activated: true,
     status: activeStart?.status === 'suppressed' && entry.status === 'suppressed' ? 'active' : entry.status,
   }))
-  return passTurn(ended, 'us', fighters)
+  return passTurn(ended, 'us', modelsOf(ended, fighters))
 }
 
-export function theyActivated(battle: NecroBattle, fighters?: Fighters): NecroBattle {
-  const { theirCrew = 0, theirActivations = 0 } = battle
-  const count = Math.min(theirCrew, theirActivations + 1)
-  return passTurn({ ...battle, theirActivations: count }, 'them', fighters)
-}
-
-export const undoTheyActivated = (battle: NecroBattle): NecroBattle => ({
-  ...battle,
-  theirActivations: Math.max(0, (battle.theirActivations ?? 0) - 1),
-  turn: 'them',
-})
+export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBattle =>
+  countTheirActivation(battle, modelsOf(battle, fighters))
 
 export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({
   ...battle,

@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import type { FighterRole, FighterState } from '../data/fighters'
 import type { NecroProfile, NecroStat } from '../data/profile'
 import type { BattleCondition, BattleStatus } from '../data/statuses'
@@ -85,14 +86,12 @@ export interface NecroTactic {
   note?: string
 }
 
-export type NecroResult = 'win' | 'draw' | 'loss'
-
 export interface NecroGangEvent {
   id: string
   at: string
   kind: 'battle' | 'recruit' | 'xp' | 'injury' | 'cycle' | 'credits' | 'reputation'
   text: string
-  result?: NecroResult
+  result?: GameResult
   /** Signed, as `reputation`; absent for 0. */
   credits?: number
   reputation?: number
@@ -100,7 +99,7 @@ export interface NecroGangEvent {
 
 /** What a finished battle leaves to the gang. */
 export interface NecroOutcome {
-  result: NecroResult
+  result: GameResult
   credits: number
   reputation: number
   /** By the ids of fighters. */

@@ -1,3 +1,4 @@
+import { GAME_RESULTS } from '@/basics/gameResult'
 import {
   asRecord,
   asText,
@@ -91,7 +92,7 @@ const EVENT: RulesOf<NecroGangEvent, 'id'> = {
   at: text,
   kind: must(isText, 'credits'),
   text,
-  result: may(oneOf('win', 'draw', 'loss')),
+  result: may(oneOf(...GAME_RESULTS)),
   credits: may(isNumber),
   reputation: may(isNumber),
 }

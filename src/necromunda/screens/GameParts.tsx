@@ -1,24 +1,23 @@
 import { View } from 'react-native'
+import { GAME_RESULTS, type GameResult } from '@/basics/gameResult'
 import { tr } from '@/i18n/tr'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import type { NecroOutcome, NecroResult } from '../lists/records'
+import type { NecroOutcome } from '../lists/records'
 import { resultName } from './words'
 
 /** What is asked about a battle that is over, tracked here or not. */
 
-const RESULTS: readonly NecroResult[] = ['win', 'draw', 'loss']
-
 interface ResultPillsProps {
-  result: NecroResult | undefined
-  onChange: (result: NecroResult) => void
+  result: GameResult | undefined
+  onChange: (result: GameResult) => void
 }
 
 export const ResultPills = ({ result, onChange }: ResultPillsProps) => (
   <View style={rowStyles.pills}>
-    {RESULTS.map((each) => (
+    {GAME_RESULTS.map((each) => (
       <Pill key={each} label={resultName(each)} on={each === result} onPress={() => onChange(each)} />
     ))}
   </View>

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
@@ -13,7 +14,6 @@ import { Text } from '@/ui/Text'
 import { factionName } from '../data/factions'
 import { logGame, NAME_MAX } from '../lists/gang'
 import { gangs, useNecromunda } from '../lists/gangs'
-import type { NecroResult } from '../lists/records'
 import { FundsRows, ResultPills } from './GameParts'
 import { OpponentFields } from './OpponentFields'
 
@@ -58,7 +58,7 @@ function Game({ gangId }: { gangId: string }) {
   const id = useRef(newId('ev'))
   const [opponent, setOpponent] = useState('')
   const [scenario, setScenario] = useState('')
-  const [result, setResult] = useState<NecroResult>()
+  const [result, setResult] = useState<GameResult>()
   const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
 
   const save = () => {

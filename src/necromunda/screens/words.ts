@@ -1,8 +1,9 @@
+import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
 import { roleName } from '../data/fighters'
-import type { NecroFighter, NecroGang, NecroResult } from '../lists/records'
+import type { NecroFighter, NecroGang } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
 
@@ -19,7 +20,7 @@ export function fighterCaption({ type, role }: NecroFighter): string {
 
 export const creditsText = (credits: number): string => tr('{credits} credits', { credits })
 
-export const resultName = (result: NecroResult): string =>
+export const resultName = (result: GameResult): string =>
   ({ win: trc('result', 'Won'), draw: trc('result', 'Drawn'), loss: trc('result', 'Lost') })[result]
 
 /** Of a new entry in a gang's log. */

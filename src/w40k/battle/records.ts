@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import type { BySide, Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
@@ -293,7 +294,7 @@ export interface BattleSession extends BattlePosition, EventTags {
 /** Laid over a session: a field that is present without a value is cleared. */
 export type SessionPatch = { [Field in keyof BattleSession]?: BattleSession[Field] | undefined }
 
-export type BattleResult = 'win' | 'loss' | 'draw'
+export type BattleResult = GameResult
 
 /** A battle of the log. */
 export interface BattleRecord extends EventTags {

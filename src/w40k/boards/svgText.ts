@@ -1,3 +1,4 @@
+import { escapedText, writable } from '@/basics/markup'
 import { channelsOf } from '@/theme/colour'
 import type { Ring } from './rings'
 
@@ -6,11 +7,8 @@ export const f = (n: number): string => String(Math.round(n * 100) / 100)
 
 export const pointsAttr = (points: Ring): string => points.map(([x, y]) => `${f(x)},${f(y)}`).join(' ')
 
-/** A picture with one of them can't be read; names come from other phones. */
-const FORBIDDEN = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
-
-export const xmlText = (text: string): string =>
-  text.replace(FORBIDDEN, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+/** Names come from other phones. */
+export const xmlText = (text: string): string => escapedText(writable(text))
 
 /** A colour as an attribute: whatever another phone sends, it stays one. */
 export const xmlColour = (colour: string): string => colour.replace(/["<>&]/g, '')

@@ -1,4 +1,5 @@
 import { everyField, withFields } from '@/basics/fields'
+import { type GameResult, resultFromScores } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asText, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
 import { LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
@@ -171,17 +172,14 @@ export function readRecord(value: unknown): HH3BattleRecord | undefined {
 
 /* ---- What the log tells ---- */
 
-export type HH3Outcome = 'win' | 'draw' | 'loss'
-
 /** My points and theirs; nothing for a damaged record. */
 export function pointsOf({ vp, mySide }: HH3BattleRecord): { mine: number; theirs: number } | undefined {
   return vp && { mine: vp[mySide], theirs: vp[otherSide(mySide)] }
 }
 
-export function outcomeOf(record: HH3BattleRecord): HH3Outcome {
+export function outcomeOf(record: HH3BattleRecord): GameResult {
   const { mine, theirs } = pointsOf(record) ?? { mine: 0, theirs: 0 }
-  if (mine === theirs) return 'draw'
-  return mine > theirs ? 'win' : 'loss'
+  return resultFromScores(mine, theirs)
 }
 
 export interface HH3Tally {
@@ -209,7 +207,7 @@ export interface HH3Stats {
 }
 
 function tallyOf(records: readonly HH3BattleRecord[]): HH3Tally {
-  const count = (outcome: HH3Outcome) => records.filter((record) => outcomeOf(record) === outcome).length
+  const count = (outcome: GameResult) => records.filter((record) => outcomeOf(record) === outcome).length
   const games = records.length
   const [wins, draws, losses] = [count('win'), count('draw'), count('loss')]
   return { games, wins, draws, losses, winRate: games ? ((wins + draws / 2) / games) * 100 : 0 }

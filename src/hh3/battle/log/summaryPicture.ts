@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import { formatBattleDate } from '@/battle/battleDate'
 import { fitted } from '@/battle/pictureText'
 import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture, type TextStyle } from '@/battle/summaryPicture'
@@ -6,7 +7,7 @@ import { tr, trn } from '@/i18n/tr'
 import { hh3Theme } from '@/theme/factionThemes'
 import { DarkPalette } from '@/theme/tokens'
 import { type HH3BattleRecord, type HH3RecordUnit, otherSide } from '../records'
-import { type HH3Outcome, outcomeOf, pointsOf } from './records'
+import { outcomeOf, pointsOf } from './records'
 
 /** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
 
@@ -29,7 +30,7 @@ const {
 } = DarkPalette
 
 export const OUTCOME_WORDS: Record<
-  HH3Outcome,
+  GameResult,
   { word: () => string; tone: 'success' | 'warning' | 'danger' }
 > = {
   win: { word: () => tr('Victory'), tone: 'success' },

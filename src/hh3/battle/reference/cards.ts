@@ -54,7 +54,7 @@ export function seatOf(
   return {
     ...seat,
     unit,
-    rules: effectiveRules(data, force, detachment, unit, fill.config, fill),
+    rules: effectiveRules({ data, force, detachment, fill, unit }),
     loadout: configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
   }
 }

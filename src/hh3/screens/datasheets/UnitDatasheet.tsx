@@ -269,7 +269,7 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 function rulesOf(data: HH3Data, unit: HH3Unit, seat: Seat | undefined) {
   if (!seat) return unit.rules
   const { force, detachment, fill } = seat
-  return effectiveRules(data, force, detachment, unit, fill.config, fill)
+  return effectiveRules({ data, force, detachment, fill, unit })
 }
 
 function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Seat }) {

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -247,7 +248,7 @@ function PointsPanel({ form, change }: FormPartProps) {
   useThemeRepaint()
   const { myVp, theirVp } = form
   const [mine, theirs] = [Number(myVp), Number(theirVp)]
-  const outcome = OUTCOME_WORDS[mine === theirs ? 'draw' : mine > theirs ? 'win' : 'loss']
+  const outcome = OUTCOME_WORDS[resultFromScores(mine, theirs)]
   const field = (label: string, value: string, onType: (digits: string) => void) => (
     <View style={styles.points}>
       <Text variant="caption" tone="muted">

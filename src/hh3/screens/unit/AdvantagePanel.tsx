@@ -52,7 +52,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
           <AddedSlot data={data} force={force} detKey={detachment.key} fill={fill} advantage={advantage} />
         )}
         <PickRow single label={tr('No Advantage')} chosen={!held} onPress={() => claim(undefined)} />
-        {primeAdvantageChoices(data, force, detachment, fill, unit).map(({ advantage, blocked }) => {
+        {primeAdvantageChoices({ data, force, detachment, fill, unit }).map(({ advantage, blocked }) => {
           const { name, description, unlocksDetachment } = advantage
           const chosen = name === held
           const barred = !chosen && blocked !== undefined

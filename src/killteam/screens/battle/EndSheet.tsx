@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { resultFromScores } from '@/basics/gameResult'
 import { tr } from '@/i18n/tr'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -7,7 +8,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { gameOf, type KTSideScore, scores } from '../../battle/scoring'
 import { KT_OPS } from '../../data/game'
-import { recordGame, resultOf } from '../../lists/games'
+import { recordGame } from '../../lists/games'
 import type { KTBattle, KTSide } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { SIDES, sideName } from './ScorePanels'
@@ -27,7 +28,7 @@ export function EndSheet({ visible, battle, onClose }: EndSheetProps) {
     win: tr('You win'),
     loss: tr('{name} wins', { name: opponent }),
     draw: tr('A draw'),
-  }[resultOf(score.us.total, score.them.total)]
+  }[resultFromScores(score.us.total, score.them.total)]
   const save = () => {
     onClose()
     const { battle: finished } = rosters.view()

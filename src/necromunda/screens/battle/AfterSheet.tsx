@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { ReminderList } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
@@ -13,7 +14,7 @@ import { type Fighters, isOut } from '../../battle/crew'
 import { remindersAt } from '../../battle/reminders'
 import { fighterName, settleBattle } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
-import type { NecroBattle, NecroFighter, NecroOutcome, NecroResult } from '../../lists/records'
+import type { NecroBattle, NecroFighter, NecroOutcome } from '../../lists/records'
 import { type D66, D66Picker, d66Of } from '../D66Picker'
 import { FundsRows, ResultPills } from '../GameParts'
 import { reminderRows } from './reminderRows'
@@ -27,7 +28,7 @@ interface AfterSheetProps {
 
 /** What a battle leaves to the gang. Closed, the sheet keeps what was entered. */
 export function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
-  const [result, setResult] = useState<NecroResult>()
+  const [result, setResult] = useState<GameResult>()
   const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
   const [xp, setXp] = useState<Record<string, number>>({})
   const [dice, setDice] = useState<Record<string, D66>>({})

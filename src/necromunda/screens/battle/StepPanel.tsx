@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
@@ -22,7 +23,6 @@ import {
   stepOf,
   theirToActivate,
   theyActivated,
-  undoTheyActivated,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'

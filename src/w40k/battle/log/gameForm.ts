@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { resultFromScores } from '@/basics/gameResult'
 import { clampPointsLimit } from '@/basics/pointsLimit'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
@@ -12,7 +13,6 @@ import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { teamLabel } from '../rules/formats/teams'
-import { resultFromScores } from '../rules/results'
 import { listAsPlayed, type NewRecord, todayISO } from '../store/battleRecord'
 import { type TournamentRunView, tagFor } from './tournamentRuns'
 

@@ -1,11 +1,11 @@
 import { withFields } from '@/basics/fields'
+import { resultFromScores } from '@/basics/gameResult'
 import { asRecord, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import type { ScoredSecondary } from '@/events/gameStats'
 import type { ClaimsRow } from '@/events/service/gameStats'
 import type { BattleRecord, BattleResult, SecondaryEvent } from '../records'
 import { isKotcGame } from '../rules/formats/gameTypes'
-import { resultFromScores } from '../rules/results'
 import { gameKeyFor } from './publicGame'
 
 /** Two linked phones end a battle with different results: what the other one says, seen from here. */
@@ -92,14 +92,12 @@ export function pendingClaims(battles: readonly BattleRecord[], rows: readonly C
   return battles.flatMap((battle) => pendingClaimFor(battle, byKey.get(gameKeyFor(battle))) ?? [])
 }
 
-const LOSES: Record<Side, BattleResult> = { me: 'loss', opponent: 'win' }
-
 /** What makes the record say what the opponent's phone says. */
 export function acceptClaimPatch(
   { myScore, opponentScore, result: told, conceded: gaveUp, breakdown }: GameClaim,
   conceded: Side | undefined,
 ): Partial<BattleRecord> {
-  const result = told ?? (conceded ? LOSES[conceded] : resultFromScores(myScore, opponentScore))
+  const result = told ?? resultFromScores(myScore, opponentScore, conceded)
   return {
     myScore,
     opponentScore,

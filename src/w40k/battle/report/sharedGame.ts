@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { asRecord, type Check, type Fields, finite, within } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
@@ -9,11 +10,9 @@ import {
   readDetachments,
   readFactionId,
   readPointsLimit,
-  readResult,
   readScore,
   readSide,
   readText,
-  resultOf,
   type SharedGamePayload,
   venueNameOf,
 } from '@/community/sharedGames'
@@ -152,7 +151,8 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
   const fields = asRecord(full)
   if (!fields) return record
   const battle = { ...record, ...readFields(fields) }
-  const result = readResult(fields.result) ?? resultOf(battle.conceded, battle.myScore, battle.opponentScore)
+  const result =
+    asGameResult(fields.result) ?? resultFromScores(battle.myScore, battle.opponentScore, battle.conceded)
   return { ...battle, result }
 }
 

@@ -1,3 +1,4 @@
+import { resultFromScores } from '@/basics/gameResult'
 import type { BySide } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
@@ -9,11 +10,6 @@ export const RESULT_META: Record<BattleResult, { label: string; abbreviation: st
   win: { label: trk('Victory'), abbreviation: trk('W') },
   loss: { label: trk('Defeat'), abbreviation: trk('L') },
   draw: { label: trk('Draw'), abbreviation: trk('D') },
-}
-
-export function resultFromScores(mine: number, theirs: number): BattleResult {
-  if (mine === theirs) return 'draw'
-  return mine > theirs ? 'win' : 'loss'
 }
 
 export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): Record<BattleResult, number> {
@@ -71,8 +67,8 @@ export function resultOf(
   { conceded, battlePoints, eventId }: Pick<BattleSession, 'conceded' | 'battlePoints' | 'eventId'>,
   { me, opponent }: BySide<number>,
 ): BattleResult {
-  if (conceded) return conceded === 'me' ? 'loss' : 'win'
-  return (battlePoints && !eventId ? resultFromBattlePoints : resultFromScores)(me, opponent)
+  if (battlePoints && !eventId && !conceded) return resultFromBattlePoints(me, opponent)
+  return resultFromScores(me, opponent, conceded)
 }
 
 export function sessionBattlePoints(session: BattleSession): BySide<number> | undefined {

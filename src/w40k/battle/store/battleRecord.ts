@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
@@ -13,7 +14,7 @@ import type { BattleRecord, BattleResult, BattleSession } from '../records'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
-import { finalScores, RESULT_ORDER, resultFromScores, resultOf } from '../rules/results'
+import { finalScores, resultOf } from '../rules/results'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
 export const LEDGER_KEPT = 1000
@@ -132,12 +133,8 @@ export function listAsPlayed(roster: Roster | undefined): Pick<BattleRecord, 'my
 const textOr = (value: unknown, otherwise: string): string =>
   typeof value === 'string' && value ? value : otherwise
 
-function readResult({ result, conceded }: Fields, mine: number, theirs: number): BattleResult {
-  const known = RESULT_ORDER.find((name) => name === result)
-  if (known) return known
-  if (isSide(conceded)) return conceded === 'me' ? 'loss' : 'win'
-  return resultFromScores(mine, theirs)
-}
+const readResult = ({ result, conceded }: Fields, mine: number, theirs: number): BattleResult =>
+  asGameResult(result) ?? resultFromScores(mine, theirs, isSide(conceded) ? conceded : undefined)
 
 /** May be absent, and is a text where it is there. */
 const OPTIONAL_TEXTS = [

@@ -1,3 +1,4 @@
+import type { GameResult } from '@/basics/gameResult'
 import { randomText } from '@/basics/ids'
 import { rememberPair } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
@@ -9,8 +10,6 @@ import type { CustomEffect } from '../stats/customEffect'
  * A Crusade lives on its list: the force on the list, a card on each of its units. The list's points limit is the
  * Supply Limit. For a battle, an army is mustered: a locked list of its own that names the force.
  */
-
-export type CrusadeResult = 'win' | 'draw' | 'loss'
 
 export interface CrusadeForce {
   v: 1
@@ -75,7 +74,7 @@ interface LogFields {
   unitName?: string
   name?: string
   battleId?: string
-  result?: CrusadeResult
+  result?: GameResult
   /** Shown for a kind that this version doesn't know. */
   text?: string
 }
@@ -91,7 +90,7 @@ export interface CrusadeLogEntry extends LogFields {
 /** What a battle does to its force. */
 export interface BattleSettlement {
   battleId: string
-  result: CrusadeResult
+  result: GameResult
   units: UnitSettlement[]
   bonusRp: number
 }

@@ -1,12 +1,7 @@
+import type { GameResult } from '@/basics/gameResult'
 import type { Roster, RosterUnit } from '../records'
 import { outOfActionFailed, SCAR_CAP } from './cards'
-import {
-  type BattleHonour,
-  type BattleSettlement,
-  type CrusadeResult,
-  cardOf,
-  type UnitSettlement,
-} from './records'
+import { type BattleHonour, type BattleSettlement, cardOf, type UnitSettlement } from './records'
 import { unitCard } from './unitCard'
 
 /** What the player tells of a battle, until it is settled into the force. */
@@ -19,7 +14,7 @@ const DEVOURING_RP: Record<Devouring, number> = { none: 0, half: 1, all: 3 }
 
 export interface SettleDraft {
   battleId: string
-  result: CrusadeResult
+  result: GameResult
   /** In the order of the army. */
   units: SettleDraftUnit[]
   /** The blessings of the battle. */
@@ -65,7 +60,7 @@ interface Game {
 
 interface FoughtBattle {
   id: string
-  result: CrusadeResult
+  result: GameResult
   crusadeGame?: { blessings: string[] }
 }
 

@@ -86,7 +86,6 @@ export const ELEVENTH: PlayRules = {
   units: 'priced',
   bounds: BOUNDS,
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },
-  withoutCharacterGrant: new Set(),
   withoutWarlordLift: new Set(),
   ownModTable: true,
   findings: {

@@ -59,8 +59,6 @@ export interface PlayRules {
     /** The caps of a faction family do not hold for allies that come by such a rule. */
     ruleAlone: boolean
   }
-  /** Detachments of `CHARACTER_GRANT_DETACHMENTS` that make nobody a Character here. */
-  withoutCharacterGrant: ReadonlySet<string>
   /** Detachments of `WARLORD_LIFT_DETACHMENTS` that lift no ban here. */
   withoutWarlordLift: ReadonlySet<string>
   /** The changes in modTable.ts are those of this edition. Another one has them only where it prints the rule alike. */

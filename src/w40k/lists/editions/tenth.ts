@@ -51,7 +51,6 @@ const SIZES: readonly BattleSize[] = [
   },
 ]
 
-const CHARACTER_GRANTS_NOT_IN_TENTH: ReadonlySet<string> = new Set()
 const WARLORD_LIFTS_NOT_IN_TENTH: ReadonlySet<string> = new Set(['Null Maiden Vigil'])
 
 export const TENTH: PlayRules = {
@@ -64,7 +63,6 @@ export const TENTH: PlayRules = {
   units: 'priced',
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },
-  withoutCharacterGrant: CHARACTER_GRANTS_NOT_IN_TENTH,
   withoutWarlordLift: WARLORD_LIFTS_NOT_IN_TENTH,
   ownModTable: false,
   findings: {

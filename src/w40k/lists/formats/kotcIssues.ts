@@ -16,7 +16,7 @@ export const isEpicHero = (datasheet: Datasheet | undefined) => hasRole(datashee
 
 const isCharacter = (roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): boolean =>
   Boolean(datasheet?.keywords.includes('Character')) ||
-  isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
+  isCharacterUpgraded(roster.detachmentNames, datasheet, unit)
 
 function infantryReadings(roster: Roster) {
   const infantry = roster.units.flatMap((unit) => {

@@ -34,7 +34,7 @@ test('the tables of allies and of granted Characters reach datasheets', () => {
   )
   const units = factions.flatMap((faction) => faction.units)
   const idle = [...CHARACTER_GRANT_DETACHMENTS.keys()].filter(
-    (name) => !units.some((unit) => grantsCharacterKeyword([name], unit, '11e')),
+    (name) => !units.some((unit) => grantsCharacterKeyword([name], unit)),
   )
   expect([...closed, ...idle]).toEqual([])
 })

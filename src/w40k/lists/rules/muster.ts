@@ -96,7 +96,7 @@ export function musteredKeywords(
   const gains = [...changes.flatMap((change) => change.gains), ...leaderGains]
   const chosen = chosenKeyword(roster, unit)
   if (chosen) gains.push(chosen)
-  if (isCharacterUpgraded(roster.detachmentNames ?? [], datasheet, unit, edition)) gains.push('Character')
+  if (isCharacterUpgraded(roster.detachmentNames ?? [], datasheet, unit)) gains.push('Character')
   const items = [
     findEnhancementFor(
       faction,

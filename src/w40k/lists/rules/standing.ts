@@ -55,17 +55,15 @@ function allyStanding(roster: Roster, unit: RosterUnit) {
 
 /** The first chosen detachment that makes this datasheet a Character, with its use so far. */
 function characterGrant(roster: Roster, data: Datasheet | undefined) {
-  const edition = rosterEdition(roster)
   const name = roster.detachmentNames.find(
-    (detachment) =>
-      CHARACTER_GRANT_DETACHMENTS.has(detachment) && grantsCharacterKeyword([detachment], data, edition),
+    (detachment) => CHARACTER_GRANT_DETACHMENTS.has(detachment) && grantsCharacterKeyword([detachment], data),
   )
   if (!name) return { cuCap: 0, cuCount: 0 }
   return {
     characterGrantDet: name,
     cuCap: CHARACTER_GRANT_DETACHMENTS.get(name)?.cap ?? 0,
     cuCount: roster.units.filter(
-      (unit) => usesGrant(unit) && grantsCharacterKeyword([name], unitData(roster, unit), edition),
+      (unit) => usesGrant(unit) && grantsCharacterKeyword([name], unitData(roster, unit)),
     ).length,
   }
 }
@@ -80,7 +78,7 @@ export const standingOf = memoByUnit((roster, unit): StandingModel => {
   const isBaseCharacter =
     keywords.includes('Character') || modelKeywords.some(({ keyword }) => keyword === 'Character')
   const canBecomeCharacter =
-    !unit.alliedFactionId && !isBaseCharacter && grantsCharacterKeyword(detachmentNames, data, edition)
+    !unit.alliedFactionId && !isBaseCharacter && grantsCharacterKeyword(detachmentNames, data)
   const characterUpgradeOn = canBecomeCharacter && usesGrant(unit)
   const isCharacter = isBaseCharacter || characterUpgradeOn
   const grant = characterGrant(roster, data)

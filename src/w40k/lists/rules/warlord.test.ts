@@ -106,10 +106,10 @@ test('detachment rules confer keywords', () => {
 
 test('a detachment makes Characters of units that use it', () => {
   const hunters = ['Steel Hammer']
-  expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']), '11e')).toBe(false)
+  expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']))).toBe(false)
   const tank = sheet('Tank', ['Titanic'])
   const upgraded = (fields: object) =>
-    isCharacterUpgraded(hunters, tank, army([{ uid: 'Tank', ...fields }]).units[0]!, '11e')
+    isCharacterUpgraded(hunters, tank, army([{ uid: 'Tank', ...fields }]).units[0]!)
   expect(upgraded({})).toBe(false)
   expect(upgraded({ warlord: true })).toBe(true)
   expect(upgraded({ warlord: true, alliedFactionId: 'orks' })).toBe(false)

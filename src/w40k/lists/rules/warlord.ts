@@ -3,7 +3,6 @@ import { CHAPTERS } from '@/w40k/data/chapters'
 import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
-import { editionRules } from '../play'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { bearerKeywords, cardKeywords, keywordKeys } from './cards/cardKeywords'
@@ -77,13 +76,11 @@ const ownWords = memoByRecord((datasheet: Named) => wordSet(datasheet.name, ...(
 export function grantsCharacterKeyword(
   detachmentNames: readonly string[],
   datasheet: Named | undefined,
-  edition: EditionId,
 ): boolean {
   if (!datasheet) return false
-  const { withoutCharacterGrant } = editionRules(edition)
   return detachmentNames.some((name) => {
     const grant = CHARACTER_GRANT_DETACHMENTS.get(name)
-    if (!grant || withoutCharacterGrant.has(name)) return false
+    if (!grant) return false
     const words = ownWords(datasheet)
     return (
       grant.require.every((phrase) => phraseInWords(phrase, words)) &&
@@ -97,25 +94,21 @@ export function isCharacterUpgraded(
   detachmentNames: readonly string[],
   datasheet: Named | undefined,
   unit: RosterUnit,
-  edition: EditionId,
 ): boolean {
   if (!datasheet || unit.alliedFactionId || isCharacter(datasheet)) return false
   const used = unit.characterUpgrade || unit.enhancementName || unit.warlord
-  return Boolean(used) && grantsCharacterKeyword(detachmentNames, datasheet, edition)
+  return Boolean(used) && grantsCharacterKeyword(detachmentNames, datasheet)
 }
 
 /** The possible bearers of Enhancements: printed Characters, then those that a detachment grants. */
 export function restrictionResolvers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],
-  edition: EditionId,
 ): Named[] {
   return [
     ...datasheets.filter((datasheet) => isCharacter(datasheet) && !datasheet.keywords.includes('Epic Hero')),
     ...datasheets
-      .filter(
-        (datasheet) => !isCharacter(datasheet) && grantsCharacterKeyword(detachmentNames, datasheet, edition),
-      )
+      .filter((datasheet) => !isCharacter(datasheet) && grantsCharacterKeyword(detachmentNames, datasheet))
       .map((datasheet) => ({ name: datasheet.name, keywords: [...cardKeywords(datasheet), 'Character'] })),
   ]
 }

@@ -1,3 +1,5 @@
+import { escaped, writable } from '@/basics/markup'
+
 /** Stands for an id that is drawn when the document is written, so that ids count up through the text. */
 export const NEW_ID = Symbol('id')
 
@@ -16,32 +18,19 @@ export const element = (
   content?: XmlElement['content'],
 ): XmlElement => ({ tag, attributes, content })
 
-/** All that XML 1.0 has no way to write, half an emoji among it. */
-const FORBIDDEN = /[^\t\n\r\u{20}-\u{D7FF}\u{E000}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu
-
-const ENTITIES = new Map([
-  ['&', '&amp;'],
-  ['<', '&lt;'],
-  ['>', '&gt;'],
-  ['"', '&quot;'],
-])
-
-const escaped = (text: string): string =>
-  text.replace(FORBIDDEN, '').replace(/[&<>"]/g, (sign) => ENTITIES.get(sign)!)
-
 /** One line for each element, each level two blanks further in. */
 export function xmlDocument(root: XmlElement): string {
   let ids = 0
   const written = (value: Value): string => {
     if (value === NEW_ID) return `qv-${(++ids).toString(16).padStart(8, '0')}`
-    return escaped(String(value ?? ''))
+    return escaped(writable(String(value ?? '')))
   }
   const lines = ['<?xml version="1.0" encoding="UTF-8" standalone="yes"?>']
   const write = ({ tag, attributes, content }: XmlElement, indent: string): void => {
     const head = [tag, ...Object.entries(attributes).map(([name, value]) => `${name}="${written(value)}"`)]
     const open = `${indent}<${head.join(' ')}`
     if (content === undefined) lines.push(`${open}/>`)
-    else if (typeof content === 'string') lines.push(`${open}>${escaped(content)}</${tag}>`)
+    else if (typeof content === 'string') lines.push(`${open}>${escaped(writable(content))}</${tag}>`)
     else {
       lines.push(`${open}>`)
       for (const child of content) write(child, `${indent}  `)

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
-import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { rosterFaction } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../../loadout/nameKeys'
 import { playOf } from '../../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
@@ -157,7 +157,7 @@ function judgeEnhancement(
   card: Enhancement | undefined,
 ): Verdict | undefined {
   const { phrases, resolvers, epicHeroes } = cardReading(roster)
-  const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit, rosterEdition(roster))
+  const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit)
   const character =
     upgraded ||
     datasheet.keywords.includes('Character') ||

@@ -17,7 +17,7 @@ export const cardReading = memoByRecord((roster: Roster) => {
   return {
     datasheets,
     phrases: phrasesOfFaction(edition, roster.factionId),
-    resolvers: restrictionResolvers(bearers, roster.detachmentNames, edition),
+    resolvers: restrictionResolvers(bearers, roster.detachmentNames),
     epicHeroes: bearers.filter(
       ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
     ),

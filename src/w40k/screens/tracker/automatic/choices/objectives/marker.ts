@@ -1,3 +1,5 @@
+import { escaped } from '@/basics/markup'
+
 /** The picture of an objective marker. */
 
 export interface ObjectiveMarkerState {
@@ -22,9 +24,6 @@ export const SKULL_PATH = [
 const INK = '#06090E'
 const MIDDLE = 'cx="22" cy="22"'
 const TICKS = 'M22 3.6v3.4M22 37v3.4M3.6 22h3.4M37 22h3.4'
-
-const escaped = (text: string) =>
-  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
 
 export function objectiveMarkerBody({ kind, badge = '' }: ObjectiveMarkerState, colour: string): string {
   const tint = escaped(colour)

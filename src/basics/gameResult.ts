@@ -1,0 +1,14 @@
+/** How a game ended, as one of its players sees it. */
+
+export const GAME_RESULTS = ['win', 'draw', 'loss'] as const
+export type GameResult = (typeof GAME_RESULTS)[number]
+
+export const asGameResult = (value: unknown): GameResult | undefined =>
+  GAME_RESULTS.find((result) => result === value)
+
+/** Who concedes has lost, whatever the scores say. */
+export function resultFromScores(mine: number, theirs: number, conceded?: 'me' | 'opponent'): GameResult {
+  if (conceded) return conceded === 'me' ? 'loss' : 'win'
+  if (mine === theirs) return 'draw'
+  return mine > theirs ? 'win' : 'loss'
+}
