@@ -6,9 +6,11 @@ import {
   type CollectionEdition,
   type CollectionEntry,
   editionOf,
+  HH3,
   isExtraShelf,
   shelfFaction,
   shelfNames,
+  W40K,
 } from './records'
 
 /** What screens ask of a collection. */
@@ -38,10 +40,10 @@ const summaries = remember((collection: Collection) => {
       factions: new Set(live.map(({ factionId }) => shelfFaction(factionId))).size,
     }
   }
-  return { '11e': summaryOf('11e'), hh3: summaryOf('hh3') }
+  return { [W40K]: summaryOf(W40K), [HH3]: summaryOf(HH3) }
 })
 
-export const collectionSummary = (collection: Collection, edition: CollectionEdition = '11e') =>
+export const collectionSummary = (collection: Collection, edition: CollectionEdition = W40K) =>
   summaries(collection)[edition]
 
 // ---- Who owns what ----
@@ -84,14 +86,14 @@ const ofUnit = <T>(index: ReadonlyMap<string, T[]>, ids: UnitIds, edition: Colle
 export const ownEntries = (
   collection: Collection,
   unitId: UnitIds,
-  edition: CollectionEdition = '11e',
+  edition: CollectionEdition = W40K,
 ): readonly CollectionEntry[] => ofUnit(byUnit(collection).own, unitId, edition)
 
 /** Models of other datasheets that can be fielded as the unit. */
 export const alsoAsSources = (
   collection: Collection,
   unitId: UnitIds,
-  edition: CollectionEdition = '11e',
+  edition: CollectionEdition = W40K,
 ): readonly CollectionEntry[] => [
   ...new Set(ofUnit(byUnit(collection).also, unitId, edition).map(({ entry }) => entry)),
 ]
@@ -154,9 +156,9 @@ export interface ShelfGroup {
 export function groupCollectionByShelf(
   collection: Collection,
   factionName: (factionId: string) => string,
-  edition: CollectionEdition = '11e',
+  edition: CollectionEdition = W40K,
 ): ShelfGroup[] {
-  const names: ReadonlyMap<string, string> = edition === '11e' ? shelfNames(collection) : new Map()
+  const names: ReadonlyMap<string, string> = edition === W40K ? shelfNames(collection) : new Map()
   const live = groupBy(liveEntries(collection, edition), (entry) => entry.factionId)
   const groups = [...new Set([...live.keys(), ...names.keys()])].map((shelf): ShelfGroup => {
     const entries = (live.get(shelf) ?? []).sort((a, b) => a.name.localeCompare(b.name))

@@ -3,7 +3,8 @@ import { remember } from '@/basics/remember'
 /** The player's own models. Records are never changed in place, so readers may remember what follows from one. */
 
 /** The data by which an entry names its unit: that of 40k, in whatever edition, or that of the Horus Heresy. */
-export type CollectionEdition = '11e' | 'hh3'
+export type CollectionEdition = typeof W40K | typeof HH3
+export const W40K = '11e'
 export const HH3 = 'hh3'
 
 export const COLLECTION_V = 2
@@ -68,7 +69,7 @@ export interface CollectionTarget {
 export const EMPTY_COLLECTION: Collection = { entries: [], updatedAt: '', v: COLLECTION_V }
 
 export const editionOf = ({ edition }: Pick<CollectionTarget, 'edition'>): CollectionEdition =>
-  edition ?? '11e'
+  edition ?? W40K
 
 /** The faction whose shelf it is. */
 export const shelfFaction = (shelf: string): string => shelf.split(SHELF_SEP, 1)[0]!

@@ -4,7 +4,7 @@ import { asRecord, asText } from '@/basics/readers'
 import { wholeCount } from './counting'
 import { clampHobby } from './edits'
 import { emptyTally, type HobbyTally } from './queries'
-import { type CollectionEdition, HH3, shelfFaction } from './records'
+import { type CollectionEdition, HH3, shelfFaction, W40K } from './records'
 
 /** What a link shows of somebody's collection. */
 
@@ -62,7 +62,7 @@ export function foldSharedRows(rows: unknown): SharedCollection | undefined {
     const [shelf, unitId] = [asText(row.faction_id), asText(row.unit_id)]
     if (!shelf || !unitId) continue
     const factionId = shelfFaction(shelf)
-    const edition = row.edition === HH3 ? HH3 : '11e'
+    const edition = row.edition === HH3 ? HH3 : W40K
     const key = `${edition}|${factionId}|${unitId}`
     const name = asText(row.unit_name) ?? unitId
     const known = units.get(key) ?? {

@@ -1,6 +1,7 @@
 import { clampHobby } from './edits'
 import { alsoAsSources, type HobbyTally, ownEntries, type UnitIds } from './queries'
 import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
+import { W40K } from './records'
 
 /** What is left of an entry. */
 interface Stock {
@@ -18,7 +19,7 @@ export type ShelfPool = ReturnType<typeof shelfPool>
  * The owned models, from which the units of one list are covered one after the other: what one has taken is gone for
  * the next.
  */
-export function shelfPool(collection: Collection, edition: CollectionEdition = '11e') {
+export function shelfPool(collection: Collection, edition: CollectionEdition = W40K) {
   const stocks = new Map<CollectionEntry, Stock>()
 
   function stockOf(entry: CollectionEntry): Stock {

@@ -16,6 +16,7 @@ import {
   SHELF_NAME_MAX,
   shelfFaction,
   shelfNames,
+  W40K,
 } from './records'
 
 /** A faction has a shelf of its own, and in 40k as many more as the player names. */
@@ -32,10 +33,10 @@ export const byShelf = (a: string, b: string): number =>
 export function shelvesOf(
   collection: Collection,
   factionId: string,
-  edition: CollectionEdition = '11e',
+  edition: CollectionEdition = W40K,
 ): string[] {
   const used = collection.entries.filter((entry) => holds(entry) && editionOf(entry) === edition)
-  const named = edition === '11e' ? [...shelfNames(collection).keys()] : []
+  const named = edition === W40K ? [...shelfNames(collection).keys()] : []
   const shelves = new Set([...used.map((entry) => entry.factionId), ...named])
   return [...shelves].filter((shelf) => shelfFaction(shelf) === factionId).sort(byShelf)
 }

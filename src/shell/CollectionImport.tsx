@@ -1,5 +1,6 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
+import { HH3, W40K } from '@/collection/records'
 import { parts } from './parts'
 
 const HeresyNames = parts.hh3.page('HH3CsvNames')
@@ -9,9 +10,9 @@ const Import = parts.w40k.page('CollectionImportScreen')
 export function CollectionImport() {
   const { edition } = useLocalSearchParams<{ edition?: string }>()
   const [sheet, setSheet] = useState('')
-  const usual = edition === 'hh3' ? 'hh3' : '11e'
+  const usual = edition === HH3 ? HH3 : W40K
   return (
-    <HeresyNames sheet={sheet} isUsual={usual === 'hh3'}>
+    <HeresyNames sheet={sheet} isUsual={usual === HH3}>
       {(heresy) => <Import heresy={heresy} edition={usual} sheet={sheet} onSheet={setSheet} />}
     </HeresyNames>
   )

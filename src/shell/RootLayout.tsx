@@ -36,6 +36,7 @@ import { Palette } from '@/theme/tokens'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
 import { BattlesProvider, battles } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { olderPhotoKeys } from '@/w40k/data/olderPhotoKeys'
 import { fetchFactions } from '@/w40k/data/packedFactions'
 import { getUnit } from '@/w40k/data/registry'
@@ -69,7 +70,7 @@ export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 /** The collection names units by the data of the 11th edition. */
 const readDatasheets = async () => {
   await fetchFactions()
-  return (factionId: string, unitId: string) => getUnit('11e', factionId, unitId)
+  return (factionId: string, unitId: string) => getUnit(PRESENT_EDITION, factionId, unitId)
 }
 
 /** What the first tab shows is there before it is drawn: else it would be drawn anew with each store that is read. */

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { type CollectionEdition, type CollectionTarget, HH3 } from '../records'
+import { type CollectionEdition, type CollectionTarget, HH3, W40K } from '../records'
 import { cleanShelfName } from '../shelves'
 import { parseCsv } from './cells'
 import { foldCell } from './names'
@@ -90,7 +90,7 @@ export function readCollectionCsv(
     if (!faction && !unit) return
     const complain = (reason: string) => problems.push({ line: at + 1, faction, unit, reason })
     const named = cell('edition')
-    const edition = named ? (isHeresy(named) ? HH3 : '11e') : usual
+    const edition = named ? (isHeresy(named) ? HH3 : W40K) : usual
     const game = names[edition]
     const target = game.target(faction, unit)
     if (!target) {

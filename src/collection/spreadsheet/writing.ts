@@ -8,6 +8,7 @@ import {
   isShelfName,
   shelfFaction,
   shelfNames,
+  W40K,
 } from '../records'
 import { csvText } from './cells'
 
@@ -27,7 +28,7 @@ export function collectionToCsv(collection: Collection, names: SheetNames): stri
     .map((entry) => {
       const edition = editionOf(entry)
       const faction = names.faction(shelfFaction(entry.factionId), edition)
-      const shelf = (edition === '11e' && shelfNames(collection).get(entry.factionId)) || ''
+      const shelf = (edition === W40K && shelfNames(collection).get(entry.factionId)) || ''
       return { entry, edition, faction, shelf }
     })
     .sort(

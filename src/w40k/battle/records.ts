@@ -127,7 +127,7 @@ export interface TournamentRun {
   gameType?: GameType
   mode: SecondaryMode
   rounds: number
-  edition: '11e'
+  edition: EditionId
   createdAt: string
   finishedAt?: string
   /** Tells other windows which version is the newest. */

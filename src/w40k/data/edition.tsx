@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
 import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
 import { EditionSwitch } from '@/ui/home/editionSwitch'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
 interface EditionChoice {
@@ -8,14 +9,13 @@ interface EditionChoice {
   setEdition: (edition: EditionId) => void
 }
 
-/** The edition that the tabs show while no other is chosen. */
-const AT_START: EditionId = '11e'
-
 const EditionContext = createContext<EditionChoice | null>(null)
 
 /** Holds which edition the 40k tabs show. The choice is not stored: the last game system is. */
 export function EditionProvider({ children }: { children?: ReactNode }) {
-  const [edition, setEdition] = useState(() => gameSystem(offeredSystem(lastSystem())).edition ?? AT_START)
+  const [edition, setEdition] = useState(
+    () => gameSystem(offeredSystem(lastSystem())).edition ?? PRESENT_EDITION,
+  )
   const choice = useMemo(() => ({ edition, setEdition }), [edition])
   return (
     <EditionContext value={choice}>
@@ -30,4 +30,4 @@ export function useEdition(): EditionChoice {
   return choice
 }
 
-export const useEditionId = (): EditionId => useContext(EditionContext)?.edition ?? AT_START
+export const useEditionId = (): EditionId => useContext(EditionContext)?.edition ?? PRESENT_EDITION

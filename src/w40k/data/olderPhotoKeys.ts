@@ -1,13 +1,14 @@
 import { parsePhotoKey, photoKey } from '@/basics/photoKeys'
+import { PRESENT_EDITION } from './editionIds'
 import { getFactionData, getUnit } from './registry'
 
 const known = new Map<string, readonly string[]>()
 const NONE: readonly string[] = []
 
 function idsBefore(factionId: string, unitId: string): string[] {
-  const datasheet = getUnit('11e', factionId, unitId)
+  const datasheet = getUnit(PRESENT_EDITION, factionId, unitId)
   if (datasheet?.id !== unitId) return []
-  const current = new Set(getFactionData('11e', factionId)?.units.map(({ id }) => id))
+  const current = new Set(getFactionData(PRESENT_EDITION, factionId)?.units.map(({ id }) => id))
   return [datasheet.codexAlias, ...(datasheet.legacyIds ?? [])].filter(
     (id): id is string => !!id && !current.has(id),
   )

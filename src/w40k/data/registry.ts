@@ -4,6 +4,7 @@ import { trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, Edition, EditionId, Faction, PricingTier } from '@/w40k/data/records'
 
 /** The one place from which the 40k side of the app reads its game data. */
@@ -157,7 +158,8 @@ interface HasEdition {
 }
 
 /** Lists that name no edition are older than the 10th edition in the app, and of the 11th. */
-export const rosterEdition = (roster: HasEdition | null | undefined): EditionId => roster?.edition || '11e'
+export const rosterEdition = (roster: HasEdition | null | undefined): EditionId =>
+  roster?.edition || UNNAMED_EDITION
 
 /** The faction that a list plays. */
 export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>

@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import type { KeywordEntry } from '@/datasheets/rulesKeywords'
 import { tr, trk } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
+import { editionRules } from '@/w40k/lists/play'
 
 /**
  * The core abilities that datasheets print as a bare name. "{X}" stands for the value printed with it, "{away}" for the
@@ -65,36 +66,14 @@ const RULES = new Map([
   ['feel no pain', trk('Each time a model would lose a wound, roll one D6: on {X} that wound is not lost.')],
 ])
 
-/** Where the 10th edition has another rule under the same name. */
-const TENTH = new Map([
-  [
-    'scouts',
-    trk(
-      'If all its models have this ability, this unit can move up to {X} before the first turn. It ends that move horizontally more than {away} from every enemy.',
-    ),
-  ],
-  [
-    'lone operative',
-    trk('Unless it is part of an Attached unit, only enemy models within {X} can shoot at this unit.'),
-  ],
-  [
-    'stealth',
-    trk(
-      'If all its models have this ability, ranged attacks against this unit have 1 subtracted from their Hit rolls.',
-    ),
-  ],
-])
-
 /** What a core ability does, where only its name is printed. */
 export function coreAbilityRule(name: string, edition: EditionId): KeywordEntry | undefined {
   // After the value may stand whose it is, as in "(Szarekh model only)".
   const printed = name.replace(/\s*\(.*\)\s*$/, '').trim()
   const [, ability = '', value] = /^(.*?)(?:\s+(\d*d?\d[\d+"]*))?$/i.exec(printed) ?? []
   const key = norm(ability)
-  const tenth = edition === '10e'
-  const text = (tenth ? TENTH.get(key) : undefined) ?? RULES.get(key)
+  const { coreAbilities, arrivalDistance: away } = editionRules(edition)
+  const text = coreAbilities?.get(key) ?? RULES.get(key)
   // Lone Operative is the one ability whose value may be left out.
-  return text === undefined
-    ? undefined
-    : { title: name, text: tr(text, { X: value ?? '12"', away: tenth ? '9"' : '8"' }) }
+  return text === undefined ? undefined : { title: name, text: tr(text, { X: value ?? '12"', away }) }
 }

@@ -1,3 +1,4 @@
+import { remember } from '@/basics/remember'
 import { keywordEnglish } from '@/i18n/content'
 import {
   allGlossaryEntries,
@@ -6,10 +7,12 @@ import {
   glossaryNames,
   lookupKeyword,
 } from '@/i18n/glossary'
-import { tr, trk } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
+import type { PlayRules } from '@/w40k/lists/editions/records'
+import { playOf } from '@/w40k/lists/play'
 
-/** The keywords of an edition. The glossary tells those of the 11th. */
+/** The keywords of an edition. The glossary tells those of the 11th; others say where they differ. */
 export interface EditionKeywords {
   /** Those that rules texts highlight. */
   names: () => readonly string[]
@@ -17,40 +20,33 @@ export interface EditionKeywords {
   entries: () => GlossaryEntry[]
 }
 
-const ELEVENTH: EditionKeywords = {
+const GLOSSARY: EditionKeywords = {
   names: glossaryNames,
   lookup: lookupKeyword,
   entries: allGlossaryEntries,
 }
 
-/** Where the 10th edition has another rule under a name; null where it has none, or none that the sources tell. */
-const TENTH_TEXTS: ReadonlyMap<string, string | null> = new Map([
-  [
-    'indirect fire',
-    trk(
-      'This weapon can be fired at units that the bearer cannot see. Where its whole unit sees no model of the target, subtract 1 from the hit rolls, unmodified rolls of 1-3 fail, and the target has the benefit of cover.',
-    ),
-  ],
-  [
-    'psychic',
-    trk('Wounds caused by this weapon come from a psychic attack. Some rules protect against those.'),
-  ],
-  ...['aircraft', 'cleave', 'close quarters', 'fly', 'frame', 'hunter', 'mobile', 'towering'].map(
-    (key) => [key, null] as const,
-  ),
-])
+type Texts = NonNullable<PlayRules['keywords']>
 
-function inTenth(entry: GlossaryEntry | null, key: string): GlossaryEntry | null {
-  const text = TENTH_TEXTS.get(key)
+function inEdition(texts: Texts, entry: GlossaryEntry | null, key: string): GlossaryEntry | null {
+  const text = texts.get(key)
   return entry && text ? { ...entry, text: tr(text) } : text === null ? null : entry
 }
 
-const TENTH: EditionKeywords = {
-  names: () => glossaryNames().filter((name) => TENTH.lookup(name)),
-  lookup: (keyword) => inTenth(lookupKeyword(keyword), glossaryKey(keywordEnglish(keyword))),
-  entries: () =>
-    allGlossaryEntries().flatMap((entry) => inTenth(entry, glossaryKey(entry.title.split('{')[0])) ?? []),
-}
+const ofTexts = remember((texts: Texts): EditionKeywords => {
+  const lookup = (keyword: string) =>
+    inEdition(texts, lookupKeyword(keyword), glossaryKey(keywordEnglish(keyword)))
+  return {
+    names: () => glossaryNames().filter(lookup),
+    lookup,
+    entries: () =>
+      allGlossaryEntries().flatMap(
+        (entry) => inEdition(texts, entry, glossaryKey(entry.title.split('{')[0])) ?? [],
+      ),
+  }
+})
 
-export const keywordsOf = (edition: EditionId | undefined): EditionKeywords =>
-  edition === '10e' ? TENTH : ELEVENTH
+export function keywordsOf(edition: EditionId | undefined): EditionKeywords {
+  const { keywords } = playOf({ edition })
+  return keywords ? ofTexts(keywords) : GLOSSARY
+}

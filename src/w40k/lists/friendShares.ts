@@ -4,6 +4,8 @@ import { messageOf } from '@/backend/errors'
 import { cutText } from '@/i18n/cutText'
 import { shareNewLists } from '@/prefs/commonPrefs'
 import { instant } from '@/sync/times'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
+import { rosterEdition } from '@/w40k/data/registry'
 import { sha256 } from './archive'
 import type { RosterEvent } from './events'
 import { unitCount } from './listItems'
@@ -12,7 +14,7 @@ import type { Roster } from './records'
 import { encodeRosterShare } from './shareCode'
 
 /** Friends see lists of this edition only. */
-export const SHAREABLE_EDITION = '11e'
+export const SHAREABLE_EDITION = PRESENT_EDITION
 const NAME_MAX = 200
 
 export interface RosterShareRow {
@@ -60,7 +62,7 @@ export const rosterShareRow = (
   user_id: userId,
   name: cutText(roster.name, NAME_MAX),
   faction_id: roster.factionId,
-  edition: roster.edition ?? SHAREABLE_EDITION,
+  edition: rosterEdition(roster),
   points: rosterPoints(roster),
   units: unitCount(roster),
   code,

@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import type { BySide, Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -52,7 +53,7 @@ function chooser(
   edition: EditionId | undefined,
   army: Pick<Chooser, 'detachments' | 'units' | 'owner'>,
 ): Chooser {
-  return { side, factionId, faction: getFactionData(edition ?? '11e', factionId), ...army }
+  return { side, factionId, faction: getFactionData(edition ?? UNNAMED_EDITION, factionId), ...army }
 }
 
 const sharedChooser = (side: Side, army: SharedArmy, owner?: string): Chooser =>

@@ -10,6 +10,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@/w40k/lists/formats/patrols'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { teamLabel } from '../rules/formats/teams'
@@ -157,12 +158,13 @@ export interface FormGame {
 
 export function gameOf(form: GameForm, { edition, lists }: FormSurroundings): FormGame {
   const { army, disposition, opponentDisposition } = form
-  const format = edition === '11e' ? form.gameType : undefined
+  const format = playOf({ edition, gameType: form.gameType }).format && form.gameType
   const list = lists.find(({ id }) => id === army?.id)
   const isPatrolGame = format === 'combat-patrol'
-  const offered = isPatrolGame && form.opponentFactionId ? patrolsFor('11e', form.opponentFactionId) : []
+  const offered =
+    isPatrolGame && form.opponentFactionId ? patrolsFor(PATROL.edition, form.opponentFactionId) : []
   const boxes = {
-    me: isPatrolGame ? patrolById('11e', list?.patrolId) : undefined,
+    me: isPatrolGame ? patrolById(PATROL.edition, list?.patrolId) : undefined,
     opponent: offered.find(({ id }) => id === form.opponentBox) ?? offered[0],
     offered,
   }

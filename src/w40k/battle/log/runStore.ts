@@ -4,6 +4,7 @@ import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { stampAfter } from '@/sync/times'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { TournamentRun } from '../records'
 import type { BattleStore } from '../store/battleStore'
 import { healTournamentRun, newRunId, runViews, untagRun } from './tournamentRuns'
@@ -79,7 +80,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
         id: newRunId(),
         createdAt: now,
         updatedAt: now,
-        edition: '11e',
+        edition: PRESENT_EDITION,
       })
       device.change({ items: [run, ...device.data.getState().items] })
       return run.id

@@ -3,6 +3,8 @@ import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import { asRecord, asText, type Fields, isCount, isName } from '@/basics/readers'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { asEdition } from '@/w40k/lists/readers'
 import type { BattleRecord, BattleResult, TournamentRun, TournamentTag } from '../records'
 import { asGameType } from '../rules/formats/gameTypes'
 import { battleTally } from '../rules/results'
@@ -40,7 +42,7 @@ export function healTournamentRun(value: unknown): TournamentRun | undefined {
     gameType: asGameType(gameType),
     mode: run.mode === 'fixed' ? 'fixed' : 'tactical',
     rounds,
-    edition: '11e',
+    edition: asEdition(run.edition) ?? UNNAMED_EDITION,
     createdAt: asText(run.createdAt) ?? new Date(0).toISOString(),
     finishedAt: asText(run.finishedAt),
     updatedAt: asText(run.updatedAt),
@@ -112,7 +114,7 @@ function rebuiltView(tag: TournamentTag, games: readonly BattleRecord[]): Tourna
     pointsLimit: oldest.pointsLimit ?? DEFAULT_POINTS_LIMIT,
     gameType: oldest.gameType,
     mode: 'tactical',
-    edition: '11e',
+    edition: UNNAMED_EDITION,
     createdAt: oldest.createdAt,
   })
   return viewOf(run, games, false)

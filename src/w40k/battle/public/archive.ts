@@ -5,6 +5,7 @@ import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import { attempt, type EventResult } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
@@ -111,7 +112,7 @@ function readList(value: unknown): ArchivedList | undefined {
   } = recordOf<Partial<ArchivedList>>(row)
   const list = everyField<Partial<ArchivedList>>({
     id,
-    edition: edition ?? '11e',
+    edition: edition ?? UNNAMED_EDITION,
     faction: faction ?? '',
     // Whoever published the list first wrote the name beside it.
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',

@@ -1,7 +1,7 @@
 import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { codexGameOf, factionKeywordLine } from '@/w40k/data/codex'
-import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
+import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -171,7 +171,7 @@ export function mergeForces(given: readonly BattleArmy[], reach: ForceReach): Ba
           return owner ? { ...army, units: army.units.map((unit) => ({ ...unit, owner })) } : army
         })
   const stratagems = armies.flatMap((army) => army.detachmentStratagems)
-  const edition: EditionId = armies[0]?.edition ?? '11e'
+  const edition = rosterEdition(armies[0])
   return {
     factionId: armies[0]?.factionId ?? '',
     edition,

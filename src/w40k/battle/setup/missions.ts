@@ -2,6 +2,7 @@ import type { BySide } from '@/battle/sides'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import { rosterEdition } from '@/w40k/data/registry'
 import { applyTwistToMissions, twistByName } from '@/w40k/data/twists'
+import { KOTC } from '@/w40k/lists/formats/kotc'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { twistStillOwed } from '../rules/formats/kotcBattle'
 import { type TwistChooser, twistChooser } from '../rules/formats/twistBattle'
@@ -59,7 +60,7 @@ export function twistChooserOf({ choices, list }: Setup): TwistChooser {
   const { opponentFactionId, twistRollOff } = choices
   return twistChooser(
     detachmentPoints(rosterEdition(list), list?.factionId, list?.detachmentNames),
-    detachmentPoints('11e', opponentFactionId, opponentDetachments(choices)),
+    detachmentPoints(KOTC.edition, opponentFactionId, opponentDetachments(choices)),
     twistRollOff,
   )
 }

@@ -6,6 +6,7 @@ import { DISPOSITIONS, type Disposition, offeredDispositions } from '@/w40k/data
 import type { Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolsFor } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
@@ -43,7 +44,7 @@ export function opponentBox(setup: Setup): CombatPatrol | undefined {
 
 export const opponentBoxes = (setup: Setup): CombatPatrol[] =>
   playedGameType(setup) === 'combat-patrol' && setup.choices.opponentFactionId
-    ? patrolsFor('11e', setup.choices.opponentFactionId)
+    ? patrolsFor(PATROL.edition, setup.choices.opponentFactionId)
     : []
 
 /** The army that the battle begins with. */

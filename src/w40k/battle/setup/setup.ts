@@ -55,7 +55,7 @@ export interface Setup {
 
 /** A format of this edition is none for a list of another one. */
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
-  rosterEdition(list) === '11e' ? choices.gameType : undefined
+  playOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
 
 /** The rules of the chosen list's edition, with those of the game's format laid over them. */
 export const playIn = (setup: Setup): PlayRules =>

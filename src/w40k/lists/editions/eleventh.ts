@@ -87,6 +87,8 @@ export const ELEVENTH: PlayRules = {
   bounds: BOUNDS,
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },
   withoutWarlordLift: new Set(),
+  arrivalDistance: '8"',
+  earlierChoices: false,
   ownModTable: true,
   findings: {
     noDetachment: () => tr('Pick at least one detachment for army & enhancement rules.'),
@@ -106,4 +108,10 @@ export const ELEVENTH: PlayRules = {
     codeElsewhere: () =>
       tr('That is an 11th Edition list code. Switch to 11th Edition and import it from its Lists page.'),
   },
+  hqTiles: 'all',
+  simulator: true,
+  battleLog: true,
+  crusade: true,
+  collection: true,
+  latestUpdate: true,
 }

@@ -61,9 +61,27 @@ export interface PlayRules {
   }
   /** Detachments of `WARLORD_LIFT_DETACHMENTS` that lift no ban here. */
   withoutWarlordLift: ReadonlySet<string>
+  /** Where the edition has another rule under a keyword than the glossary; null where the app knows none. */
+  keywords?: ReadonlyMap<string, string | null>
+  /** Where it has another rule under the name of a core ability than coreAbilities.ts. */
+  coreAbilities?: ReadonlyMap<string, string>
+  /** How far arriving units stay away from the enemy. */
+  arrivalDistance: string
+  /** The rules that let a player choose something are in their earlier form. */
+  earlierChoices: boolean
   /** The changes in modTable.ts are those of this edition. Another one has them only where it prints the rule alike. */
   ownModTable: boolean
   findings: EditionFindings
+  /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
+  hqTiles: 'all' | 'datasheets'
+  simulator: boolean
+  /** Leads to the log of battles and the player's own tournaments. */
+  battleLog: boolean
+  crusade: boolean
+  /** Lists tell which of their models the player owns. */
+  collection: boolean
+  /** Datasheets tell what the latest update has changed. */
+  latestUpdate: boolean
 }
 
 /** What is told in words of the edition's own. */

@@ -53,6 +53,41 @@ const SIZES: readonly BattleSize[] = [
 
 const WARLORD_LIFTS_NOT_IN_TENTH: ReadonlySet<string> = new Set(['Null Maiden Vigil'])
 
+const KEYWORDS: ReadonlyMap<string, string | null> = new Map([
+  [
+    'indirect fire',
+    trk(
+      'This weapon can be fired at units that the bearer cannot see. Where its whole unit sees no model of the target, subtract 1 from the hit rolls, unmodified rolls of 1-3 fail, and the target has the benefit of cover.',
+    ),
+  ],
+  [
+    'psychic',
+    trk('Wounds caused by this weapon come from a psychic attack. Some rules protect against those.'),
+  ],
+  ...['aircraft', 'cleave', 'close quarters', 'fly', 'frame', 'hunter', 'mobile', 'towering'].map(
+    (key) => [key, null] as const,
+  ),
+])
+
+const CORE_ABILITIES: ReadonlyMap<string, string> = new Map([
+  [
+    'scouts',
+    trk(
+      'If all its models have this ability, this unit can move up to {X} before the first turn. It ends that move horizontally more than {away} from every enemy.',
+    ),
+  ],
+  [
+    'lone operative',
+    trk('Unless it is part of an Attached unit, only enemy models within {X} can shoot at this unit.'),
+  ],
+  [
+    'stealth',
+    trk(
+      'If all its models have this ability, ranged attacks against this unit have 1 subtracted from their Hit rolls.',
+    ),
+  ],
+])
+
 export const TENTH: PlayRules = {
   edition: '10e',
   sizes: SIZES,
@@ -64,6 +99,10 @@ export const TENTH: PlayRules = {
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },
   withoutWarlordLift: WARLORD_LIFTS_NOT_IN_TENTH,
+  keywords: KEYWORDS,
+  coreAbilities: CORE_ABILITIES,
+  arrivalDistance: '9"',
+  earlierChoices: true,
   ownModTable: false,
   findings: {
     noDetachment: () => tr('Pick your detachment for its army and enhancement rules.'),
@@ -88,4 +127,10 @@ export const TENTH: PlayRules = {
         ? tr('That is a 10th Edition list code. Switch to 10th Edition and import it from its Lists page.')
         : tr('That list was made for 10th Edition, which this version of Quorvel does not support yet.'),
   },
+  hqTiles: 'datasheets',
+  simulator: false,
+  battleLog: false,
+  crusade: false,
+  collection: false,
+  latestUpdate: false,
 }

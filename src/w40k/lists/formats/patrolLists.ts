@@ -1,12 +1,12 @@
 import { trk } from '@/i18n/tr'
-import type { Datasheet, EditionId, Enhancement } from '@/w40k/data/records'
+import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { PlayRules } from '../editions/records'
 import type { Roster, RosterUnit } from '../records'
-import { type CombatPatrol, PATROL_TYPE, patrolById, patrolUnits } from './patrols'
+import { type CombatPatrol, PATROL_EDITION, PATROL_TYPE, patrolById, patrolUnits } from './patrols'
 
 export const PATROL = {
-  edition: '11e' as EditionId,
+  edition: PATROL_EDITION,
   name: trk('Combat Patrol'),
   points: 500,
   /** How many of the box's Enhancements a list carries. */

@@ -11,12 +11,14 @@ export type { CombatPatrol } from './patrolBoxes'
 
 /** The `gameType` of Combat Patrol lists. */
 export const PATROL_TYPE = 'combat-patrol'
+/** The one edition that has boxes. */
+export const PATROL_EDITION: EditionId = '11e'
 
 export const patrolsFor = (edition: EditionId, factionId?: string): CombatPatrol[] =>
-  edition === '11e' ? patrolBoxes(factionId) : []
+  edition === PATROL_EDITION ? patrolBoxes(factionId) : []
 
 export function patrolById(edition: EditionId, boxId: string | undefined): CombatPatrol | undefined {
-  return boxId === undefined || edition !== '11e' ? undefined : patrolBox(boxId)
+  return boxId === undefined || edition !== PATROL_EDITION ? undefined : patrolBox(boxId)
 }
 
 export function patrolForDetachment(
@@ -99,7 +101,7 @@ export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[]
 }
 
 const PREFIXES: readonly (readonly [prefix: string, edition: EditionId])[] = [
-  ['patrol11:', '11e'],
+  ['patrol11:', PATROL_EDITION],
   ['patrol10:', '10e'],
 ]
 

@@ -11,6 +11,7 @@ import {
   shelfFaction,
   shelfNames,
   shelfTitle,
+  W40K,
 } from '@/collection/records'
 import { type CatalogGroup, ShelfCatalog, ShelfTotal } from '@/collection/ShelfCatalog'
 import { shelvesOf } from '@/collection/shelves'
@@ -139,7 +140,7 @@ function Shelf({ shelf, faction }: { shelf: string; faction: Faction }) {
   return (
     <ShelfCatalog
       title={name ?? tg(faction.name)}
-      total={<ShelfTotal shelves={[shelf]} edition="11e" />}
+      total={<ShelfTotal shelves={[shelf]} edition={W40K} />}
       groups={groups}
       keyOf={idOf}
       renderUnit={renderUnit}
@@ -169,7 +170,7 @@ const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }
     <UnitShelfRow
       unit={shown}
       shelf={shelf}
-      edition="11e"
+      edition={W40K}
       accent={game.accent(factionId)}
       box={box}
       boxHint={tr('+ adds a box of {box}', { box })}

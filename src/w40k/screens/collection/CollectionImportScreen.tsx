@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { ImportPage, type ImportPageProps } from '@/collection/ImportPage'
+import { HH3, W40K } from '@/collection/records'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
 import { useEdition } from '@/w40k/data/edition'
 import { csvNames } from './csvNames'
@@ -11,6 +12,6 @@ interface CollectionImportScreenProps extends Omit<ImportPageProps, 'names'> {
 
 export function CollectionImportScreen({ heresy, ...page }: CollectionImportScreenProps) {
   const { edition } = useEdition()
-  const names = useMemo(() => ({ '11e': csvNames(edition), hh3: heresy }), [edition, heresy])
+  const names = useMemo(() => ({ [W40K]: csvNames(edition), [HH3]: heresy }), [edition, heresy])
   return <ImportPage {...page} names={names} />
 }

@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { useCollection, useEditCollection } from '@/collection/CollectionProvider'
 import { CollectionSharePanel } from '@/collection/CollectionSharePanel'
 import { collectionSummary, type ShelfGroup } from '@/collection/queries'
-import { type CollectionEntry, shelfFaction } from '@/collection/records'
+import { type CollectionEntry, shelfFaction, W40K } from '@/collection/records'
 import { CountByBar } from '@/collection/ShelfCount'
 import { ShelfList, shelfLabel, useShelves } from '@/collection/ShelfList'
 import { moveEntry } from '@/collection/shelves'
@@ -26,7 +26,8 @@ import { ListPage } from '@/ui/ListScreen'
 import { StepperLock } from '@/ui/ModelStepper'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useEdition } from '@/w40k/data/edition'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { getFactionData } from '@/w40k/data/registry'
+import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArrangePanel } from './ArrangePanel'
 import { shareCollectionSheet } from './exportSheet'
@@ -185,13 +186,13 @@ function Head({ locked, groups, mayArrange, arranging, onArrange, children }: He
     collection: state.collection,
   }))
   const rosters = useRosters((state) => state.rosters)
-  const lists = rosters.filter((roster) => rosterEdition(roster) !== '10e' && roster.units.length)
+  const lists = rosters.filter((roster) => playOf(roster).collection && roster.units.length)
   const [fromList, setFromList] = useState(false)
   return (
     <View style={styles.column}>
       <StoreTrouble trouble={unread ? 'unread' : null} />
       <TotalsPanel
-        edition="11e"
+        edition={W40K}
         factions={tr('Factions')}
         invitation={tr(
           'Record the models you own, by datasheet. Your lists can then show what you can field and what is still to buy.',

@@ -18,6 +18,7 @@ import { Panel } from '@/ui/Panel'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import type { Datasheet } from '@/w40k/data/records'
+import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterCoverage } from './listCoverage'
 
@@ -32,7 +33,7 @@ function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | 
   const collection = useCollection((state) => state.collection)
   return useRosters((state) => {
     const roster = state.getRoster(id)
-    return shown && isCollector && roster && roster.edition !== '10e'
+    return shown && isCollector && roster && playOf(roster).collection
       ? select(rosterCoverage(roster, collection))
       : undefined
   })
@@ -42,8 +43,8 @@ function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | 
 export function OwnedSwitch({ id }: { id: string }) {
   const [shown, show] = usePref(showOwned)
   const isCollector = useIsCollector()
-  const isTenth = useRosters((state) => state.getRoster(id)?.edition === '10e')
-  if (!isCollector || isTenth) return null
+  const isTold = useRosters((state) => playOf(state.getRoster(id) ?? {}).collection)
+  if (!isCollector || !isTold) return null
   return (
     <Chip
       small

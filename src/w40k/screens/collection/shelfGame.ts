@@ -1,6 +1,7 @@
 import { remember } from '@/basics/remember'
 import { byName, type CollectionGame, type ShelfUnit } from '@/collection/game'
 import { shelvesOwnRow } from '@/collection/queries'
+import { W40K } from '@/collection/records'
 import { DEFAULT_FACTION, Factions } from '@/theme/factionThemes'
 import { accentOnPage } from '@/theme/tokens'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
@@ -19,7 +20,7 @@ const unitsOf = remember((faction: Faction) =>
 
 function gameOf(edition: EditionId): CollectionGame {
   return {
-    edition: '11e',
+    edition: W40K,
     factionName: (id) => getFactionData(edition, id)?.name ?? Factions[id]?.name ?? id,
     accent: (id) => accentOnPage((Factions[id] ?? DEFAULT_FACTION).accent),
     unit(factionId, unitId) {

@@ -24,19 +24,20 @@ import { type CrusadeList, crusadeClock, isCrusadeForce } from '@/w40k/lists/cru
 import { startCrusadeTx } from '@/w40k/lists/crusade/transactions'
 import { isSubmitted } from '@/w40k/lists/heldLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
+import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { asEdition } from '@/w40k/lists/readers'
 import type { Roster } from '@/w40k/lists/records'
 import { useUnsettled } from './useUnsettled'
 
+const hasCrusade = ({ edition }: Roster): boolean =>
+  asEdition(edition) !== undefined && playOf({ edition }).crusade
+
 /** Starting changes the size of a list, which an event that holds it doesn't allow. */
 const mayBegin = (roster: Roster): boolean =>
-  roster.edition === '11e' &&
-  !roster.crusade &&
-  !roster.crusadeArmyOf &&
-  !roster.gameType &&
-  !isSubmitted(roster)
+  hasCrusade(roster) && !roster.crusade && !roster.crusadeArmyOf && !roster.gameType && !isSubmitted(roster)
 
-const isForce = (roster: Roster): roster is CrusadeList => isCrusadeForce(roster) && roster.edition === '11e'
+const isForce = (roster: Roster): roster is CrusadeList => isCrusadeForce(roster) && hasCrusade(roster)
 
 /** The player's Crusade forces. */
 export function CrusadeScreen() {

@@ -30,6 +30,7 @@ import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useEditionId } from '@/w40k/data/edition'
+import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { FormPanel } from '../shared/FormPanel'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
@@ -72,7 +73,7 @@ export function EventsScreen() {
       <MyEvents userId={user?.id}>
         <JoinPanel onScan={() => setScanning(true)} />
         {user && <GuestPanel />}
-        {useEditionId() === '11e' && <MyTournamentsPanel />}
+        {editionRules(useEditionId()).battleLog && <MyTournamentsPanel />}
         <FindEventsPanel />
         {!loading && !user && <SignedOut />}
       </MyEvents>

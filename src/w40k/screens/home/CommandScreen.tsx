@@ -19,6 +19,7 @@ import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
+import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ActiveForce } from './ActiveForce'
 import { BattleLogPanel } from './BattleLogPanel'
@@ -32,7 +33,7 @@ export function CommandScreen() {
   const router = useRouter()
   const signedIn = useSignedIn()
   const { faction } = useFactionTheme()
-  const { edition } = useEdition()
+  const { simulator, battleLog } = editionRules(useEdition().edition)
   const active = useRosters((state) => state.activeRoster)
   const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
 
@@ -49,9 +50,9 @@ export function CommandScreen() {
       />
       <Notices />
       <ActiveForce />
-      {edition !== '10e' && <SimulatorPanel path="/threat-range" />}
+      {simulator && <SimulatorPanel path="/threat-range" />}
       <HQTiles />
-      {edition === '11e' && <BattleLogPanel />}
+      {battleLog && <BattleLogPanel />}
       <GameSystems />
       <Text variant="caption" tone="muted" style={styles.foot}>
         {tr('QUORVEL · {buildLabel} · {toUpperCase} THEME ACTIVE', {

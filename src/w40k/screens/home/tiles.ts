@@ -2,6 +2,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { IconName } from '@/ui/icons'
 import { LATEST_UPDATE } from '@/w40k/data/latestUpdate'
 import type { EditionId } from '@/w40k/data/records'
+import { editionRules } from '@/w40k/lists/play'
 import { rulesReferenceVisible } from '../rules/rulesReference'
 
 /** The features of the section, each with a tile of its own, in their usual order. */
@@ -98,6 +99,6 @@ export function hqTiles({ edition, factions, round, owned }: HqState): Partial<R
     rules: !rulesReferenceVisible(),
   }
   const mayShow = (key: HqTileKey) =>
-    !hidden[key] && (edition !== '10e' || key === 'forces' || key === 'search')
+    !hidden[key] && (editionRules(edition).hqTiles === 'all' || key === 'forces' || key === 'search')
   return Object.fromEntries(HQ_TILE_KEYS.filter(mayShow).map((key) => [key, tiles[key]]))
 }

@@ -4,11 +4,7 @@ import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { EditionId } from '@/w40k/data/records'
 import { ownedText } from '../home/tiles'
-
-/** Models are recorded by the datasheets of this edition. */
-export const COLLECTION_EDITION: EditionId = '11e'
 
 /** Leads to the collection of the player's own models. */
 export function CollectionPanel() {

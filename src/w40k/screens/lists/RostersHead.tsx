@@ -17,9 +17,10 @@ import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
+import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
-import { COLLECTION_EDITION, CollectionPanel } from './CollectionPanel'
+import { CollectionPanel } from './CollectionPanel'
 
 interface RostersHeadProps {
   /** All lists of the edition. */
@@ -36,7 +37,7 @@ export function RostersHead({ count, hidden }: RostersHeadProps) {
     <View style={styles.head}>
       <ScreenHeader showBack={false} title={tr('Lists')} />
       <NewAndImport title={tr('New List')} newPage="/roster/new" importPage="/roster/import" />
-      {edition === COLLECTION_EDITION && <CollectionPanel />}
+      {editionRules(edition).collection && <CollectionPanel />}
       <StoreTrouble trouble={trouble} />
       <RefusedLists />
       {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}

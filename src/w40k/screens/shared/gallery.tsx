@@ -5,6 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { Boards } from '@/w40k/boards/gallery'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
@@ -34,12 +35,20 @@ export const SHARED_SECTIONS = {
 }
 
 function reference(factionId: string, unitId: string, name: string): SpawnedUnitRef[] {
-  const data = getUnit('11e', factionId, unitId)
+  const data = getUnit(PRESENT_EDITION, factionId, unitId)
   if (!data) return []
   const source = { kind: 'unit', factionId, unitId: name, name, ability: '', uids: [] } as const
-  const key = `11e:${factionId}/${unitId}`
+  const key = `${PRESENT_EDITION}:${factionId}/${unitId}`
   return [
-    { key, edition: '11e', factionId, unitId, data, relation: 'creates', sources: [{ ...source, uids: [] }] },
+    {
+      key,
+      edition: PRESENT_EDITION,
+      factionId,
+      unitId,
+      data,
+      relation: 'creates',
+      sources: [{ ...source, uids: [] }],
+    },
   ]
 }
 

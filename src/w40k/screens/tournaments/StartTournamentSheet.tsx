@@ -23,6 +23,7 @@ import type { NewRun } from '@/w40k/battle/log/runStore'
 import type { GameType, SecondaryMode } from '@/w40k/battle/records'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
 import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/readers'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { rosterEdition } from '@/w40k/data/registry'
 import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
 import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
@@ -55,7 +56,7 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
   const [rounds, setRounds] = useState(3)
   const [mode, setMode] = useState<SecondaryMode>('tactical')
   const rosters = useRosters((state) => state.rosters)
-  const lists = rosters.filter((list) => rosterEdition(list) === '11e' && list.units.length > 0)
+  const lists = rosters.filter((list) => rosterEdition(list) === PRESENT_EDITION && list.units.length > 0)
   const list = lists.find(({ id }) => id === picked) ?? lists[0]
   const size: Size = chosenSize ?? {
     pointsLimit: list?.pointsLimit ?? DEFAULT_POINTS_LIMIT,

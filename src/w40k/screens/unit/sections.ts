@@ -1,5 +1,6 @@
 import { trk } from '@/i18n/tr'
 import type { SheetSection } from '@/ui/arrange/sheetLayout'
+import { editionRules } from '@/w40k/lists/play'
 import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { unitUpdateLines } from '../update/updateView'
 import {
@@ -29,12 +30,15 @@ const leadsSomeone = (sheet: Sheet) => {
 const SECTIONS = {
   threat: {
     label: trk('Threat Range'),
-    present: ({ edition, play }) => edition === '11e' && !play.reads,
+    present: ({ edition, play }) => editionRules(edition).simulator && !play.reads,
   },
   update: {
     label: trk('Latest Update'),
     present: ({ edition, factionId, unit, reference, play }) =>
-      edition === '11e' && !reference && !play.reads && unitUpdateLines(factionId, unit.id).length > 0,
+      editionRules(edition).latestUpdate &&
+      !reference &&
+      !play.reads &&
+      unitUpdateLines(factionId, unit.id).length > 0,
   },
   table: { label: trk('On the Table'), present: ({ onTable }) => onTable !== undefined },
   profile: { label: trk('Profile'), present: () => true },

@@ -1,8 +1,9 @@
 import { webService } from '@/platform/webService'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
 /** Links name no edition: they lead to datasheets of this one. */
-export const LINKED_EDITION: EditionId = '11e'
+export const LINKED_EDITION: EditionId = PRESENT_EDITION
 
 const encodable = (id: string) => id !== '' && !id.includes(':')
 

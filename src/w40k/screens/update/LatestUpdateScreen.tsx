@@ -15,6 +15,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { latestUpdateView, type SectionView, type UpdateGroup, type UpdateRow } from './updateView'
 
@@ -127,7 +128,7 @@ interface GroupProps {
 function Group({ group, factionId, ink }: GroupProps) {
   const router = useRouter()
   const open = (id: string) =>
-    router.push({ pathname: '/unit/[id]', params: { id, faction: factionId, edition: '11e' } })
+    router.push({ pathname: '/unit/[id]', params: { id, faction: factionId, edition: PRESENT_EDITION } })
   return (
     <>
       <View style={styles.groupHead}>

@@ -1,5 +1,6 @@
 import { tg } from '@/i18n/content'
 import { currentLanguage, ordinalLabel, tr, trk, trn } from '@/i18n/tr'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import {
   type CopiesRange,
   type PriceChanges,
@@ -58,7 +59,7 @@ const RULE_KINDS: Readonly<Record<RuleChangeKind, string>> = {
   base: trk('Base'),
 }
 
-const factionName = (id: string) => tg(getFactionData('11e', id)?.name ?? id)
+const factionName = (id: string) => tg(getFactionData(PRESENT_EDITION, id)?.name ?? id)
 
 // ---- Prices ----
 
@@ -131,7 +132,7 @@ export function unitUpdateLines(factionId: string, unitId: string, update = LATE
 
 function ruleRows(changes: readonly RuleChange[], factionId: string): UpdateRow[] {
   return changes.map(({ kind, name, detachment, unitId, text }, at) => {
-    const owner = detachment ?? (unitId && getUnit('11e', factionId, unitId)?.name)
+    const owner = detachment ?? (unitId && getUnit(PRESENT_EDITION, factionId, unitId)?.name)
     return {
       key: [kind, at, name].join('-'),
       name: tg(name),

@@ -1,5 +1,6 @@
 import { tr, trn } from '@/i18n/tr'
 import { inPauses } from '@/platform/idle'
+import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { getUnit } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -20,9 +21,6 @@ import { detectListLanguage, type LocalNames } from './language/readingRules'
 import { leftOutOf, matchingArmy } from './matchArmy'
 import type { ListFormat } from './parsedArmy'
 import { titleCaseName } from './titleCase'
-
-/** The edition of a battle that names none. */
-const BATTLE_EDITION: EditionId = '11e'
 
 export type OpponentListResult =
   | { kind: 'empty' | 'heresy' | 'no-units' | 'no-faction' }
@@ -57,7 +55,7 @@ export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
 /** Reads the opponent's army from whatever the player has of it. */
 export async function readOpponentList(
   pasted: string,
-  { displayName, edition = BATTLE_EDITION, loadNames }: OpponentListOptions = {},
+  { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions = {},
 ): Promise<OpponentListResult> {
   const text = pasted.trim()
   if (!text) return { kind: 'empty' }
@@ -119,7 +117,7 @@ export function opponentListProblem(result: OpponentListResult): string | null {
     case 'heresy':
       return tr('That is a Horus Heresy force code. Switch to The Horus Heresy to track that battle.')
     case 'other-edition':
-      return result.made === BATTLE_EDITION
+      return result.made === PRESENT_EDITION
         ? otherEditionCodeMessage(result.made, true)
         : tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
     default:

@@ -1,6 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
+import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import { PHASE_IDS } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
@@ -198,14 +199,14 @@ export function choiceOf(
 ): ArmyChoice | undefined {
   const built = ARMY_CHOICES.find((choice) => choice.rule === rule)
   if (built) return built
-  const { edition: own = '11e', myFactionId, myPartnerArmy } = session
+  const { edition: own = UNNAMED_EDITION, myFactionId, myPartnerArmy } = session
   const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
   const factions =
     side === 'me'
       ? [myFactionId, myPartnerArmy?.faction]
       : [opponentArmy?.faction ?? opponentFactionId, opponentPartnerArmy?.faction]
   for (const id of factions) {
-    for (const edition of [own, '11e', '10e']) {
+    for (const edition of [own, PRESENT_EDITION, '10e']) {
       const faction = id && getFactionData(edition, id)
       const found = faction && unitChoiceOf(faction, rule)
       if (found) return found

@@ -3,10 +3,12 @@ import { norm, plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
 import { armyRulesInForce } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import { patrolInSelection } from '@/w40k/lists/formats/patrols'
+import { editionRules } from '@/w40k/lists/play'
 import type { ArmyChoicePick } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 import { type Option, parseOptionList } from './optionLists'
@@ -27,7 +29,7 @@ const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment
 export function armyChoicesFor(
   factionId: string,
   detachments: readonly string[] = [],
-  edition: EditionId = '11e',
+  edition: EditionId = PRESENT_EDITION,
 ): ArmyChoice[] {
   const chosen = detachments.map(norm)
   const own = ARMY_CHOICES.filter((choice) => isOf(choice, factionId))
@@ -42,7 +44,7 @@ export function armyChoicesFor(
     ...ofDetachments,
   ]
   const patrol = patrolInSelection(edition, factionId, detachments)
-  if (!patrol) return edition === '10e' ? choices.map(earlierForm) : choices
+  if (!patrol) return editionRules(edition).earlierChoices ? choices.map(earlierForm) : choices
   return patrol.factionAbilities.flatMap(({ name, rule }) => {
     const chosen = own
       .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))

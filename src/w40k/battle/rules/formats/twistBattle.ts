@@ -2,6 +2,7 @@ import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
 import { twistByName } from '@/w40k/data/twists'
+import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { PhaseTrigger } from '../../force'
 import type { BattleRecord } from '../../records'
 import { isKotcGame } from './gameTypes'
@@ -66,8 +67,8 @@ export function twistReasonText(battle: BattleRecord, opponentName?: string): st
   if (!isKotcGame(battle) || !battle.twist) return undefined
   const { twistDp, myFactionId, myDetachments, opponentFactionId, opponentDetachments } = battle
   const chooser = twistChooser(
-    twistDp?.me ?? detachmentPoints('11e', myFactionId, myDetachments),
-    twistDp?.opponent ?? detachmentPoints('11e', opponentFactionId, opponentDetachments),
+    twistDp?.me ?? detachmentPoints(KOTC.edition, myFactionId, myDetachments),
+    twistDp?.opponent ?? detachmentPoints(KOTC.edition, opponentFactionId, opponentDetachments),
     battle.twistRollOff,
   )
   const name = opponentName || tr('Your opponent')

@@ -1,6 +1,8 @@
 import type { BySide } from '@/battle/sides'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
+import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { BattleSession } from '../../records'
 import { isKotcGame } from './gameTypes'
 
@@ -11,7 +13,7 @@ export function detachmentPoints(
   names: readonly string[] | undefined,
 ): number | undefined {
   if (!factionId || !names?.length) return undefined
-  const known = getFactionData(edition ?? '11e', factionId)?.detachments
+  const known = getFactionData(edition ?? UNNAMED_EDITION, factionId)?.detachments
   const points = names.map((name) => known?.find((detachment) => detachment.name === name)?.dp)
   return points.every((dp) => typeof dp === 'number') ? points.reduce((sum, dp) => sum + dp, 0) : undefined
 }
@@ -20,7 +22,7 @@ export function detachmentPoints(
 export function recordedTwistDp(battle: BattleSession): BySide<number> | undefined {
   if (!isKotcGame(battle)) return undefined
   const { opponentArmy } = battle
-  const me = detachmentPoints('11e', battle.myFactionId, battle.myDetachments)
+  const me = detachmentPoints(KOTC.edition, battle.myFactionId, battle.myDetachments)
   const opponent = detachmentPoints(
     opponentArmy?.edition,
     battle.opponentFactionId,

@@ -8,6 +8,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { resolveDetachments } from '@/w40k/data/detachments'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -23,7 +24,8 @@ export function useArmies(): StratagemArmy[] {
   return useMemo(() => battleArmiesForStratagems(battle, mine, playerNames(battle)), [battle, mine])
 }
 
-const factionOf = ({ edition, factionId = '' }: StratagemArmy) => getFactionData(edition ?? '11e', factionId)
+const factionOf = ({ edition, factionId = '' }: StratagemArmy) =>
+  getFactionData(edition ?? UNNAMED_EDITION, factionId)
 
 /** The army rules of this side; a partner of the same faction has the same. */
 export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string; rules: ArmyRule[] }[] {
