@@ -55,8 +55,13 @@ interface NumberedReference {
 }
 
 /** Attachments that are told by the number of a unit among those of its name, in the order of the list. */
-export function numberedAttachments(units: readonly ParsedUnit[], groups: ReturnType<typeof attachedGroups>) {
+export function numberedAttachments(
+  lines: readonly string[],
+  units: readonly ParsedUnit[],
+  groups: ReturnType<typeof attachedGroups>,
+) {
   const references: NumberedReference[] = []
+  const listed = lines.map((line) => nameKey(unitLine(line)?.name ?? /^\s*\d+x?\s.*/.exec(line)?.[0] ?? ''))
   const nthNamed = ({ name, nth }: NumberedReference): ParsedUnit | undefined =>
     units.filter((unit) => nameKey(unit.name) === nameKey(name))[nth - 1]
   return {
@@ -64,6 +69,9 @@ export function numberedAttachments(units: readonly ParsedUnit[], groups: Return
     read(unit: ParsedUnit, line: string): boolean {
       const [, verb = '', others = ''] = REFERENCE.exec(line) ?? []
       if (!verb || unitLine(line)) return false
+      // "Supporting Units" is a heading of the player's own.
+      const isUnit = (name: string) => listed.some((unit) => unit.includes(nameKey(name)))
+      if (!/\[\d+\]/.test(others) && !others.split(/[,&]/).some(isUnit)) return false
       for (const said of others.split(/[,&]/)) {
         // Where no other unit has the name, there is no number.
         const [number = '', nth = 1] = /\[(\d+)\]\s*$/.exec(said) ?? []

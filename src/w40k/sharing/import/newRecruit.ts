@@ -118,7 +118,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
   const byIdentifier = new Map<string, ParsedUnit>()
   const references: (AttachReference & { identifier?: string; text: string })[] = []
   const groups = attachedGroups(army.units)
-  const numbered = numberedAttachments(army.units, groups)
+  const numbered = numberedAttachments(body, army.units, groups)
   let unit: ParsedUnit | undefined
   let section: ReturnType<typeof underHeading> = {}
   for (const [at, raw] of body.entries()) {

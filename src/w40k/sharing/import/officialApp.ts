@@ -81,7 +81,7 @@ export function parseGwArmy(text: string): ParsedArmy {
   let group: { id?: number; attached?: true } = {}
   let section: ReturnType<typeof underHeading> = {}
   const groups = attachedGroups(army.units)
-  const numbered = numberedAttachments(army.units, groups)
+  const numbered = numberedAttachments(lines, army.units, groups)
 
   const isDetail = (line: string): boolean =>
     hasToolBullet(line) || (!inHead && (isIndented(line) || isBulletedDetail(line)))
