@@ -17,6 +17,7 @@ import {
   createRoundPairings,
   createTeam,
   createTeamMatches,
+  deleteMatchGames,
   deleteOrganizerRound,
   deleteTeamMatches,
   fetchRitualBids,
@@ -117,6 +118,35 @@ test('a Swiss round of which a game was played stays whole', async () => {
   await got(ann, () => reportPairingResult(game!.id, 70, 60))
   expect(await refused(host, () => deleteOrganizerRound(id, 1))).toMatch('the round stays')
   expect((await bundle(id)).pairings).toHaveLength(2)
+})
+
+test('the games of one match are drawn anew while another match is played', async () => {
+  const { id, entries } = await newEvent({ kind: 'teams' }, 6)
+  const teams: string[] = []
+  for (const at of [0, 1, 2, 3]) {
+    const team = await got(host, () => createTeam(id, `Team ${at}`))
+    for (const seat of [0, 1])
+      await got(host, () => assignPlayerToTeam(entries[2 * at + seat]!, team.id, seat))
+    teams.push(team.id)
+  }
+  const [a, b, c, d] = teams as [string, string, string, string]
+  const pairs = [
+    { p1: a, p2: b },
+    { p1: c, p2: d },
+  ]
+  const matches = await got(host, () => createTeamMatches(id, 1, pairs))
+  const played: string[] = []
+  for (const [at, { id: match }] of matches.entries()) {
+    const [t1Player, t2Player] = [entries[4 * at]!, entries[4 * at + 2]!]
+    const drawn = [{ role: 'main', moduleIndex: 0, t1Player, t2Player, layout: 'A' } as const]
+    const [game] = await got(host, () => createRitualGames(id, match, 1, drawn))
+    played.push(game!.id)
+  }
+  const won = { p1Score: 80, p2Score: 60, result: 'p1', status: 'complete' } as const
+  await got(host, () => updatePairing(played[0]!, won))
+  await got(host, () => deleteMatchGames(matches[1]!.id))
+  expect(await refused(host, () => deleteMatchGames(matches[0]!.id))).toMatch('the round stays')
+  expect((await bundle(id)).pairings).toMatchObject([{ id: played[0] }])
 })
 
 const KINDS = Object.keys(EVENT_KIND_LABEL) as EventKind[]
