@@ -158,11 +158,11 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   await open('/killteam/battle')
   // The second tap of one in their turn meets what stands there in ours.
   await button(page, 'They Activated').dblclick()
-  await page.getByText('Your Turn to Activate').waitFor()
+  await page.getByText('Your Turn to Activate', { exact: true }).waitFor()
   await page.getByText('1 of their 5 operatives have activated.').waitFor()
   await button(page, 'Undo').click()
   await page.getByText('0 of their 5 operatives have activated.').waitFor()
-  await page.getByText('Their Turn to Activate').waitFor()
+  await page.getByText('Their Turn to Activate', { exact: true }).waitFor()
 })
 
 test('a battle tracked by hand has no steps and brings nothing up', async () => {
