@@ -16,6 +16,7 @@ const COMMON = [
   ['ui'],
   ['account'],
   ['app-services', 'battle', 'collection', 'community', 'datasheets', 'events', 'lists', 'paper', 'photos'],
+  ['community/screens', 'events/screens'],
 ]
 
 /** Every game has the same, and knows no other game. */
@@ -40,14 +41,16 @@ const isGame = (folder: string | undefined) => GAMES.includes(folder ?? '')
 function floorOf(path: string): number {
   const [top = '', folder = ''] = path.split('/')
   if (TOP.includes(top)) return COMMON.length + FLOORS_OF_A_GAME.length
-  if (!isGame(top)) return COMMON.findIndex((floor) => floor.includes(top))
+  if (!isGame(top)) return COMMON.findIndex((floor) => floor.includes(placeOf(path)))
   const place = FLOORS_OF_A_GAME.indexOf(folder === 'pages' ? 'pages.ts' : folder)
   return place < 0 ? place : COMMON.length + place
 }
 
 const placeOf = (path: string): string => {
   const [top, folder] = path.split('/')
-  return isGame(top) ? `${top}/${folder?.replace(/\.ts$/, '')}` : top!
+  if (isGame(top)) return `${top}/${folder?.replace(/\.ts$/, '')}`
+  const room = `${top}/${folder}`
+  return COMMON.flat().includes(room) ? room : top!
 }
 
 /** Whether a module may import another one. */
@@ -86,6 +89,9 @@ test.each([
   ['hh3/screens/Hq.tsx', 'hh3/lists/points', true],
   ['hh3/screens/Hq.tsx', 'battle/sides', true],
   ['battle/sides.ts', 'w40k/data/records', false],
+  ['events/screens/game.ts', 'community/records', true],
+  ['events/records.ts', 'events/screens/game', false],
+  ['events/screens/game.ts', 'w40k/lists/records', false],
   ['shell/RootLayout.tsx', 'w40k/pages', true],
 ])('%s may import %s: %s', (from, to, allowed) => {
   expect(isDownwards(from, to)).toBe(allowed)

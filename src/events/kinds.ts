@@ -1,19 +1,34 @@
 import { trk } from '@/i18n/tr'
 
-/** The kinds of events, in the order in which they are offered; shown with `tr`. */
-export const EVENT_KIND_LABEL = {
-  tournament: trk('Tournament'),
-  league: trk('League'),
-  crusade: trk('Crusade'),
-  narrative: trk('Narrative'),
-  doubles: trk('Doubles'),
-  teams: trk('Teams'),
-  dominatus: trk('Dominatus'),
-  'combat-patrol': trk('Combat Patrol'),
-  'boarding-actions': trk('Boarding Actions'),
-} as const
+/** How entries are paired. In an "open" event the players log their games; rounds of the organizer are optional. */
+export type PairingMethod = 'swiss' | 'open' | 'elimination'
 
-export type EventKind = keyof typeof EVENT_KIND_LABEL
+interface KindOfEvent {
+  /** Shown with `tr`. */
+  label: string
+  /** Unless the organizer chooses another. */
+  pairing: PairingMethod
+  teams: 'doubles' | 'teams' | 'none'
+}
+
+/** In the order in which they are offered. The database has its own list of them. */
+const KINDS = {
+  tournament: { label: trk('Tournament'), pairing: 'swiss', teams: 'none' },
+  league: { label: trk('League'), pairing: 'open', teams: 'none' },
+  crusade: { label: trk('Crusade'), pairing: 'open', teams: 'none' },
+  narrative: { label: trk('Narrative'), pairing: 'open', teams: 'none' },
+  doubles: { label: trk('Doubles'), pairing: 'swiss', teams: 'doubles' },
+  teams: { label: trk('Teams'), pairing: 'swiss', teams: 'teams' },
+  dominatus: { label: trk('Dominatus'), pairing: 'swiss', teams: 'none' },
+  'combat-patrol': { label: trk('Combat Patrol'), pairing: 'open', teams: 'none' },
+  'boarding-actions': { label: trk('Boarding Actions'), pairing: 'open', teams: 'none' },
+} as const satisfies Record<string, KindOfEvent>
+
+export type EventKind = keyof typeof KINDS
+
+export const EVENT_KIND_LABEL = Object.fromEntries(
+  Object.entries(KINDS).map(([kind, { label }]) => [kind, label]),
+) as Readonly<Record<EventKind, string>>
 
 export const EVENT_STATUS_LABEL = {
   setup: trk('Registration'),
@@ -24,15 +39,9 @@ export const EVENT_STATUS_LABEL = {
 
 export type EventStatus = keyof typeof EVENT_STATUS_LABEL
 
-/** How entries are paired. In an "open" event the players log their games; rounds of the organizer are optional. */
-export type PairingMethod = 'swiss' | 'open' | 'elimination'
+export const teamFormatFor = (kind: EventKind): KindOfEvent['teams'] => KINDS[kind].teams
 
-export const teamFormatFor = (kind: EventKind): 'doubles' | 'teams' | 'none' =>
-  kind === 'doubles' || kind === 'teams' ? kind : 'none'
-
-const PAIRED: ReadonlySet<EventKind> = new Set(['tournament', 'doubles', 'teams', 'dominatus'])
-
-export const pairingForKind = (kind: EventKind): PairingMethod => (PAIRED.has(kind) ? 'swiss' : 'open')
+export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pairing
 
 /** A league is made of the games that its players log, and teams meet in rounds. */
 export const choosesPairing = (kind: EventKind): boolean =>

@@ -162,3 +162,11 @@ export function toggleRangeDate({ from, to }: DateRange, tapped: string): DateRa
   if (tapped === from) return {}
   return tapped < from ? { from: tapped, to: from } : { from, to: tapped }
 }
+
+/** "5 Mar", never broken across lines. */
+export function sharedListDate(text: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return ''
+  const options = { day: 'numeric', month: 'short' } as const
+  return (formatDateLocal(date, options) ?? date.toLocaleDateString('en-GB', options)).replace(/ /g, '\u00a0')
+}

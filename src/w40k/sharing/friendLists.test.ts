@@ -2,6 +2,7 @@ import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { shareNewLists } from '@/prefs/commonPrefs'
+import { sharedListDate } from '@/ui/dates'
 import { getFactionData } from '@/w40k/data/registry'
 import { shareListWithFriends, shareNewList } from '@/w40k/lists/friendShares'
 import { entry, list } from '@/w40k/lists/testing'
@@ -15,7 +16,6 @@ import {
   listMySharedLists,
   pickableLists,
   shareAllListsWithFriends,
-  sharedListDate,
   stopSharingAllLists,
   stopSharingList,
 } from './friendLists'

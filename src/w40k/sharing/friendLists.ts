@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
-import { formatDateLocal, tr } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   answer,
@@ -189,12 +189,4 @@ export function friendNameFor(profile: {
 }): string | undefined {
   const name = profile.displayName?.trim() || (profile.username && `@${profile.username}`)
   return name ? cutText(name, NAME_MAX) : undefined
-}
-
-/** "5 Mar", never broken across lines. */
-export function sharedListDate(text: string): string {
-  const date = new Date(text)
-  if (Number.isNaN(date.getTime())) return ''
-  const options = { day: 'numeric', month: 'short' } as const
-  return (formatDateLocal(date, options) ?? date.toLocaleDateString('en-GB', options)).replace(/ /g, '\u00a0')
 }

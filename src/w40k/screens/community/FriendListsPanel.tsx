@@ -2,6 +2,9 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import type { FriendEntry } from '@/community/records'
+import type { FriendListsProps } from '@/community/screens/game'
+import { ListTexts } from '@/community/screens/ListTexts'
+import { useBusy } from '@/community/screens/useBusy'
 import { useAnswer } from '@/community/useAnswer'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -22,18 +25,6 @@ import {
 import { ArmySheet } from '../army/ArmySheet'
 import { useFriendListsOn } from '../share/useFriendListsOn'
 import { holdViewedArmy } from '../shared/viewedArmies'
-import { ListTexts } from './ListTexts'
-import { useBusy } from './useBusy'
-
-interface FriendListsPanelProps {
-  userId: string
-  /** In the order to show. */
-  friends: readonly FriendEntry[]
-  onProblem: (error: string | undefined) => void
-  title?: string
-  /** Without it, the panel shows only where there are lists. */
-  emptyText?: string
-}
 
 interface OpenList {
   army: SharedArmy
@@ -51,7 +42,7 @@ const listsOf = (lists: readonly FriendSharedList[], { userId }: FriendEntry) =>
     .sort((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt))
 
 /** The lists that friends share, to read. */
-export function FriendListsPanel(props: FriendListsPanelProps) {
+export function FriendListsPanel(props: FriendListsProps) {
   const { userId, friends, onProblem, title = tr('Lists From Friends'), emptyText } = props
   const isOn = useFriendListsOn(userId)
   const who = friends.map((friend) => friend.userId).join()

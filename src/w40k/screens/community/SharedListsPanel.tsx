@@ -1,4 +1,7 @@
 import { View } from 'react-native'
+import type { SharedListsProps } from '@/community/screens/game'
+import { ListTexts } from '@/community/screens/ListTexts'
+import { useBusy } from '@/community/screens/useBusy'
 import { problemOf } from '@/community/service/answers'
 import { useAnswer } from '@/community/useAnswer'
 import { tg } from '@/i18n/content'
@@ -11,6 +14,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CheckboxRow } from '@/ui/CheckboxRow'
 import { confirm } from '@/ui/confirm'
+import { sharedListDate } from '@/ui/dates'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -19,25 +23,17 @@ import {
   listsEligibleToShare,
   type MySharedList,
   shareAllListsWithFriends,
-  sharedListDate,
   stopSharingAllLists,
   stopSharingList,
 } from '@/w40k/sharing/friendLists'
 import { useFriendListsOn } from '../share/useFriendListsOn'
-import { ListTexts } from './ListTexts'
-import { useBusy } from './useBusy'
-
-interface SharedListsPanelProps {
-  userId: string
-  onProblem: (error: string | undefined) => void
-}
 
 const notChanged = () => tr('Couldn’t change sharing. Check your connection and try again.')
 /** Both change all lists, so one waits for the other. */
 const ALL = 'all'
 
 /** Which of the player's lists friends may use. */
-export function SharedListsPanel({ userId, onProblem }: SharedListsPanelProps) {
+export function SharedListsPanel({ userId, onProblem }: SharedListsProps) {
   useThemeRepaint()
   const isOn = useFriendListsOn(userId)
   const lists = useRosters((state) => state.rosters)

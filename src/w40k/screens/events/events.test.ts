@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
+import { formProblem, NEW_EVENT, newEventOf, withKind } from '@/events/screens/newEventForm'
 import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { formProblem, NEW_EVENT, newEventOf, withKind } from './newEventForm'
 import { eventDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event

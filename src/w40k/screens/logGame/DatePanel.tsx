@@ -1,6 +1,6 @@
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tr } from '@/i18n/tr'
-import { FormPanel } from '../shared/FormPanel'
+import { FormPanel } from '@/ui/FormPanel'
 import { useForm } from './useForm'
 
 /** When it was played. */

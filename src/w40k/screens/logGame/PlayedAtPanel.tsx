@@ -9,12 +9,12 @@ import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
+import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import type { PlayedAt } from '@/w40k/battle/log/gameForm'
-import { FormPanel } from '../shared/FormPanel'
 import { useForm } from './useForm'
 
 const LONGEST_PLACE = 80

@@ -11,6 +11,7 @@ import { Factions } from '@/theme/factionThemes'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { choiceListStyle } from '@/ui/ChoiceRow'
+import { sharedListDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { type PickerProps, PickerRow } from '@/ui/PickerSheet'
@@ -26,7 +27,6 @@ import {
   friendNameFor,
   listFriendLists,
   pickableLists,
-  sharedListDate,
 } from '@/w40k/sharing/friendLists'
 import { useFriendListsOn } from '../share/useFriendListsOn'
 import { useSetup } from './SetupProvider'

@@ -7,11 +7,11 @@ import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { recordLine, type TournamentRunView } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
-import { FormPanel } from '../shared/FormPanel'
 import { StartTournamentSheet } from './StartTournamentSheet'
 
 function runCaption(view: TournamentRunView): string {

@@ -2,12 +2,12 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
+import { FormPanel } from '@/ui/FormPanel'
 import { Text } from '@/ui/Text'
 import { activeRunForSetup, type TournamentRunView, tagFor } from '@/w40k/battle/log/tournamentRuns'
 import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import type { TournamentTag } from '@/w40k/battle/records'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
-import { FormPanel } from '../shared/FormPanel'
 
 interface TournamentChoiceProps {
   tag: TournamentTag | undefined

@@ -8,6 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
+import { FormPanel } from '@/ui/FormPanel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -18,7 +19,6 @@ import { setSetupDraft } from '@/w40k/battle/store/setupDraft'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { BattleRow } from '../shared/BattleRow'
-import { FormPanel } from '../shared/FormPanel'
 
 /** One of the player's tournaments, round by round. */
 export function TournamentRunScreen() {

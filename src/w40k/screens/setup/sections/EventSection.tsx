@@ -8,10 +8,10 @@ import { getEventBundle, getEventById } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
+import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
-import { FormPanel } from '../../shared/FormPanel'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface Entrants {

@@ -1,0 +1,156 @@
+import { type ReactElement, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import type { FeedItem } from '@/community/records'
+import { listMyClubs } from '@/community/service/clubs'
+import { cardsChanged, fetchFeed } from '@/community/service/feed'
+import { listFriends } from '@/community/service/friends'
+import { arrangeFeed } from '@/community/sharedGames'
+import { useAnswer } from '@/community/useAnswer'
+import type { PlaceSearch } from '@/community/usePlaceSearch'
+import { tr, trc } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { ListScreen } from '@/ui/ListScreen'
+import { Panel } from '@/ui/Panel'
+import { Text } from '@/ui/Text'
+import { notLocated } from './communityTexts'
+import { useCommunityGame } from './game'
+
+const FILTERS = ['all', 'friends', 'clubs', 'near'] as const
+type Filter = (typeof FILTERS)[number]
+
+const filterLabel = (filter: Filter): string => {
+  if (filter === 'all') return trc('feed', 'ALL')
+  if (filter === 'friends') return tr('FRIENDS')
+  return filter === 'clubs' ? tr('MY CLUBS') : tr('NEAR ME')
+}
+
+const NONE: FeedItem[] = []
+const keyOf = ({ id }: FeedItem) => id
+const typeOf = ({ kind }: FeedItem) => (kind === 'game' ? 'game' : 'notice')
+
+interface FeedTabProps {
+  /** What stands above every tab. */
+  head: ReactElement
+  search: PlaceSearch
+  onProblem: (error: string, retry: () => void) => void
+}
+
+/** What players have shared, for this reader. */
+export function FeedTab({ head, search, onProblem }: FeedTabProps) {
+  const { FeedCard } = useCommunityGame()
+  const { user, loading } = useAuth()
+  const userId = user?.id
+  const [filter, setFilter] = useState<Filter>('all')
+  const { center, radiusKm } = search
+
+  const tell = (error: string) =>
+    onProblem(error, () => {
+      for (const answer of [feed, clubs, friends]) answer.reload()
+    })
+  const around = center && [center.lat, center.lng, radiusKm]
+  const feed = useAnswer(
+    loading ? undefined : JSON.stringify([userId, around]),
+    () => fetchFeed(center ? { center, radiusKm } : {}),
+    tell,
+  )
+  useEffect(() => cardsChanged.on(feed.reload), [feed.reload])
+  const clubs = useAnswer(userId, () => listMyClubs(userId!), tell)
+  const friends = useAnswer(userId, () => listFriends(userId!), tell)
+  const needed = { all: undefined, near: undefined, friends, clubs }[filter]
+  // Whose games are wanted may still be on its way, or could not be asked.
+  const isUnknown = userId && needed && !needed.data
+
+  const items = useMemo(() => arrangeFeed(feed.latest ?? NONE), [feed.latest])
+  const shown = useMemo(() => {
+    if (filter === 'all') return items
+    if (filter === 'near') return items.filter(({ venueId }) => venueId)
+    const authors = new Set(friends.data?.friends.map((friend) => friend.userId))
+    if (filter === 'friends') return items.filter(({ authorId }) => authors.has(authorId))
+    const mine = new Set(clubs.data?.filter(({ status }) => status === 'active').map(({ club }) => club.id))
+    return items.filter(({ clubId }) => clubId && mine.has(clubId))
+  }, [items, filter, friends.data, clubs.data])
+
+  const renderRow = useCallback(
+    (item: FeedItem) => (
+      <View style={styles.row}>
+        <FeedCard item={item} />
+      </View>
+    ),
+    [FeedCard],
+  )
+  return (
+    <ListScreen
+      // The chip answers the tap at once, and the cards follow.
+      rows={useDeferredValue(shown)}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={
+        <View style={styles.head}>
+          {head}
+          <Panel title={tr('Feed')}>
+            <View style={styles.body}>
+              <View style={styles.chips}>
+                {FILTERS.map((name) => (
+                  <Chip
+                    key={name}
+                    small
+                    role="radio"
+                    label={filterLabel(name)}
+                    on={name === filter}
+                    onPress={() => setFilter(name)}
+                  />
+                ))}
+              </View>
+              {filter === 'near' && !center && <FindNearMe search={search} />}
+              {!loading && !userId && (
+                <Text variant="bodySm" tone="muted">
+                  {tr(
+                    'Sign in to see your friends’ games and your clubs’ news. Public games shared near you show without an account.',
+                  )}
+                </Text>
+              )}
+              {feed.data && !isUnknown && !shown.length && (
+                <Text variant="bodySm" tone="muted">
+                  {tr(
+                    'Nothing here yet. Share a finished game from its summary, add a friend, or join a club, and their games gather here.',
+                  )}
+                </Text>
+              )}
+            </View>
+          </Panel>
+        </View>
+      }
+    />
+  )
+}
+
+function FindNearMe({ search }: { search: PlaceSearch }) {
+  const { locate, locating, notFound } = search
+  return (
+    <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={locating ? tr('Locating…') : tr('Find Games Near Me')}
+        disabled={locating}
+        onPress={() => void locate()}
+      />
+      {notFound && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {notLocated()}
+        </Text>
+      )}
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  body: { gap: Spacing.three },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  row: { paddingBottom: Spacing.two },
+}))

@@ -1,0 +1,312 @@
+import { useRouter } from 'expo-router'
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { HandleField } from '@/community/HandleField'
+import { isValidHandle, normalizeHandle, profileUrl } from '@/community/handles'
+import { playerLabel } from '@/community/labels'
+import type { FriendsOverview, PlayerNames } from '@/community/records'
+import type { CommunityResult } from '@/community/service/answers'
+import {
+  answerFriend,
+  listFriends,
+  removeFriend,
+  requestFriend,
+  searchPlayers,
+} from '@/community/service/friends'
+import { getMyProfileExtras } from '@/community/service/profiles'
+import { useAnswer } from '@/community/useAnswer'
+import { tr } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { confirm } from '@/ui/confirm'
+import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
+import { Panel } from '@/ui/Panel'
+import { SafeQRCode } from '@/ui/QrCode'
+import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useCommunityGame } from './game'
+import { PersonNames } from './PersonNames'
+import { useBusy } from './useBusy'
+
+interface FriendsTabProps {
+  onProblem: (error: string | undefined, retry?: () => void) => void
+  onScan: () => void
+}
+
+/** The player's friends, and how to find more. */
+export function FriendsTab(props: FriendsTabProps) {
+  const { user, loading } = useAuth()
+  if (user) return <Friends {...props} userId={user.id} />
+  return (
+    <Panel title={tr('Friends')}>
+      <View style={styles.rows}>
+        <Text variant="bodySm" tone="secondary">
+          {tr(
+            'Friends need an account: sign in, pick a handle, and add people by theirs or by scanning their QR in the app.',
+          )}
+        </Text>
+        {!loading && <GoToAccount />}
+      </View>
+    </Panel>
+  )
+}
+
+function GoToAccount() {
+  const router = useRouter()
+  return (
+    <AccentButton
+      fullWidth
+      variant="outline"
+      title={tr('Go to Account')}
+      onPress={() => router.push('/account')}
+    />
+  )
+}
+
+const NOBODY: FriendsOverview = { friends: [], incoming: [], outgoing: [] }
+const nameOf = (player: PlayerNames) => playerLabel(player, tr('A player'))
+
+function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: string }) {
+  const { SharedListsPanel, FriendListsPanel } = useCommunityGame()
+  const overview = useAnswer(userId, () => listFriends(userId), onProblem)
+  const { friends, incoming, outgoing } = overview.data ?? NOBODY
+  const [message, setMessage] = useState<string>()
+  const { isBusy, run } = useBusy()
+
+  /** Changes one friendship, and shows the lists as they are then. */
+  const change = (id: string, work: () => Promise<CommunityResult<unknown>>) =>
+    void run(id, async () => {
+      const { error } = await work()
+      setMessage(error ?? undefined)
+      overview.reload()
+    })
+  const askToRemove = (id: string, name: string) =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr(
+        'You will no longer be friends, and neither of you will be able to pick the other’s shared lists.',
+      ),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Remove'), style: 'destructive', onPress: () => change(id, () => removeFriend(id)) },
+      ],
+    })
+  const button = (id: string, title: string, name: string, onPress: () => void, solid = false) => (
+    <AccentButton
+      size="sm"
+      variant={solid ? 'solid' : 'ghost'}
+      title={title}
+      accessibilityLabel={`${title}: ${name}`}
+      disabled={isBusy(id)}
+      onPress={onPress}
+    />
+  )
+
+  return (
+    <>
+      <AddFriend message={message} onMessage={setMessage} onAdded={overview.reload} onScan={onScan} />
+      {incoming.length > 0 && (
+        <Panel title={tr('Requests')}>
+          <View style={styles.rows}>
+            {incoming.map(({ id, ...player }) => {
+              const name = nameOf(player)
+              return (
+                <PersonRow key={id} player={player}>
+                  {button(id, tr('Accept'), name, () => change(id, () => answerFriend(id, true)), true)}
+                  {button(id, tr('Decline'), name, () => change(id, () => answerFriend(id, false)))}
+                </PersonRow>
+              )
+            })}
+          </View>
+        </Panel>
+      )}
+      <Panel title={tr('Your Friends')}>
+        <View style={styles.rows}>
+          {overview.data && !friends.length && (
+            <Text variant="bodySm" tone="muted">
+              {tr('No friends yet. Add one by handle, or have them scan your QR.')}
+            </Text>
+          )}
+          {friends.map(({ friendshipId: id, ...friend }) => (
+            <PersonRow key={id} player={friend}>
+              {button(id, tr('Remove'), nameOf(friend), () => askToRemove(id, nameOf(friend)))}
+            </PersonRow>
+          ))}
+          {outgoing.length > 0 && (
+            <Labelled tone="muted" label={tr('SENT')}>
+              {outgoing.map(({ id, ...player }) => (
+                <PersonRow key={id} player={player}>
+                  <Text variant="label" tone="muted">
+                    {tr('WAITING')}
+                  </Text>
+                  {button(id, tr('Cancel'), nameOf(player), () => change(id, () => removeFriend(id)))}
+                </PersonRow>
+              ))}
+            </Labelled>
+          )}
+        </View>
+      </Panel>
+      <SharedListsPanel userId={userId} onProblem={onProblem} />
+      <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
+      <OwnCode userId={userId} />
+    </>
+  )
+}
+
+/** A player by name, with what can be done about them. */
+const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactNode }) => (
+  <View style={styles.person}>
+    <PersonNames player={player} />
+    {children}
+  </View>
+)
+
+const SHORTEST_SEARCH = 2
+const MOST_SUGGESTED = 6
+
+interface AddFriendProps {
+  /** How the last request or answer went. */
+  message: string | undefined
+  onMessage: (message: string | undefined) => void
+  onAdded: () => void
+  onScan: () => void
+}
+
+function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
+  const { accent } = useFactionTheme().faction
+  const ownHandle = useAuth().profile?.username
+  const [text, setText] = useState('')
+  const { isBusy, run } = useBusy()
+  const handle = normalizeHandle(text)
+  const typed = handle.length >= SHORTEST_SEARCH
+  const search = useAnswer(typed ? handle : undefined, () => searchPlayers(handle, MOST_SUGGESTED))
+  // What an earlier text has found stays only as far as it fits the present one.
+  const found = (typed && !search.error && search.latest) || []
+  const suggested = found.filter(({ username }) => username !== ownHandle && username.startsWith(handle))
+
+  const send = (to: string) =>
+    void run('request', async () => {
+      const asked = normalizeHandle(to)
+      const { data, error } = await requestFriend(asked)
+      if (error !== null) {
+        onMessage(error)
+        return
+      }
+      onMessage(
+        data.status === 'accepted'
+          ? tr('You and @{handle} are friends now.', { handle: asked })
+          : tr('Request sent to @{handle}.', { handle: asked }),
+      )
+      setText('')
+      onAdded()
+    })
+  const sending = isBusy('request')
+  return (
+    <Panel title={tr('Add a Friend')}>
+      <View style={styles.rows}>
+        <View style={styles.add}>
+          <View style={styles.names}>
+            <HandleField value={text} onChange={setText} onSend={() => send(text)} />
+          </View>
+          <AccentButton
+            variant="outline"
+            title={tr('Add')}
+            disabled={sending || !isValidHandle(handle)}
+            onPress={() => send(text)}
+          />
+        </View>
+        {suggested.length > 0 && (
+          <View style={styles.chips}>
+            {suggested.map(({ id, username, displayName }) => (
+              <Chip
+                key={id}
+                small
+                on={false}
+                label={displayName ? `@${username} · ${displayName}` : `@${username}`}
+                disabled={sending}
+                onPress={() => send(username)}
+              />
+            ))}
+          </View>
+        )}
+        {message && (
+          <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+            {message}
+          </Text>
+        )}
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Scan a Friend’s QR Code')}
+          left={<Icon name="qr" size={18} color={accent} />}
+          onPress={onScan}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+/** What a friend scans. */
+function OwnCode({ userId }: { userId: string }) {
+  const { profile } = useAuth()
+  const extras = useAnswer(userId, () => getMyProfileExtras(userId))
+  // It may have been changed on the account page.
+  useFocusEffect(extras.reload)
+  const [shown, setShown] = useState(false)
+  // Not before it is known whether there is a name, and whether others may find it.
+  if (!profile || (!extras.data && !extras.error)) return null
+  const { username } = profile
+  if (username && extras.data?.discoverable === false)
+    return (
+      <Text variant="bodySm" tone="muted">
+        {tr(
+          'You have no friend code while other players can’t find you by your handle. You can change that on your account page.',
+        )}
+      </Text>
+    )
+  return (
+    <Panel title={tr('Your QR')} headerRight={username ? `@${username}` : undefined}>
+      <View style={styles.rows}>
+        <Text variant="bodySm" tone="muted">
+          {username
+            ? tr('A friend scans this in the app, or types the handle, and the request lands on your phone.')
+            : tr('Pick a username on your account page and this becomes your friend code.')}
+        </Text>
+        {username ? (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={shown ? tr('Hide My Code') : tr('Show My Code')}
+            onPress={() => setShown(!shown)}
+          />
+        ) : (
+          <GoToAccount />
+        )}
+        {username && shown && (
+          <View style={styles.code}>
+            <SafeQRCode value={profileUrl(username)} tooLong={`@${username}`} />
+          </View>
+        )}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  rows: { gap: Spacing.three },
+  add: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  person: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  names: { flex: 1, minWidth: 0 },
+  code: {
+    alignSelf: 'center',
+    padding: Spacing.two,
+    borderRadius: Radius.sm,
+    backgroundColor: '#FFFFFF',
+    borderColor: Palette.lineStrong,
+  },
+}))

@@ -1,0 +1,244 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { isBackendMissing } from '@/backend/errors'
+import { normalizeHandle } from '@/community/handles'
+import { playerLabel } from '@/community/labels'
+import type { FeedItem, PublicProfile } from '@/community/records'
+import { cardsChanged, fetchFeed } from '@/community/service/feed'
+import { getPublicProfile, listFriends, requestFriend } from '@/community/service/friends'
+import { arrangeFeed } from '@/community/sharedGames'
+import { useAnswer } from '@/community/useAnswer'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { getFactionBanner } from '@/theme/banners'
+import { Factions } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { ListScreen } from '@/ui/ListScreen'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+import { communityMissing } from './communityTexts'
+import { useCommunityGame } from './game'
+import { HeroCard } from './HeroCard'
+import { PlayerPanels } from './PlayerPanels'
+import { gamesAgainstMe, type Tie, tieTo } from './player'
+import { useBusy } from './useBusy'
+
+/** The public page of a player. Each begins anew, so that nothing of a friend shows on a stranger's. */
+export function PlayerScreen() {
+  const { handle } = useLocalSearchParams<{ handle: string }>()
+  const { user, loading } = useAuth()
+  return <Player key={`${user?.id}|${handle}`} handle={handle} userId={user?.id} waits={loading} />
+}
+
+interface PlayerProps {
+  handle: string
+  userId: string | undefined
+  /** Until the reader is known. */
+  waits: boolean
+}
+
+function Player({ handle, userId, waits }: PlayerProps) {
+  const {
+    data: profile,
+    error,
+    reload,
+  } = useAnswer(waits ? undefined : handle, () => getPublicProfile(handle))
+  if (profile) return <Page profile={profile} userId={userId} />
+  const text = () => {
+    if (profile === null)
+      return tr('No player goes by @{handle}, or they keep their profile private.', {
+        handle: normalizeHandle(handle),
+      })
+    if (error === undefined) return tr('Loading…')
+    return isBackendMissing(error) ? communityMissing() : error
+  }
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Player')} />
+      <Text variant="bodySm" tone="secondary">
+        {text()}
+      </Text>
+      {profile === undefined && error !== undefined && (
+        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={reload} />
+      )}
+    </Screen>
+  )
+}
+
+/** How the reader stands to the player; undefined until that is known. */
+function useTie(playerId: string, userId: string | undefined) {
+  const asks = userId !== undefined && userId !== playerId
+  const { data, error, reload } = useAnswer(asks ? userId : undefined, () => listFriends(userId!))
+  const [told, tell] = useState<Tie>()
+  // The request may have been answered on another page.
+  useFocusEffect(
+    useCallback(() => {
+      tell(undefined)
+      reload()
+    }, [reload]),
+  )
+  const known = data ? tieTo(playerId, data) : error === undefined ? undefined : 'none'
+  return { tie: told ?? known, tell }
+}
+
+interface PageProps {
+  profile: PublicProfile
+  userId: string | undefined
+}
+
+const NO_ITEMS: FeedItem[] = []
+const NO_TAGS: ReadonlySet<string> = new Set()
+type Row = FeedItem | 'foot'
+const keyOf = (row: Row) => (row === 'foot' ? row : row.id)
+const typeOf = (row: Row) => {
+  if (row === 'foot') return row
+  return row.kind === 'game' ? 'game' : 'notice'
+}
+
+function Page({ profile, userId }: PageProps) {
+  const { id } = profile
+  const own = userId === id
+  const name = playerLabel(profile, tr('A player'))
+  const { tie, tell } = useTie(id, userId)
+  const isFriend = userId !== undefined && tie === 'friend'
+  const [problem, setProblem] = useState<string>()
+
+  const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
+  useEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
+  const items = useMemo(() => arrangeFeed(feed.data ?? NO_ITEMS), [feed.data])
+  const { useLog, FeedCard } = useCommunityGame()
+  const battles = useLog()
+  const against = useMemo(
+    () => (isFriend ? gamesAgainstMe(items, battles) : NO_TAGS),
+    [isFriend, items, battles],
+  )
+  const rows = useMemo<Row[]>(() => [...items, 'foot'], [items])
+  const renderRow = useCallback(
+    (row: Row) =>
+      row === 'foot' ? (
+        <PlayerPanels
+          profile={profile}
+          name={name}
+          friendOf={isFriend ? userId : undefined}
+          onProblem={setProblem}
+        />
+      ) : (
+        <View style={styles.card}>
+          <FeedCard item={row} tag={against.has(row.id) ? tr('VS YOU') : undefined} />
+        </View>
+      ),
+    [profile, name, isFriend, userId, against, FeedCard],
+  )
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={
+        <View style={styles.head}>
+          <ScreenHeader title={name} overline={profile.username && `@${profile.username}`} />
+          <Hero profile={profile}>
+            {own ? (
+              <ToAccount title={tr('Edit Your Profile')} />
+            ) : userId ? (
+              <Friendship profile={profile} name={name} tie={tie} onTie={tell} onProblem={setProblem} />
+            ) : (
+              <ToAccount title={tr('Sign In to Add a Friend')} />
+            )}
+            {problem && (
+              <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+                {problem}
+              </Text>
+            )}
+          </Hero>
+          <Panel title={tr('Games')}>
+            {feed.data && !items.length && (
+              <Text variant="bodySm" tone="muted">
+                {own
+                  ? tr('You have shared no games yet. Open a finished battle and share it from its summary.')
+                  : tr('{name} has shared no games you can see.', { name })}
+              </Text>
+            )}
+          </Panel>
+        </View>
+      }
+    />
+  )
+}
+
+/** Who the player is, in the colours of their faction. */
+function Hero({ profile, children }: { profile: PublicProfile; children: React.ReactNode }) {
+  const { faction: current } = useFactionTheme()
+  const { factionId = '', homeCity, friends, bio } = profile
+  const faction = Factions[factionId]
+  const art = getFactionBanner(faction?.id)
+  const line = [faction && tg(faction.name), homeCity, trn(friends, '{n} friend', '{n} friends')]
+  return (
+    <HeroCard accent={faction?.accent ?? current.accent} art={art} testID="player-hero">
+      <Text variant="label" color={accentOnPage((faction ?? current).accentBright)}>
+        {line.filter(Boolean).join(' · ').toUpperCase()}
+      </Text>
+      {bio && <Text tone="secondary">{bio}</Text>}
+      {children}
+    </HeroCard>
+  )
+}
+
+function ToAccount({ title }: { title: string }) {
+  const router = useRouter()
+  return <AccentButton variant="outline" title={title} onPress={() => router.push('/account')} />
+}
+
+interface FriendshipProps {
+  profile: PublicProfile
+  name: string
+  tie: Tie | undefined
+  onTie: (tie: Tie) => void
+  onProblem: (problem: string | undefined) => void
+}
+
+function Friendship({ profile: { username }, name, tie, onTie, onProblem }: FriendshipProps) {
+  const router = useRouter()
+  const { isBusy, run } = useBusy()
+  const add = (handle: string) =>
+    void run(handle, async () => {
+      onProblem(undefined)
+      const { data, error } = await requestFriend(handle)
+      if (error !== null) onProblem(error)
+      else onTie(data.status === 'accepted' ? 'friend' : 'asked')
+    })
+  if (tie === 'friend')
+    return (
+      <Text variant="label" tone="success">
+        {tr('FRIENDS')}
+      </Text>
+    )
+  if (tie === 'asked')
+    return (
+      <Text variant="label" tone="warning">
+        {tr('REQUEST SENT')}
+      </Text>
+    )
+  if (tie === 'asking')
+    return (
+      <AccentButton
+        title={tr('{name} Wants to Be Friends. Answer', { name })}
+        onPress={() => router.push({ pathname: '/community', params: { tab: 'friends' } })}
+      />
+    )
+  if (tie === undefined || !username) return null
+  return <AccentButton title={tr('Add Friend')} disabled={isBusy(username)} onPress={() => add(username)} />
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  card: { paddingBottom: Spacing.two },
+}))

@@ -1,0 +1,176 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { type ReactElement, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { isBackendMissing } from '@/backend/errors'
+import { type ClubPage, clubViewer, readClubPage } from '@/community/clubPage'
+import { normalizeHandle } from '@/community/handles'
+import type { ClubMember, ClubRoster } from '@/community/records'
+import { useServicePage } from '@/community/useServicePage'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { ListScreen } from '@/ui/ListScreen'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import { communityMissing } from '../communityTexts'
+import { useCommunityGame } from '../game'
+import { AboutTab } from './AboutTab'
+import { ClubCard } from './ClubCard'
+import { HostedEvents } from './HostedEvents'
+import { MemberRow, MembersHead } from './MembersTab'
+import { ClubContext, type ClubView, useClub } from './useClub'
+
+/** The page of a club. An account's page never shows another's. */
+export function ClubScreen() {
+  const { user, loading } = useAuth()
+  return <Club key={user?.id} userId={user?.id} waits={loading} />
+}
+
+interface ClubProps {
+  userId: string | undefined
+  /** Until the reader is known. */
+  waits: boolean
+}
+
+function Club({ userId, waits }: ClubProps) {
+  const { handle = '' } = useLocalSearchParams<{ handle?: string }>()
+  const router = useRouter()
+  const page = useServicePage<ClubPage>(waits || !handle ? undefined : handle, (before) =>
+    readClubPage(handle, userId, before),
+  )
+  const shown = page.page
+  const [former, setFormer] = useState<string>()
+  const { handle: present, movedFrom } = shown?.club ?? {}
+  useEffect(() => {
+    if (!movedFrom) return
+    setFormer(movedFrom)
+    router.setParams({ handle: present })
+  }, [movedFrom, present, router])
+
+  if (!shown)
+    return <NoClub handle={handle} isNone={shown === null} problem={page.problem} onRetry={page.load} />
+  const view: ClubView = { ...shown, ...clubViewer(shown, userId), userId, page }
+  return (
+    <ClubContext value={view}>
+      <InClubColours factionId={view.club.factionId}>
+        <Page former={former} />
+      </InClubColours>
+    </ClubContext>
+  )
+}
+
+interface NoClubProps {
+  handle: string
+  isNone: boolean
+  problem: string | undefined
+  onRetry: () => Promise<void>
+}
+
+function NoClub({ handle, isNone, problem, onRetry }: NoClubProps) {
+  const text = () => {
+    if (isNone) return tr('No club goes by @{handle}.', { handle: normalizeHandle(handle) })
+    if (problem === undefined) return tr('Loading…')
+    return isBackendMissing(problem) ? communityMissing() : problem
+  }
+  return (
+    <Screen>
+      <ScreenHeader title={tr('Club')} />
+      <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+        {text()}
+      </Text>
+      {!isNone && problem !== undefined && (
+        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={() => void onRetry()} />
+      )}
+    </Screen>
+  )
+}
+
+function InClubColours({ factionId = '', children }: { factionId?: string; children: ReactElement }) {
+  const { faction } = useFactionTheme()
+  const own = Factions[factionId]
+  return (
+    <AccentScope
+      accent={own ? accentOnPage(own.accent) : faction.accent}
+      bright={own ? accentOnPage(own.accentBright) : faction.accentBright}
+    >
+      {children}
+    </AccentScope>
+  )
+}
+
+// ---- The page ----
+
+type Tab = 'about' | 'members' | 'armies' | 'events'
+type Row = { member: ClubMember; army?: undefined } | { army: ClubRoster; member?: undefined }
+
+const keyOf = ({ member, army }: Row) => member?.userId ?? army!.id
+const typeOf = ({ member }: Row) => (member ? 'member' : 'army')
+function ArmyRow({ army }: { army: ClubRoster }) {
+  const game = useCommunityGame()
+  return <game.ArmyRow army={army} />
+}
+
+const renderRow = ({ member, army }: Row) => (
+  <View style={styles.row}>{member ? <MemberRow member={member} /> : <ArmyRow army={army} />}</View>
+)
+
+function Page({ former }: { former: string | undefined }) {
+  const { club, members, armies, events } = useClub()
+  const { ArmiesHead } = useCommunityGame()
+  const [tab, setTab] = useState<Tab>('about')
+  const active = useMemo(() => members.filter(({ status }) => status === 'active'), [members])
+  // The segment answers the tap at once, and its content follows.
+  const open = useDeferredValue(tab)
+  const rows = useMemo((): Row[] => {
+    if (open === 'members') return active.map((member) => ({ member }))
+    return open === 'armies' ? armies.map((army) => ({ army })) : []
+  }, [open, active, armies])
+  const { handle } = club
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={
+        <View style={styles.head}>
+          <ScreenHeader title={club.name} overline={`@${handle}`} />
+          {former !== undefined && former !== handle && (
+            <Text variant="bodySm" tone="secondary">
+              {tr('@{old} is now @{new}.', { old: former, new: handle })}
+            </Text>
+          )}
+          <ClubCard members={active.length} />
+          <Segments<Tab>
+            tabs
+            value={tab}
+            onChange={setTab}
+            options={[
+              { value: 'about', label: tr('ABOUT') },
+              { value: 'members', label: tr('MEMBERS {n}', { n: active.length }) },
+              { value: 'armies', label: tr('ARMIES {n}', { n: armies.length }) },
+              { value: 'events', label: tr('EVENTS {n}', { n: events.length }) },
+            ]}
+          />
+          {open === 'about' && <AboutTab />}
+          {open === 'members' && <MembersHead />}
+          {open === 'armies' && <ArmiesHead />}
+          {open === 'events' && (
+            <HostedEvents
+              title={tr('Events Under This Banner')}
+              events={events}
+              empty={tr('No events yet. An admin creates one on the web and picks this club as its host.')}
+            />
+          )}
+        </View>
+      }
+    />
+  )
+}
+
+const styles = themedSheet(() => ({ head: { gap: Spacing.three }, row: { paddingBottom: Spacing.two } }))

@@ -1,0 +1,427 @@
+import { useRouter } from 'expo-router'
+import { useCallback, useState } from 'react'
+import { View } from 'react-native'
+import { useAuth } from '@/account/AuthProvider'
+import { CenterChooser } from '@/community/CenterChooser'
+import { parseCommunityScan } from '@/community/handles'
+import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
+import { AroundPlace } from '@/community/PlaceControls'
+import { distanceLabel, nearbyClubHandle } from '@/community/places'
+import type { MyClub, MyClubInvite, NearbyPlace, Venue } from '@/community/records'
+import { listMyClubs, searchClubs } from '@/community/service/clubs'
+import { fetchNearby } from '@/community/service/feed'
+import { answerClubInvite, joinClub } from '@/community/service/members'
+import { searchVenues } from '@/community/service/venues'
+import { useAnswer } from '@/community/useAnswer'
+import type { PlaceSearch } from '@/community/usePlaceSearch'
+import { getEventById } from '@/events/service/reads'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { inkOn, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { FormPanel } from '@/ui/FormPanel'
+import { Icon } from '@/ui/Icon'
+import { Labelled } from '@/ui/Labelled'
+import { PageRow } from '@/ui/PageRow'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+import { joinOutcome, notLocated, type TellProblem } from '../communityTexts'
+import { useBusy } from '../useBusy'
+import type { ClubInvites } from '../useClubInvites'
+import { NewVenuePanel } from '../venues/NewVenuePanel'
+import { NewClubPanel } from './NewClubPanel'
+
+interface ClubsTabProps {
+  search: PlaceSearch
+  invites: ClubInvites
+  onProblem: TellProblem
+  onScan: () => void
+}
+
+const NO_CLUBS: MyClub[] = []
+
+/** The player's clubs, and how to find, join and found others. */
+export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) {
+  const userId = useAuth().user?.id
+  const { data: mine = NO_CLUBS, reload } = useAnswer(userId, () => listMyClubs(userId!), onProblem)
+  useFocusEffect(useCallback(reload, [reload]))
+  return (
+    <>
+      <InvitesPanel invites={invites} onJoined={reload} />
+      <JoinPanel
+        userId={userId}
+        mine={mine}
+        onScan={onScan}
+        onJoined={() => {
+          reload()
+          invites.reload()
+        }}
+      />
+      <FindPanel
+        userId={userId}
+        search={search}
+        invitesPlayers={invites.available}
+        onProblem={onProblem}
+        onFounded={reload}
+      />
+    </>
+  )
+}
+
+function useOpenClub() {
+  const router = useRouter()
+  return (handle: string) => router.push({ pathname: '/community/club/[handle]', params: { handle } })
+}
+
+// ---- Invitations ----
+
+function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: () => void }) {
+  const openClub = useOpenClub()
+  const [message, setMessage] = useState<string>()
+  const { isBusy, run } = useBusy()
+  const open = invites.invites
+  if (!open.length && !message) return null
+  const answer = ({ club }: MyClubInvite, accept: boolean) =>
+    void run('answer', async () => {
+      setMessage(undefined)
+      const { error } = await answerClubInvite(club.id, accept)
+      setMessage(error ?? (accept ? tr('You are in.') : undefined))
+      invites.reload()
+      if (accept) onJoined()
+    })
+  return (
+    <FormPanel title={tr('Club Invites')}>
+      {open.map((invite) => {
+        const { club, invitedByName } = invite
+        const inviter = invitedByName && tr('Invited by {name}', { name: invitedByName })
+        return (
+          <View key={club.id} style={rowStyles.row}>
+            <Pressable
+              accessibilityRole="button"
+              onPress={() => openClub(club.handle)}
+              style={({ pressed }) => [rowStyles.name, pressed && styles.pressed]}
+            >
+              <Text variant="subheading" numberOfLines={2}>
+                {club.name}
+              </Text>
+              <Text variant="caption" tone="muted">
+                {[`@${club.handle}`, inviter].filter(Boolean).join(' · ')}
+              </Text>
+            </Pressable>
+            <AccentButton
+              size="sm"
+              title={tr('Join')}
+              accessibilityLabel={`${tr('Join')}: ${club.name}`}
+              disabled={isBusy('answer')}
+              onPress={() => answer(invite, true)}
+            />
+            <AccentButton
+              size="sm"
+              variant="ghost"
+              title={tr('Decline')}
+              accessibilityLabel={`${tr('Decline')}: ${club.name}`}
+              disabled={isBusy('answer')}
+              onPress={() => answer(invite, false)}
+            />
+          </View>
+        )
+      })}
+      {message && <Told text={message} />}
+    </FormPanel>
+  )
+}
+
+const Told = ({ text }: { text: string }) => (
+  <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+    {text}
+  </Text>
+)
+
+// ---- Joining ----
+
+interface JoinPanelProps {
+  userId: string | undefined
+  mine: readonly MyClub[]
+  onScan: () => void
+  onJoined: () => void
+}
+
+function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
+  const { accent } = useFactionTheme().faction
+  const openClub = useOpenClub()
+  const [code, setCode] = useState('')
+  const [message, setMessage] = useState<string>()
+  const { isBusy, run } = useBusy()
+  const join = () =>
+    void run('join', async () => {
+      const scan = parseCommunityScan(code)
+      if (scan?.kind !== 'club') {
+        setMessage(tr('That is not a club code.'))
+        return
+      }
+      setMessage(undefined)
+      const result = await joinClub(scan.code)
+      setMessage(joinOutcome(result))
+      if (result.error !== null) return
+      setCode('')
+      onJoined()
+    })
+  return (
+    <FormPanel title={tr('Join a Club')}>
+      <AccentButton
+        fullWidth
+        title={tr('Scan Club QR Code')}
+        left={<Icon name="qr" size={18} color={inkOn(accent)} />}
+        onPress={onScan}
+      />
+      <View style={rowStyles.row}>
+        <View style={rowStyles.name}>
+          <TextField
+            accessibilityLabel={tr('Club code')}
+            placeholder={tr('Club code, e.g. K7KJPD')}
+            autoCapitalize="characters"
+            autoCorrect={false}
+            editable={userId !== undefined}
+            maxLength={10}
+            returnKeyType="join"
+            value={code}
+            onChangeText={setCode}
+            onSubmitEditing={join}
+          />
+        </View>
+        <AccentButton
+          variant="outline"
+          title={tr('Join')}
+          disabled={!userId || isBusy('join') || !parseCommunityScan(code)}
+          onPress={join}
+        />
+      </View>
+      {!userId && (
+        <Text variant="bodySm" tone="muted">
+          {tr('Sign in to join a club.')}
+        </Text>
+      )}
+      {message && <Told text={message} />}
+      {mine.length > 0 && (
+        <Labelled tone="muted" label={tr('YOUR CLUBS')}>
+          {mine.map(({ club, role, status }) => (
+            <PageRow
+              key={club.id}
+              bar="accent"
+              lines={2}
+              title={club.name}
+              caption={`@${club.handle}`}
+              onPress={() => openClub(club.handle)}
+            >
+              <Text variant="label" tone={status === 'pending' ? 'warning' : 'accent'}>
+                {status === 'pending' ? tr('REQUESTED') : tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
+              </Text>
+            </PageRow>
+          ))}
+        </Labelled>
+      )}
+    </FormPanel>
+  )
+}
+
+// ---- Finding and founding ----
+
+interface FindPanelProps {
+  userId: string | undefined
+  search: PlaceSearch
+  invitesPlayers: boolean
+  onProblem: TellProblem
+  /** The player belongs to a new club. */
+  onFounded: () => void
+}
+
+function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: FindPanelProps) {
+  const router = useRouter()
+  const openClub = useOpenClub()
+  const [text, setText] = useState('')
+  const [form, setForm] = useState<'club' | 'venue'>()
+  const [added, setAdded] = useState<Venue[]>([])
+  const clubs = useAnswer(text, () => searchClubs(text), onProblem)
+  const venues = useAnswer(text, () => searchVenues(text), onProblem)
+  // What could not be asked is not said to be nothing.
+  const foundClubs = clubs.error === undefined ? clubs.latest : undefined
+  const foundVenues = venues.error === undefined ? venues.latest : undefined
+  const isNew = new Set(added.map(({ id }) => id))
+  const shownVenues = [...added, ...(foundVenues ?? []).filter(({ id }) => !isNew.has(id))]
+  const searched = text.trim() !== ''
+  const openForm = (next: 'club' | 'venue') => setForm(form === next ? undefined : next)
+  const close = () => setForm(undefined)
+  return (
+    <>
+      <FormPanel title={tr('Find a Club or Venue')}>
+        <TextField
+          accessibilityLabel={tr('Search by name, handle or city')}
+          placeholder={tr('Search by name, handle or city')}
+          autoCorrect={false}
+          value={text}
+          onChangeText={(typed) => {
+            setText(typed)
+            setAdded([])
+          }}
+        />
+        <Around search={search} onProblem={onProblem} />
+        <Labelled tone="muted" label={tr('CLUBS')}>
+          {foundClubs?.map(({ id, name, handle, kind }) => (
+            <PageRow
+              key={id}
+              bar="accent"
+              lines={2}
+              title={name}
+              caption={`@${handle} · ${tr(CLUB_KIND_LABEL[kind])}`}
+              onPress={() => openClub(handle)}
+            />
+          ))}
+          {foundClubs?.length === 0 && (
+            <None text={searched ? tr('No club matches.') : tr('No clubs yet. Yours could be the first.')} />
+          )}
+        </Labelled>
+        <Labelled tone="muted" label={tr('VENUES')}>
+          {shownVenues.map(({ id, name, kind, city, country }) => (
+            <PageRow
+              key={id}
+              bar="pale"
+              lines={2}
+              title={name}
+              caption={[tr(VENUE_KIND_LABEL[kind]), city, country].filter(Boolean).join(' · ')}
+              onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id } })}
+            />
+          ))}
+          {foundVenues && !shownVenues.length && (
+            <None text={searched ? tr('No venue matches.') : tr('No venues yet. Add the place you play.')} />
+          )}
+        </Labelled>
+        {userId ? (
+          <View style={rowStyles.row}>
+            <AccentButton
+              variant="outline"
+              title={tr('Add a Venue')}
+              onPress={() => openForm('venue')}
+              style={rowStyles.half}
+            />
+            <AccentButton
+              title={tr('Create a Club')}
+              onPress={() => openForm('club')}
+              style={rowStyles.half}
+            />
+          </View>
+        ) : (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={tr('Sign in to create a club or add a venue')}
+            onPress={() => router.push('/account')}
+          />
+        )}
+      </FormPanel>
+      {userId && form === 'club' && (
+        <NewClubPanel
+          userId={userId}
+          invitesPlayers={invitesPlayers}
+          venues={shownVenues}
+          onCancel={close}
+          onDone={(handle) => {
+            close()
+            onFounded()
+            openClub(handle)
+          }}
+        />
+      )}
+      {userId && form === 'venue' && (
+        <NewVenuePanel
+          userId={userId}
+          center={search.center}
+          onCancel={close}
+          onDone={(venue) => {
+            close()
+            setAdded([venue, ...added])
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const None = ({ text }: { text: string }) => (
+  <Text variant="bodySm" tone="muted">
+    {text}
+  </Text>
+)
+
+/** Clubs, venues and events near a place. */
+function Around({ search, onProblem }: { search: PlaceSearch; onProblem: TellProblem }) {
+  const { center, radiusKm, locating, locate, notFound, setCenter, unit } = search
+  const key = center && JSON.stringify([center.lat, center.lng, radiusKm])
+  const near = useAnswer(key, () => fetchNearby(center!, radiusKm), onProblem).data ?? []
+  const openPlace = useOpenPlace()
+  return (
+    <>
+      {center ? (
+        <AroundPlace place={search} clearLabel={tr('Clear the location')} />
+      ) : (
+        <>
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={locating ? tr('Locating…') : tr('Near Me')}
+            disabled={locating}
+            onPress={() => void locate()}
+          />
+          <CenterChooser onPick={setCenter} />
+        </>
+      )}
+      {notFound && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {notLocated()}
+        </Text>
+      )}
+      {near.length > 0 && (
+        <Labelled tone="muted" label={tr('NEAR YOU')}>
+          {near.map((place) => (
+            <PageRow
+              key={`${place.kind} ${place.id}`}
+              lines={2}
+              title={place.name}
+              caption={[placeKind(place), place.sub].filter(Boolean).join(' · ')}
+              onPress={() => void openPlace(place)}
+            >
+              <Text variant="label" tone="muted">
+                {distanceLabel(place.km, unit)}
+              </Text>
+            </PageRow>
+          ))}
+        </Labelled>
+      )}
+    </>
+  )
+}
+
+function placeKind({ kind }: NearbyPlace): string {
+  if (kind === 'venue') return tr('VENUE')
+  return kind === 'club' ? tr('CLUB') : tr('EVENT')
+}
+
+function useOpenPlace() {
+  const router = useRouter()
+  const openClub = useOpenClub()
+  return async (place: NearbyPlace) => {
+    const { kind, id } = place
+    if (kind === 'venue') router.push({ pathname: '/community/venue/[id]', params: { id } })
+    else if (kind === 'club') {
+      const handle = nearbyClubHandle(place)
+      if (handle) openClub(handle)
+    } else {
+      const event = (await getEventById(id)).data
+      if (event) router.push({ pathname: '/events/[code]', params: { code: event.code } })
+    }
+  }
+}
+
+const styles = themedSheet(() => ({ pressed: { opacity: 0.7 } }))

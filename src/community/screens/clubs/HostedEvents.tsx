@@ -1,0 +1,52 @@
+import { useRouter } from 'expo-router'
+import type { HostedEvent } from '@/community/records'
+import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { prettyDate } from '@/ui/dates'
+import { FormPanel } from '@/ui/FormPanel'
+import { PageRow } from '@/ui/PageRow'
+import { Text } from '@/ui/Text'
+
+const KINDS = new Map<string, string>(Object.entries(EVENT_KIND_LABEL))
+const STATES = new Map<string, string>(Object.entries(EVENT_STATUS_LABEL))
+
+function caption({ kind, startsOn, status }: HostedEvent): string {
+  const parts = [
+    tr(KINDS.get(kind) ?? kind),
+    startsOn && prettyDate(startsOn),
+    tr(STATES.get(status) ?? status),
+  ]
+  return parts.filter(Boolean).join(' · ')
+}
+
+interface HostedEventsProps {
+  title: string
+  events: readonly HostedEvent[]
+  /** Stands there while there are none. */
+  empty: string
+}
+
+/** The events of a club or of a venue. */
+export function HostedEvents({ title, events, empty }: HostedEventsProps) {
+  const router = useRouter()
+  return (
+    <FormPanel title={title}>
+      {!events.length && (
+        <Text variant="bodySm" tone="muted">
+          {empty}
+        </Text>
+      )}
+      {events.map((event) => (
+        <PageRow
+          key={event.id}
+          bar="accent"
+          lines={2}
+          title={tg(event.name)}
+          caption={caption(event)}
+          onPress={() => router.push({ pathname: '/events/[code]', params: { code: event.code } })}
+        />
+      ))}
+    </FormPanel>
+  )
+}

@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { isValidHandle, normalizeHandle } from '@/community/handles'
+import { CLUB_KIND_LABEL } from '@/community/labels'
+import type { ClubKind, JoinPolicy, Venue } from '@/community/records'
+import { CLUB_NAME_MAX, createClub } from '@/community/service/clubs'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { FormPanel } from '@/ui/FormPanel'
+import { Labelled } from '@/ui/Labelled'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { DescriptionField, JoinPolicyField } from './ClubFields'
+
+interface NewClubPanelProps {
+  userId: string
+  /** Whether the service knows invitations. */
+  invitesPlayers: boolean
+  /** Those that the search has found, of which one can be the club's home. */
+  venues: readonly Venue[]
+  onDone: (handle: string) => void
+  onCancel: () => void
+}
+
+const SHORTEST_NAME = 2
+const MOST_VENUES = 8
+const KINDS = Object.keys(CLUB_KIND_LABEL) as ClubKind[]
+
+export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel }: NewClubPanelProps) {
+  const [name, setName] = useState('')
+  const [handle, setHandle] = useState('')
+  const [kind, setKind] = useState<ClubKind>('club')
+  const [joinPolicy, setJoinPolicy] = useState<JoinPolicy>('approval')
+  const [homeVenueId, setHomeVenueId] = useState<string>()
+  const [description, setDescription] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const homes = venues.filter(({ visibility }) => visibility === 'public').slice(0, MOST_VENUES)
+
+  const create = async () => {
+    setBusy(true)
+    setProblem(undefined)
+    const club = { name, handle, kind, joinPolicy, description, homeVenueId }
+    const { data, error } = await createClub(userId, club)
+    setBusy(false)
+    if (error === null) onDone(data.handle)
+    else setProblem(error)
+  }
+  return (
+    <FormPanel accent title={tr('New Club')}>
+      <TextField
+        // Brings the form into view, which opens below the button.
+        autoFocus
+        accessibilityLabel={tr('Name')}
+        placeholder={tr('Name, e.g. Dice Dojo Wargamers')}
+        maxLength={CLUB_NAME_MAX}
+        value={name}
+        onChangeText={setName}
+      />
+      <TextField
+        accessibilityLabel={tr('Handle')}
+        placeholder={tr('Handle, e.g. dice_dojo')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        maxLength={24}
+        value={handle}
+        onChangeText={(text) => setHandle(normalizeHandle(text))}
+      />
+      <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+        {KINDS.map((each) => (
+          <Chip
+            key={each}
+            small
+            role="radio"
+            label={tr(CLUB_KIND_LABEL[each]).toUpperCase()}
+            on={each === kind}
+            onPress={() => setKind(each)}
+          />
+        ))}
+      </View>
+      <JoinPolicyField value={joinPolicy} onChange={setJoinPolicy} invitesPlayers={invitesPlayers} />
+      {homes.length > 0 && (
+        <Labelled tone="muted" label={tr('HOME VENUE (OPTIONAL)')}>
+          <View style={rowStyles.pills}>
+            {homes.map((venue) => (
+              <Chip
+                key={venue.id}
+                small
+                label={venue.name.toUpperCase()}
+                on={venue.id === homeVenueId}
+                onPress={() => setHomeVenueId(venue.id === homeVenueId ? undefined : venue.id)}
+              />
+            ))}
+          </View>
+        </Labelled>
+      )}
+      <DescriptionField value={description} onChange={setDescription} />
+      {problem && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {problem}
+        </Text>
+      )}
+      <View style={rowStyles.row}>
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
+        <AccentButton
+          title={busy ? tr('Creating…') : tr('Create the Club')}
+          disabled={busy || name.trim().length < SHORTEST_NAME || !isValidHandle(handle)}
+          onPress={() => void create()}
+          style={rowStyles.half}
+        />
+      </View>
+    </FormPanel>
+  )
+}

@@ -1,0 +1,150 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { formatBattleDate } from '@/battle/battleDate'
+import { playerLabel } from '@/community/labels'
+import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '@/community/permissions'
+import type { ChangeRequest } from '@/community/records'
+import {
+  answerChangeRequest,
+  type PageTarget,
+  requestChange,
+  withdrawChangeRequest,
+} from '@/community/service/suggestions'
+import type { OpenPage } from '@/community/useServicePage'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+
+/** Changes that players suggest for the page of a club or a venue. */
+
+type Page = Pick<OpenPage<unknown>, 'busy' | 'run' | 'act'>
+
+const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
+  playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))
+
+/** For those who can carry them out. */
+export function SuggestedChanges({ requests, page }: { requests: readonly ChangeRequest[]; page: Page }) {
+  if (!requests.length) return null
+  const answer = (id: string, status: 'done' | 'dismissed') =>
+    void page.run(() => answerChangeRequest(id, status))
+  return (
+    <FormPanel title={tr('Suggested Changes')} headerRight={requests.length}>
+      {requests.map((request) => {
+        const { id, message, createdAt } = request
+        return (
+          <View key={id} style={rowStyles.column}>
+            <Text variant="caption" tone="muted">
+              {`${authorOf(request)} · ${formatBattleDate(createdAt.slice(0, 10))}`}
+            </Text>
+            <Text>{message}</Text>
+            <View style={rowStyles.row}>
+              <AccentButton
+                size="sm"
+                variant="outline"
+                title={tr('Done')}
+                disabled={page.busy}
+                onPress={() => answer(id, 'done')}
+              />
+              <AccentButton
+                size="sm"
+                variant="ghost"
+                title={tr('Dismiss')}
+                disabled={page.busy}
+                onPress={() => answer(id, 'dismissed')}
+              />
+            </View>
+          </View>
+        )
+      })}
+    </FormPanel>
+  )
+}
+
+interface SuggestChangeProps {
+  target: PageTarget
+  /** The reader's own suggestion that still waits. */
+  mine: ChangeRequest | undefined
+  page: Page
+  eyebrow: string
+  /** Who gets it. */
+  caption: string
+  /** Stands there while one waits. */
+  waiting: string
+}
+
+/** For everybody else. */
+export function SuggestChange({ target, mine, page, eyebrow, caption, waiting }: SuggestChangeProps) {
+  const [text, setText] = useState<string>()
+  const [problem, setProblem] = useState<string>()
+  const open = () => {
+    setProblem(undefined)
+    setText(mine?.message ?? '')
+  }
+  const close = () => setText(undefined)
+  const typed = text ?? ''
+  const send = async () => {
+    setProblem(undefined)
+    const result = await page.act(() => requestChange(target, typed))
+    if (result?.error) setProblem(result.error)
+    else if (result) close()
+  }
+  return (
+    <>
+      {mine ? (
+        <>
+          <Text variant="bodySm" tone="muted">
+            {waiting}
+          </Text>
+          <View style={rowStyles.row}>
+            <AccentButton
+              size="sm"
+              variant="outline"
+              title={tr('Edit')}
+              disabled={page.busy}
+              onPress={open}
+            />
+            <AccentButton
+              size="sm"
+              variant="ghost"
+              title={tr('Take It Back')}
+              disabled={page.busy}
+              onPress={() => void page.run(() => withdrawChangeRequest(mine.id))}
+            />
+          </View>
+        </>
+      ) : (
+        <View style={rowStyles.row}>
+          <AccentButton size="sm" variant="ghost" title={tr('Suggest a Change')} onPress={open} />
+        </View>
+      )}
+      <CrusadeSheet
+        visible={text !== undefined}
+        onClose={close}
+        icon="community"
+        eyebrow={eyebrow}
+        title={tr('Suggest a Change')}
+        caption={caption}
+        primary={{
+          title: tr('Send'),
+          disabled: typed.trim().length < CHANGE_REQUEST_MIN,
+          onPress: () => void send(),
+        }}
+      >
+        <Field
+          multiline
+          label={tr('What should change?')}
+          placeholder={tr('What should change?')}
+          maxLength={CHANGE_REQUEST_MAX}
+          value={typed}
+          onChangeText={setText}
+        />
+        <Notice tone="danger" text={problem} />
+      </CrusadeSheet>
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { type ComponentType, createContext, use } from 'react'
+import type { ClubRoster, FeedItem, FriendEntry } from '../records'
+import type { LoggedGame } from './player'
+
+export interface SharedListsProps {
+  userId: string
+  onProblem: (error: string | undefined) => void
+}
+
+export interface FriendListsProps extends SharedListsProps {
+  /** In the order to show. */
+  friends: readonly FriendEntry[]
+  title?: string
+  /** Without it, the panel shows only where there are lists. */
+  emptyText?: string
+}
+
+/** What the community's pages ask of the game whose lists and battles players share. */
+export interface CommunityGame {
+  useLog: () => readonly LoggedGame[]
+  FeedCard: ComponentType<{ item: FeedItem; tag?: string }>
+  SharedListsPanel: ComponentType<SharedListsProps>
+  FriendListsPanel: ComponentType<FriendListsProps>
+  /** Above the lists that a club keeps. */
+  ArmiesHead: ComponentType
+  ArmyRow: ComponentType<{ army: ClubRoster }>
+}
+
+export const CommunityGameContext = createContext<CommunityGame | null>(null)
+
+export function useCommunityGame(): CommunityGame {
+  const game = use(CommunityGameContext)
+  if (!game) throw new Error('A page of the community is used without its game')
+  return game
+}

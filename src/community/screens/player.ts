@@ -1,0 +1,102 @@
+import { remember } from '@/basics/remember'
+import type {
+  FeedItem,
+  FriendEvent,
+  FriendsOverview,
+  HomeBase,
+  MyClub,
+  PublicProfile,
+} from '@/community/records'
+import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
+
+/** What a reader and another player have to do with each other. */
+
+export type Tie = 'none' | 'asked' | 'asking' | 'friend'
+
+/** "asked": the reader has asked the player; "asking": the player has asked the reader. */
+export function tieTo(playerId: string, { friends, outgoing, incoming }: FriendsOverview): Tie {
+  if (friends.some(({ userId }) => userId === playerId)) return 'friend'
+  if (outgoing.some(({ addressee }) => addressee === playerId)) return 'asked'
+  return incoming.some(({ requester }) => requester === playerId) ? 'asking' : 'none'
+}
+
+// ---- In common ----
+
+export function homeKey({ venueId, clubId }: HomeBase): string | undefined {
+  if (venueId) return `venue:${venueId}`
+  return clubId && `club:${clubId}`
+}
+
+/** The clubs of the player's page in which the reader is a member too. */
+export function clubsInCommon(clubs: PublicProfile['clubs'], mine: readonly MyClub[]): Set<string> {
+  const joined = new Set(mine.filter(({ status }) => status === 'active').map(({ club }) => club.id))
+  return new Set(clubs.map(({ id }) => id).filter((id) => joined.has(id)))
+}
+
+export function homesInCommon(homes: readonly HomeBase[], mine: readonly HomeBase[]): Set<string> {
+  const keys = new Set(mine.map(homeKey))
+  return new Set(homes.map(homeKey).filter((key) => key !== undefined && keys.has(key)) as string[])
+}
+
+// ---- Games against each other ----
+
+/** A game as the reader's own log has it. */
+export interface LoggedGame {
+  myFactionId?: string
+  opponentFactionId?: string
+  myScore: number
+  opponentScore: number
+  doubles?: boolean
+  date: string
+}
+
+const DAY_MS = 86_400_000
+
+/** Not a number where one is no date. */
+const daysApart = (a = '', b = ''): number =>
+  Math.abs(Date.parse(a.slice(0, 10)) - Date.parse(b.slice(0, 10))) / DAY_MS
+
+/** Whether a game of the reader's log and a card of the player are one battle, seen from its two sides. */
+export const sameGame = (mine: LoggedGame, theirs: SharedGamePayload): boolean =>
+  !!mine.myFactionId &&
+  !!mine.opponentFactionId &&
+  theirs.myFactionId === mine.opponentFactionId &&
+  theirs.opponentFactionId === mine.myFactionId &&
+  theirs.myScore === mine.opponentScore &&
+  theirs.opponentScore === mine.myScore &&
+  theirs.doubles === (mine.doubles ?? false) &&
+  daysApart(mine.date, theirs.date) <= 1
+
+const pairOf = (faction: string | undefined, other: string | undefined) => `${faction}|${other}`
+
+const byFactions = remember((battles: readonly LoggedGame[]) => {
+  const index = new Map<string, LoggedGame[]>()
+  for (const battle of battles) {
+    const pair = pairOf(battle.myFactionId, battle.opponentFactionId)
+    const same = index.get(pair)
+    if (same) same.push(battle)
+    else index.set(pair, [battle])
+  }
+  return index
+})
+
+/** The ids of the player's cards whose games the reader played against them. */
+export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly LoggedGame[]): Set<string> {
+  const index = byFactions(battles)
+  const isMine = (item: FeedItem) => {
+    if (item.kind !== 'game') return false
+    const card = gameCard(item)
+    const candidates = index.get(pairOf(card.opponentFactionId, card.myFactionId)) ?? []
+    return candidates.some((battle) => sameGame(battle, card))
+  }
+  return new Set(items.filter(isMine).map(({ id }) => id))
+}
+
+// ---- Events ----
+
+const CAMPAIGN_KINDS: readonly string[] = ['crusade', 'narrative', 'dominatus']
+
+export function splitEventsByKind(all: readonly FriendEvent[]) {
+  const isCampaign = ({ kind }: FriendEvent) => CAMPAIGN_KINDS.includes(kind)
+  return { events: all.filter((event) => !isCampaign(event)), campaigns: all.filter(isCampaign) }
+}

@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import type { Place } from '@/community/places'
+import type { Venue } from '@/community/records'
+import { createVenue } from '@/community/service/venues'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { CheckboxRow } from '@/ui/CheckboxRow'
+import { FormPanel } from '@/ui/FormPanel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { VenueFields, type VenueForm } from './VenueFields'
+
+interface NewVenuePanelProps {
+  userId: string
+  /** Around which the player searches. */
+  center: Place | undefined
+  onDone: (venue: Venue) => void
+  onCancel: () => void
+}
+
+const SHORTEST_NAME = 2
+
+export function NewVenuePanel({ userId, center, onDone, onCancel }: NewVenuePanelProps) {
+  const [form, setForm] = useState<VenueForm>({
+    name: '',
+    kind: 'store',
+    address: '',
+    city: center?.city ?? '',
+    country: '',
+  })
+  const [pinned, setPinned] = useState(center !== undefined)
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState<string>()
+
+  const add = async () => {
+    setBusy(true)
+    setProblem(undefined)
+    const pin = pinned && center ? { lat: center.lat, lng: center.lng } : {}
+    const { data, error } = await createVenue(userId, { ...form, ...pin })
+    setBusy(false)
+    if (error === null) onDone(data)
+    else setProblem(error || tr('Could not add the venue. Try again.'))
+  }
+  return (
+    <FormPanel accent title={tr('New Venue')}>
+      <VenueFields
+        offersHome
+        form={form}
+        change={(patch) => setForm((before) => ({ ...before, ...patch }))}
+      />
+      {center && (
+        <CheckboxRow
+          label={tr('Pin it at my current location{v}', { v: center.city ? ` (${center.city})` : '' })}
+          on={pinned}
+          onToggle={() => setPinned(!pinned)}
+        />
+      )}
+      <Text variant="bodySm" tone="muted">
+        {form.kind === 'home'
+          ? tr('A home venue is private: only you see it, on your own games.')
+          : tr('A public venue is picked by anyone logging a game there, and a club can claim it.')}
+      </Text>
+      {problem && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {problem}
+        </Text>
+      )}
+      <View style={rowStyles.row}>
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
+        <AccentButton
+          title={busy ? tr('Adding…') : tr('Add the Venue')}
+          disabled={busy || form.name.trim().length < SHORTEST_NAME}
+          onPress={() => void add()}
+          style={rowStyles.half}
+        />
+      </View>
+    </FormPanel>
+  )
+}

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import type { VenuePage } from '@/community/clubPage'
+import type { Position } from '@/community/places'
+import type { Venue } from '@/community/records'
+import { fetchApproxLocation } from '@/community/service/location'
+import { updateVenue } from '@/community/service/venues'
+import type { OpenPage } from '@/community/useServicePage'
+import { tr } from '@/i18n/tr'
+import { Palette } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { FormPanel } from '@/ui/FormPanel'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { notLocated } from '../communityTexts'
+import { VenueFields } from './VenueFields'
+
+interface VenueEditorProps {
+  venue: Venue
+  page: OpenPage<VenuePage>
+  /** Absent where the venue has to stay. */
+  onDelete?: () => void
+  /** Why it has to. */
+  deleteBlocked: string
+  onClose: () => void
+}
+
+const SHORTEST_NAME = 2
+
+export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: VenueEditorProps) {
+  const { name, kind, address = '', city = '', country = '' } = venue
+  const [form, setForm] = useState({ name, kind, address, city, country, website: venue.website ?? '' })
+  const [moved, setMoved] = useState<Position>()
+  const [locating, setLocating] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const change = (patch: Partial<typeof form>) => setForm((before) => ({ ...before, ...patch }))
+
+  const move = async () => {
+    setProblem(undefined)
+    setLocating(true)
+    const place = await fetchApproxLocation()
+    setLocating(false)
+    if (place) setMoved({ lat: place.lat, lng: place.lng })
+    else setProblem(notLocated())
+  }
+  const save = async () => {
+    if (form.name.trim().length < SHORTEST_NAME) {
+      setProblem(tr('Give the venue a name.'))
+      return
+    }
+    setProblem(undefined)
+    const result = await page.act(() => updateVenue(venue.id, { ...form, ...moved }))
+    if (result?.error) setProblem(result.error)
+    else if (result) onClose()
+  }
+  const moveTitle = () => {
+    if (locating) return tr('Locating…')
+    return moved ? tr('Pin moved. Save to keep it.') : tr('◉ Move the pin to my current location')
+  }
+  return (
+    <FormPanel accent title={tr('Edit the Venue')}>
+      <VenueFields form={form} change={change} offersHome={venue.visibility === 'private'} />
+      <TextField
+        accessibilityLabel={tr('Website (https://)')}
+        placeholder={tr('Website (https://)')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        keyboardType="url"
+        maxLength={200}
+        value={form.website}
+        onChangeText={(website) => change({ website })}
+      />
+      {venue.lat !== undefined && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={moveTitle()}
+          disabled={locating}
+          onPress={() => void move()}
+        />
+      )}
+      {problem && (
+        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
+          {problem}
+        </Text>
+      )}
+      <View style={rowStyles.row}>
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={rowStyles.half} />
+        <AccentButton
+          title={page.busy ? tr('Saving…') : tr('Save')}
+          disabled={page.busy}
+          onPress={() => void save()}
+          style={rowStyles.half}
+        />
+      </View>
+      {onDelete ? (
+        <AccentButton
+          fullWidth
+          variant="ghost"
+          accentColor={Palette.danger}
+          title={tr('Delete the Venue')}
+          onPress={onDelete}
+        />
+      ) : (
+        <Text variant="caption" tone="muted">
+          {deleteBlocked}
+        </Text>
+      )}
+    </FormPanel>
+  )
+}

@@ -1,0 +1,138 @@
+import { useRouter } from 'expo-router'
+import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { useAuth } from '@/account/AuthProvider'
+import { useAnswer } from '@/community/useAnswer'
+import { type FollowedEvent, followEvent } from '@/events/follower'
+import type { Event, EventPlayer, EventRunner } from '@/events/records'
+import { registrationOf } from '@/events/registrations'
+import { type EventResult, STALE_WRITE } from '@/events/service/answers'
+import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
+import { tr } from '@/i18n/tr'
+import { useLists } from './game'
+
+/** The event of the page, as the reader stands to it. */
+export interface EventView extends FollowedEvent {
+  event: Event
+  userId: string | undefined
+  /** The reader's entry. */
+  me: EventPlayer | undefined
+  /** The organizer first. */
+  runners: readonly EventRunner[]
+  /** Whether the reader is one of them. */
+  runs: boolean
+  /** Players log their games themselves. */
+  isOpen: boolean
+  /** Of an entry; nobody sits on the other side of a bye. */
+  nameOf: (entry: string | null) => string
+  reload: () => Promise<void>
+}
+
+const EventContext = createContext<EventView | null>(null)
+
+export function useEvent(): EventView {
+  const view = use(EventContext)
+  if (!view) throw new Error('An event’s section is used outside its page')
+  return view
+}
+
+const NO_RUNNERS: readonly EventRunner[] = []
+
+/** Until their names come, the organizer stands in their place: the page would else move under the player's finger. */
+function useRunners(event: Event | undefined): readonly EventRunner[] {
+  const organizerId = event?.organizerId
+  const unnamed = useMemo<readonly EventRunner[]>(
+    () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
+    [organizerId],
+  )
+  const runners = useAnswer(event && `${event.id}|${event.organizerId}`, async () =>
+    (await eventAdminsAvailable())
+      ? { data: (await listEventRunners(event!.id, event!.organizerId)).data, error: null }
+      : { data: NO_RUNNERS, error: null },
+  )
+  return runners.data ?? unnamed
+}
+
+/** The list that was entered is held while the organizer locks lists, and let go after that. */
+function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, userId: string | undefined) {
+  const { loaded, syncSubmissions } = useLists(({ loaded, syncSubmissions }) => ({
+    loaded,
+    syncSubmissions,
+  }))
+  useEffect(() => {
+    if (loaded && userId && event) syncSubmissions(me ? [registrationOf(event, me)] : [], [event.id])
+  }, [loaded, userId, event, me, syncSubmissions])
+}
+
+interface EventProviderProps {
+  code: string
+  /** Stands there as long as there is no event to show. */
+  without: (state: FollowedEvent, reload: () => Promise<void>) => ReactNode
+  children: ReactNode
+}
+
+/** Reads the event and follows it while the page is open. */
+export function EventProvider({ code, without, children }: EventProviderProps) {
+  const router = useRouter()
+  const { user, loading } = useAuth()
+  const userId = user?.id
+  const [follower] = useState(() => followEvent(code))
+  const { reload, follow, store } = follower
+  const state = useStore(store)
+  useEffect(() => follow(), [follow])
+  // What may be read depends on who reads.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reader reads anew
+  useEffect(() => {
+    if (!loading) void reload()
+  }, [loading, userId, reload])
+  const { movedTo } = state
+  useEffect(() => {
+    if (movedTo) router.replace({ pathname: '/events/[code]', params: { code: movedTo } })
+  }, [movedTo, router])
+
+  const me = userId ? state.players.find((player) => player.userId === userId) : undefined
+  useHeldList(state, me, userId)
+  const runners = useRunners(state.event)
+  const view = useMemo((): EventView | null => {
+    const { event } = state
+    if (!event) return null
+    const names = new Map(state.players.map(({ id, name }) => [id, name]))
+    const runs =
+      userId !== undefined && [event.organizerId, ...runners.map((row) => row.userId)].includes(userId)
+    return {
+      ...state,
+      event,
+      userId,
+      me,
+      runners,
+      runs,
+      isOpen: event.pairing === 'open',
+      nameOf: (entry) => (entry === null ? tr('BYE') : (names.get(entry) ?? tr('n/a'))),
+      reload,
+    }
+  }, [state, userId, me, runners, reload])
+  return view ? <EventContext value={view}>{children}</EventContext> : without(state, reload)
+}
+
+/** One change at a time. Its failure is told until the next one begins, and the event is read again after each. */
+export function useEventAction() {
+  const { reload } = useEvent()
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState<string>()
+  const running = useRef(false)
+  /** Answers whether it worked. */
+  const run = async (change: () => Promise<EventResult<unknown>>): Promise<boolean> => {
+    if (running.current) return false
+    running.current = true
+    setBusy(true)
+    setProblem(undefined)
+    const { error } = await change()
+    if (error !== null)
+      setProblem(error === STALE_WRITE ? tr('This has changed meanwhile. Look again, then retry.') : error)
+    await reload()
+    running.current = false
+    setBusy(false)
+    return error === null
+  }
+  return { busy, problem, run }
+}

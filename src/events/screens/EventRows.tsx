@@ -1,0 +1,87 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
+import type { Event } from '@/events/records'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { FormPanel } from '@/ui/FormPanel'
+import { Text } from '@/ui/Text'
+import { ColourBar } from './ColourBar'
+import { eventDay } from './eventTexts'
+
+interface EventRowProps {
+  event: Event
+  /** The last part of the caption. */
+  note: string | undefined
+  /** At the right end. */
+  mark?: string
+}
+
+export function EventRow({ event, note, mark }: EventRowProps) {
+  const router = useRouter()
+  const { accent } = useFactionTheme().faction
+  const { code, name, kind, pointsLimit, startsOn } = event
+  const facts = [
+    tr(EVENT_KIND_LABEL[kind]),
+    tr('{points} pts', { points: pointsLimit }),
+    eventDay(startsOn),
+    note,
+  ]
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={() => router.push({ pathname: '/events/[code]', params: { code } })}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <ColourBar accent={accent} />
+      <View style={styles.texts}>
+        <Text variant="subheading" numberOfLines={1}>
+          {tg(name)}
+        </Text>
+        <Text variant="caption" tone="muted" numberOfLines={2}>
+          {facts.filter(Boolean).join(' · ')}
+        </Text>
+      </View>
+      {mark && (
+        <Text variant="label" tone="accent">
+          {mark}
+        </Text>
+      )}
+    </Pressable>
+  )
+}
+
+interface EventListProps {
+  title: string
+  events: readonly Event[]
+  /** Stands there while there are none. */
+  empty: string
+}
+
+export const EventList = ({ title, events, empty }: EventListProps) => (
+  <FormPanel title={title}>
+    {events.map((event) => (
+      <EventRow key={event.id} event={event} note={tr(EVENT_STATUS_LABEL[event.status])} mark={event.code} />
+    ))}
+    {!events.length && (
+      <Text variant="bodySm" tone="muted">
+        {empty}
+      </Text>
+    )}
+  </FormPanel>
+)
+
+const styles = themedSheet(() => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    minHeight: 48,
+    borderRadius: Radius.sm,
+  },
+  pressed: { backgroundColor: Palette.surfaceHigh },
+  texts: { flex: 1, minWidth: 0 },
+}))

@@ -1,0 +1,96 @@
+import { useRouter } from 'expo-router'
+import { useAuth } from '@/account/AuthProvider'
+import { useAnswer } from '@/community/useAnswer'
+import { isRunning, takesEntries } from '@/events/entryRules'
+import { joinEvent } from '@/events/service/entries'
+import { campaignsAvailable, hasInvite } from '@/events/service/reads'
+import { removeInvite } from '@/events/service/running'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { AccentButton } from '@/ui/AccentButton'
+import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
+import { Text } from '@/ui/Text'
+import { armyOfList } from './armyOfList'
+import { useEvent, useEventAction } from './EventProvider'
+import { useEventGame, useLists } from './game'
+
+/** How somebody without an entry gets one, or why they can't. */
+export function JoinPanels() {
+  const { event, players, userId, me, runs } = useEvent()
+  const { loading } = useAuth()
+  if (me || loading || !isRunning(event)) return null
+  if (!userId) return <SignInPanel />
+  if (takesEntries(event, players)) return <JoinPanel userId={userId} />
+  if (runs) return null
+  return (
+    <FormPanel>
+      <Text tone="secondary">
+        {event.registrationOpen
+          ? tr('This event is full. Ask the organizer about the wait list.')
+          : tr('Registration is closed. If a spot opens up, the organizer can add you directly.')}
+      </Text>
+    </FormPanel>
+  )
+}
+
+function SignInPanel() {
+  const router = useRouter()
+  return (
+    <FormPanel>
+      <Text tone="secondary">{tr('A Quorvel account is required to play in events.')}</Text>
+      <AccentButton fullWidth title={tr('Sign In')} onPress={() => router.push('/account')} />
+    </FormPanel>
+  )
+}
+
+function JoinPanel({ userId }: { userId: string }) {
+  const { event } = useEvent()
+  const { profile } = useAuth()
+  const list = useLists((state) => state.activeRoster)
+  const snapshotOf = useEventGame().useSnapshots()
+  const { busy, problem, run } = useEventAction()
+  const invite = useAnswer(`${event.id}|${userId}`, async () => ({
+    data: await hasInvite(event.id, userId),
+    error: null,
+  }))
+  const join = () =>
+    run(async () => {
+      const name = profile?.displayName || profile?.username || 'Player'
+      const shows = list && event.kind === 'crusade' && (await campaignsAvailable())
+      const crusade = shows ? snapshotOf(list.id) : undefined
+      return joinEvent(event.id, userId, { name, ...(list && armyOfList(list)), crusade })
+    })
+  const decline = async () => {
+    if (await run(() => removeInvite(event.id, userId))) invite.reload()
+  }
+  return (
+    <FormPanel accent title={invite.data ? tr('You’re invited') : undefined}>
+      <Text tone="secondary">
+        {list
+          ? tr('Join with your active force ({name}, {factionName}).', {
+              name: list.name,
+              factionName: tg(Factions[list.factionId]?.name ?? list.factionId),
+            })
+          : tr('Join now and attach your army later.')}
+      </Text>
+      <AccentButton
+        fullWidth
+        title={busy ? tr('Joining…') : tr('Join Event')}
+        disabled={busy}
+        onPress={() => void join()}
+      />
+      {invite.data && (
+        <AccentButton
+          fullWidth
+          variant="ghost"
+          title={tr('Decline')}
+          disabled={busy}
+          onPress={() => void decline()}
+        />
+      )}
+      <Notice tone="danger" text={problem} />
+    </FormPanel>
+  )
+}

@@ -1,0 +1,224 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { isRunning } from '@/events/entryRules'
+import { teamFormatFor } from '@/events/kinds'
+import { currentGameFor, sitsOutLatestRound } from '@/events/league'
+import type { EventPlayer, Pairing } from '@/events/records'
+import { listsLockedFor } from '@/events/registrations'
+import { updatePlayer } from '@/events/service/entries'
+import { cutRoundLabel } from '@/events/swiss'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions, listAccentOf } from '@/theme/factionThemes'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
+import { Text } from '@/ui/Text'
+import { armyOfList } from './armyOfList'
+import { ColourBar } from './ColourBar'
+import { useEvent, useEventAction } from './EventProvider'
+import { type EventList, useEventGame, useLists } from './game'
+
+interface MyGameCardProps {
+  /** What came of the last report. */
+  sent: string | undefined
+  onReport: () => void
+}
+
+/** The reader's own place in the event: their game, or their entry until there is one. */
+export function MyGameCard({ sent, onReport }: MyGameCardProps) {
+  const { event, pairings, me, isOpen } = useEvent()
+  if (!me) return null
+  const game = currentGameFor(event.pairing, pairings, me.id)
+  const reports = isOpen && event.status === 'active' && !me.dropped
+  return (
+    <FormPanel accent>
+      {game ? (
+        <CurrentGame game={game} me={me} />
+      ) : reports && sitsOutLatestRound(pairings, me.id) ? (
+        <>
+          <Text variant="subheading">{tr('No pairing for you this round.')}</Text>
+          <TrackButton />
+        </>
+      ) : (
+        <Registered me={me} />
+      )}
+      {reports && (
+        <AccentButton fullWidth variant="outline" title={tr('Report a Result')} onPress={onReport} />
+      )}
+      <Notice tone="success" text={sent} />
+    </FormPanel>
+  )
+}
+
+interface TrackButtonProps {
+  title?: string
+  quiet?: boolean
+  game?: Pairing
+  opponent?: EventPlayer
+}
+
+/** Hands a game over to battle setup. */
+function TrackButton({ title = tr('Track a Game in Battle Mode'), quiet, game, opponent }: TrackButtonProps) {
+  const router = useRouter()
+  const { event } = useEvent()
+  const { trackGame } = useEventGame()
+  const track = () => {
+    trackGame(event, game, opponent)
+    router.push('/battle/start')
+  }
+  return <AccentButton fullWidth variant={quiet ? 'outline' : 'solid'} title={title} onPress={track} />
+}
+
+function CurrentGame({ game, me }: { game: Pairing; me: EventPlayer }) {
+  const { event, pairings, players, isOpen, nameOf } = useEvent()
+  const { round, stage, tableNo, layout, p1, p2 } = game
+  const opponent = p1 === me.id ? p2 : p1
+  const label = () => {
+    if (stage !== 'cut') return tr('YOUR ROUND {round} GAME', { round })
+    const games = pairings.filter((pairing) => pairing.round === round).length
+    return tr('YOUR {toUpperCase} GAME', { toUpperCase: cutRoundLabel(games).toUpperCase() })
+  }
+  return (
+    <>
+      <View>
+        <Text variant="label" tone="accent">
+          {label()}
+        </Text>
+        <Text variant="heading">
+          {tr('vs {name}', { name: nameOf(opponent) })}
+          {tableNo !== undefined && `  ·  ${tr('Table {tableNo}', { tableNo })}`}
+        </Text>
+      </View>
+      {layout && <Text tone="secondary">{tr('Terrain layout {layout} for this round.', { layout })}</Text>}
+      {opponent === null ? (
+        <Text tone="secondary">{tr('You have the bye this round. It scores as a win.')}</Text>
+      ) : (
+        event.status === 'active' && (
+          <>
+            <TrackButton
+              title={tr('Track This Game in Battle Mode')}
+              game={game}
+              opponent={players.find(({ id }) => id === opponent)}
+            />
+            {isOpen && <TrackButton quiet title={tr('Track Another Game')} />}
+            <Text variant="caption" tone="muted">
+              {isOpen
+                ? tr('Scores report to the standings automatically when the battle ends.')
+                : tr('Scores report to the bracket automatically when the battle ends.')}
+            </Text>
+          </>
+        )
+      )}
+    </>
+  )
+}
+
+// ---- The entry ----
+
+function Registered({ me }: { me: EventPlayer }) {
+  const { event, isOpen } = useEvent()
+  const { armyName } = me
+  const { busy, problem, run } = useEventAction()
+  const [choosing, setChoosing] = useState(false)
+  const choose = (list: EventList) => {
+    setChoosing(false)
+    void run(() => updatePlayer(me.id, armyOfList(list)))
+  }
+  const held = listsLockedFor(event) && armyName !== undefined
+  const plays = isOpen && event.status === 'active' && !me.dropped
+  // Their team’s panel tells of its match.
+  const awaitsPairing =
+    isRunning(event) && !me.dropped && (teamFormatFor(event.kind) === 'none' || !me.teamId)
+  const nextStep = () => {
+    if (plays) return tr('Play whenever you like. Track the game here and say who you played.')
+    return isOpen
+      ? tr('Games count from the day the organizer starts the event.')
+      : tr('Your pairing appears here the moment the organizer starts a round.')
+  }
+  return (
+    <>
+      {me.dropped ? (
+        <Text variant="subheading" tone="muted">
+          {tr('DROPPED')}
+        </Text>
+      ) : (
+        <Text variant="subheading" tone="success">
+          {tr('✓ YOU’RE REGISTERED')}
+        </Text>
+      )}
+      {armyName && <Text>{tr('Playing {armyName}.', { armyName })}</Text>}
+      {awaitsPairing && <Text tone="secondary">{nextStep()}</Text>}
+      {held ? (
+        <Text variant="bodySm" tone="secondary">
+          {tr('The organizer has locked the lists, so yours stays as you submitted it.')}
+        </Text>
+      ) : (
+        isRunning(event) && (
+          <AccentButton
+            fullWidth
+            variant="outline"
+            title={armyName ? tr('Change My List') : tr('Choose My List')}
+            disabled={busy}
+            onPress={() => setChoosing(true)}
+          />
+        )
+      )}
+      <Notice tone="danger" text={problem} />
+      {plays && <TrackButton />}
+      <ListSheet visible={choosing} me={me} onClose={() => setChoosing(false)} onChoose={choose} />
+    </>
+  )
+}
+
+interface ListSheetProps {
+  visible: boolean
+  me: EventPlayer
+  onClose: () => void
+  onChoose: (list: EventList) => void
+}
+
+function ListSheet({ visible, me, onClose, onChoose }: ListSheetProps) {
+  const lists = useLists((state) => state.rosters)
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="banner"
+      eyebrow={tr('YOUR REGISTRATION')}
+      title={tr('Your List for This Event')}
+      caption={tr('The organizer and the other players see the list you pick.')}
+    >
+      {lists.map((list) => {
+        const { id, name, factionId, pointsLimit } = list
+        const chosen = name === me.armyName && factionId === me.factionId
+        return (
+          <ChoiceRow key={id} radio selected={chosen} onPress={() => onChoose(list)}>
+            <ColourBar accent={listAccentOf(list)} />
+            <View style={styles.texts}>
+              <Text variant="subheading" numberOfLines={1}>
+                {name}
+              </Text>
+              <Text variant="caption" tone="muted" numberOfLines={1}>
+                {tr('{faction} · {points} pts', {
+                  faction: tg(Factions[factionId]?.name ?? factionId),
+                  points: pointsLimit,
+                })}
+              </Text>
+            </View>
+            <ChoiceCheck on={chosen} />
+          </ChoiceRow>
+        )
+      })}
+      {!lists.length && <Text tone="muted">{tr('Make a list first.')}</Text>}
+    </CrusadeSheet>
+  )
+}
+
+const styles = themedSheet(() => ({
+  texts: { flex: 1, minWidth: 0, gap: Spacing.half },
+}))

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import { teamFormatFor } from '@/events/kinds'
+import { tr } from '@/i18n/tr'
+import { isWebApp } from '@/platform/webApp'
+import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
+import { Segments } from '@/ui/Segments'
+import { useEvent, useEventAction } from '../EventProvider'
+import { EventTab } from './EventTab'
+import { PlayersTab } from './PlayersTab'
+import { RoundsTab } from './RoundsTab'
+import { TeamsTab } from './TeamsTab'
+
+/** What changes the event: one thing at a time, and its refusal is told above the tabs. */
+export type Running = Pick<ReturnType<typeof useEventAction>, 'busy' | 'run'>
+
+type Tab = 'event' | 'players' | 'teams' | 'rounds'
+
+/** For those who run the event, in the browser. */
+export function OrganizerPanel() {
+  return useEvent().runs && isWebApp ? <Organizer /> : null
+}
+
+function Organizer() {
+  const { event } = useEvent()
+  const { problem, ...running } = useEventAction()
+  const [tab, setTab] = useState<Tab>('event')
+  const hasTeams = teamFormatFor(event.kind) !== 'none'
+  return (
+    <FormPanel accent title={tr('Run This Event')} testID="organizer">
+      <Segments<Tab>
+        tabs
+        value={tab}
+        onChange={setTab}
+        options={[
+          { value: 'event', label: tr('EVENT') },
+          { value: 'players', label: tr('PLAYERS') },
+          ...(hasTeams ? [{ value: 'teams' as const, label: tr('TEAMS') }] : []),
+          { value: 'rounds', label: tr('ROUNDS') },
+        ]}
+      />
+      <Notice tone="danger" text={problem} />
+      {tab === 'event' && <EventTab {...running} />}
+      {tab === 'players' && <PlayersTab {...running} />}
+      {tab === 'teams' && <TeamsTab {...running} />}
+      {tab === 'rounds' && <RoundsTab {...running} />}
+    </FormPanel>
+  )
+}

@@ -1,0 +1,166 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import type { EventPlayer, EventTeam } from '@/events/records'
+import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
+import { validateTeamMuster } from '@/events/teams'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { type ConfirmButton, confirm } from '@/ui/confirm'
+import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
+import { SavedField } from '@/ui/SavedField'
+import { Text } from '@/ui/Text'
+import { useEvent } from '../EventProvider'
+import { useEventGame } from '../game'
+import { bySeat } from '../TeamPanel'
+import type { Running } from './OrganizerPanel'
+import { AddByName } from './PlayersTab'
+
+/** Names teams and seats their players. */
+export function TeamsTab({ busy, run }: Running) {
+  const { event, teams, players } = useEvent()
+  const [seating, setSeating] = useState<EventTeam>()
+  const free = players.filter(({ teamId, dropped }) => !teamId && !dropped)
+  const seat = (player: EventPlayer) => {
+    const { id } = seating!
+    const taken = players.filter(({ teamId }) => teamId === id)
+    const next = Math.max(0, ...taken.map((member) => member.seat ?? 0)) + 1
+    setSeating(undefined)
+    void run(async () => {
+      const seated = await assignPlayerToTeam(player.id, id, next)
+      // Somebody has to speak for the team.
+      return seated.error === null && !taken.length ? updateTeam(id, { captainId: player.id }) : seated
+    })
+  }
+  return (
+    <>
+      <AddByName
+        label={tr('Name of a team')}
+        action={tr('Add Team')}
+        busy={busy}
+        onAdd={(name) => run(() => createTeam(event.id, name))}
+      />
+      {teams.map((team) => (
+        <Team key={team.id} team={team} canSeat={free.length > 0} onSeat={setSeating} busy={busy} run={run} />
+      ))}
+      {free.length > 0 && (
+        <Text variant="caption" tone="muted">
+          {tr('Without a team: {names}', { names: free.map(({ name }) => name).join(', ') })}
+        </Text>
+      )}
+      <PickerSheet
+        visible={seating !== undefined}
+        onClose={() => setSeating(undefined)}
+        eyebrow={tr('TEAM')}
+        title={tr('Who joins {team}?', { team: seating?.name })}
+      >
+        {free.map((player) => (
+          <PickerRow key={player.id} label={player.name} sub={player.armyName} onPress={() => seat(player)} />
+        ))}
+      </PickerSheet>
+    </>
+  )
+}
+
+interface TeamProps extends Running {
+  team: EventTeam
+  canSeat: boolean
+  onSeat: (team: EventTeam) => void
+}
+
+function Team({ team, canSeat, onSeat, busy, run }: TeamProps) {
+  const { event, players, matches } = useEvent()
+  const { id, name, captainId, dropped } = team
+  const members = players.filter(({ teamId }) => teamId === id).sort(bySeat)
+  const plays = matches.some(({ t1, t2 }) => t1 === id || t2 === id)
+  const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
+  const manage = (member: EventPlayer) =>
+    confirm({
+      eyebrow: name.toUpperCase(),
+      title: member.name,
+      buttons: [
+        ...(member.id === captainId
+          ? []
+          : [
+              {
+                text: tr('Make Captain'),
+                onPress: () => void run(() => updateTeam(id, { captainId: member.id })),
+              },
+            ]),
+        {
+          text: tr('Take Off the Team'),
+          onPress: () => void run(() => assignPlayerToTeam(member.id, null)),
+        },
+        cancel,
+      ],
+    })
+  const askToRemove = () =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr('Its players stay in the event, without a team.'),
+      buttons: [
+        cancel,
+        { text: tr('Remove'), style: 'destructive', onPress: () => void run(() => removeTeam(id)) },
+      ],
+    })
+  const { dispositions } = useEventGame()
+  const issues = event.kind === 'teams' && members.length ? validateTeamMuster(members, dispositions) : []
+  return (
+    <View style={rowStyles.column} testID="team">
+      <SavedField
+        label={tr('Name of the team')}
+        stored={name}
+        longest={80}
+        onSave={(next) => next && void run(() => updateTeam(id, { name: next }))}
+      />
+      <View style={rowStyles.pills}>
+        {members.map((member) => (
+          <Chip
+            key={member.id}
+            small
+            on={member.id === captainId}
+            label={member.id === captainId ? `${member.name} · ${tr('CAPTAIN')}` : member.name}
+            disabled={busy}
+            onPress={() => manage(member)}
+          />
+        ))}
+        <Chip
+          small
+          icon="plus"
+          on={false}
+          label={tr('PLAYER')}
+          accessibilityLabel={tr('Seat a player in {team}', { team: name })}
+          disabled={busy || !canSeat}
+          onPress={() => onSeat(team)}
+        />
+      </View>
+      {issues.map(({ message, level }) => (
+        <Text key={message} variant="caption" tone={level === 'error' ? 'warning' : 'muted'}>
+          {message}
+        </Text>
+      ))}
+      <View style={rowStyles.row}>
+        {plays ? (
+          <AccentButton
+            size="sm"
+            variant="ghost"
+            title={dropped ? tr('Let Them Play Again') : tr('Drop the Team')}
+            accessibilityLabel={`${dropped ? tr('Let Them Play Again') : tr('Drop the Team')}: ${name}`}
+            disabled={busy}
+            onPress={() => void run(() => updateTeam(id, { dropped: !dropped }))}
+          />
+        ) : (
+          <AccentButton
+            size="sm"
+            variant="ghost"
+            title={tr('Remove')}
+            accessibilityLabel={`${tr('Remove')}: ${name}`}
+            disabled={busy}
+            onPress={askToRemove}
+          />
+        )}
+      </View>
+    </View>
+  )
+}

@@ -1,0 +1,173 @@
+import { memo, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import type { ClubRoster } from '@/community/records'
+import { cardRow } from '@/community/screens/clubs/cardRow'
+import { useClub } from '@/community/screens/clubs/useClub'
+import { ListTexts } from '@/community/screens/ListTexts'
+import { removeClubRoster } from '@/community/service/houseArmies'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { Factions, listAccentOf } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Palette, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { FormPanel } from '@/ui/FormPanel'
+import { Labelled } from '@/ui/Labelled'
+import { PickerRow } from '@/ui/PickerSheet'
+import { Text } from '@/ui/Text'
+import { isArchivedList } from '@/w40k/battle/store/readers'
+import { useDatasheetsOf } from '@/w40k/data/tenth'
+import type { ArchivedList } from '@/w40k/lists/archive'
+import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
+import { addClubRoster } from '@/w40k/sharing/clubArmies'
+import { ArmySheet } from '../army/ArmySheet'
+
+/** What stands above the lists that the club keeps. */
+export function ArmiesHead() {
+  const { armies, belongs } = useClub()
+  return (
+    <FormPanel title={tr('House Armies')}>
+      <Text variant="bodySm" tone="muted">
+        {tr(
+          'Lists the club keeps for everyone to open: loaners, the house meta, last month’s winner. A member adds one of their own lists as it stands today.',
+        )}
+      </Text>
+      {belongs && <AddList />}
+      {!armies.length && (
+        <Text variant="bodySm" tone="muted">
+          {tr('No house armies yet.')}
+        </Text>
+      )}
+    </FormPanel>
+  )
+}
+
+function AddList() {
+  const { club, userId, page } = useClub()
+  const lists = useRosters((state) => state.rosters)
+  const [choosing, setChoosing] = useState(false)
+  if (!choosing)
+    return (
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Add One of My Lists')}
+        disabled={!lists.length || page.busy}
+        onPress={() => setChoosing(true)}
+      />
+    )
+  const add = (list: Roster) => {
+    setChoosing(false)
+    void page.run(() => addClubRoster(club.id, userId!, list))
+  }
+  return (
+    <Labelled tone="muted" label={tr('WHICH LIST')}>
+      {lists.map((list) => (
+        <PickerRow
+          key={list.id}
+          label={tg(list.name)}
+          sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
+          colour={listAccentOf(list)}
+          onPress={() => add(list)}
+        />
+      ))}
+      <AccentButton fullWidth variant="ghost" title={tr('Cancel')} onPress={() => setChoosing(false)} />
+    </Labelled>
+  )
+}
+
+export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
+  const { runs, userId, page } = useClub()
+  const [open, setOpen] = useState<ArchivedList>()
+  const { id, name, factionId, points, addedBy, addedByName, list } = army
+  const faction = Factions[factionId]
+  const show = () => {
+    // It comes from another player's phone.
+    if (isArchivedList(list)) setOpen(list as ArchivedList)
+    else page.tell(tr('{name} can’t be opened: its list is damaged.', { name }))
+  }
+  const askToRemove = () =>
+    confirm({
+      title: tr('Remove {name}?', { name }),
+      message: tr('The list leaves the club’s page. Your own copy stays where it is.'),
+      buttons: [
+        {
+          text: tr('Remove'),
+          style: 'destructive',
+          onPress: () => void page.run(() => removeClubRoster(id)),
+        },
+        { text: tr('Cancel'), style: 'cancel' },
+      ],
+    })
+  return (
+    <View style={cardRow.row}>
+      <Pressable
+        accessibilityRole="button"
+        onPress={show}
+        style={({ pressed }) => [styles.list, pressed && styles.pressed]}
+      >
+        <ListTexts
+          factionId={factionId}
+          name={tg(name)}
+          caption={[tg(faction?.name ?? factionId), tr('{points} pts', { points }), addedByName]
+            .filter(Boolean)
+            .join(' · ')}
+        />
+      </Pressable>
+      {(runs || addedBy === userId) && (
+        <AccentButton
+          size="sm"
+          variant="ghost"
+          title={tr('Remove')}
+          accessibilityLabel={`${tr('Remove')}: ${name}`}
+          disabled={page.busy}
+          onPress={askToRemove}
+        />
+      )}
+      {open && <OpenArmy army={army} list={open} onClose={() => setOpen(undefined)} />}
+    </View>
+  )
+})
+
+interface OpenArmyProps {
+  army: ClubRoster
+  list: ArchivedList
+  onClose: () => void
+}
+
+function OpenArmy({ army, list, onClose }: OpenArmyProps) {
+  const { club } = useClub()
+  const { faction } = useFactionTheme()
+  const { id, name, factionId, addedByName } = army
+  const version = useDatasheetsOf(list.edition)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  const shown = useMemo(
+    () => ({
+      roster: archivedListToRoster(list, { id: `club:${id}`, name }),
+      loadouts: archivedLoadouts(list),
+    }),
+    [list, id, name, version],
+  )
+  const { accent, accentBright } = Factions[factionId] ?? faction
+  return (
+    <ArmySheet
+      visible
+      onClose={onClose}
+      roster={shown.roster}
+      loadoutFor={(uid) => shown.loadouts.get(uid)}
+      factionId={factionId || club.factionId}
+      tint={accent ?? Palette.textMuted}
+      tintBright={accentBright ?? Palette.textMuted}
+      playerName={addedByName ?? club.name}
+    />
+  )
+}
+
+const styles = themedSheet(() => ({
+  list: { flex: 1, minWidth: 0, flexDirection: 'row' },
+  pressed: { opacity: 0.7 },
+}))

@@ -1,0 +1,49 @@
+import { EventScreen as EventPage } from '@/events/screens/EventScreen'
+import { EventsScreen as EventsPage } from '@/events/screens/EventsScreen'
+import { type EventGame, EventGameContext } from '@/events/screens/game'
+import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
+import { useEditionId } from '@/w40k/data/edition'
+import { DISPOSITIONS } from '@/w40k/data/missions'
+import { rankName, rankOf } from '@/w40k/lists/crusade/cards'
+import { isCrusadeForce } from '@/w40k/lists/crusade/records'
+import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
+import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
+import { editionRules } from '@/w40k/lists/play'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
+import { trackGame } from './trackGame'
+
+const game: EventGame = {
+  sizes: POINTS_LIMITS,
+  dispositions: DISPOSITIONS,
+  useLists: useRosters,
+  useCrusadeForces: () => useRosters((state) => state.rosters).filter(isCrusadeForce),
+  useSnapshots: () => {
+    const getRoster = useRosters((state) => state.getRoster)
+    return (listId) => {
+      const list = getRoster(listId)
+      return list && snapshotOf(list)
+    }
+  },
+  rankAt: (xp) => rankName(rankOf(xp)),
+  trackGame,
+  OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
+}
+
+export const EventScreen = () => (
+  <EventGameContext value={game}>
+    <EventPage />
+  </EventGameContext>
+)
+
+export const EventsScreen = () => (
+  <EventGameContext value={game}>
+    <EventsPage />
+  </EventGameContext>
+)
+
+export const NewEventScreen = () => (
+  <EventGameContext value={game}>
+    <NewEventPage />
+  </EventGameContext>
+)
