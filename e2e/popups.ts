@@ -3,7 +3,13 @@ import type { Page } from 'playwright-core'
 const LOOKS = 3
 
 /** What the tracker asks and reminds of by itself, with the button that puts it off. */
-const PUT_OFF = { 'card-choice': 'Done', 'army-choice': 'Done', reminders: 'LATER' }
+const PUT_OFF = {
+  'card-choice': 'Done',
+  'army-choice': 'Done',
+  reminders: 'LATER',
+  // A card that was drawn may be swapped.
+  'side-sheet': 'KEEP CARD',
+}
 
 /** Closes what comes up at the start of a phase, until nothing more comes. */
 export async function later(page: Page): Promise<void> {
@@ -14,10 +20,12 @@ export async function later(page: Page): Promise<void> {
   for (let look = 0; look < LOOKS; look++) {
     await page.waitForTimeout(400)
     for (const [sheet, name] of Object.entries(PUT_OFF)) {
-      const open = page.getByTestId(sheet)
-      if (!(await open.isVisible())) continue
-      await open.getByRole('button', { name, exact: true }).click()
-      await open.waitFor({ state: 'hidden' })
+      const button = page.getByTestId(sheet).getByRole('button', { name, exact: true })
+      if (!(await button.isVisible())) continue
+      // The next question may bring a button of the same name.
+      const pressed = await button.elementHandle()
+      await button.click()
+      await pressed?.waitForElementState('hidden')
       look = -1
     }
   }
