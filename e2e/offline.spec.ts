@@ -41,13 +41,16 @@ async function movingServer() {
   return moving
 }
 
+/** It keeps all files of the app first, which takes a busy machine a while. */
 const untilThereIs = (page: Page, worker: 'active' | 'waiting') =>
   expect
-    .poll(() =>
-      page.evaluate(async (which) => {
-        const registration = await navigator.serviceWorker.getRegistration()
-        return registration?.[which]?.state ?? ''
-      }, worker),
+    .poll(
+      () =>
+        page.evaluate(async (which) => {
+          const registration = await navigator.serviceWorker.getRegistration()
+          return registration?.[which]?.state ?? ''
+        }, worker),
+      { timeout: 90_000 },
     )
     .toMatch(/activated|installed/)
 

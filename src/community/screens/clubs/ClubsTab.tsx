@@ -253,7 +253,8 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
   const shownVenues = [...added, ...(foundVenues ?? []).filter(({ id }) => !isNew.has(id))]
   const searched = text.trim() !== ''
   const openForm = (next: 'club' | 'venue') => setForm(form === next ? undefined : next)
-  const close = () => setForm(undefined)
+  // Who has opened the other form meanwhile keeps it.
+  const close = (done: 'club' | 'venue') => setForm((open) => (open === done ? undefined : open))
   return (
     <>
       <FormPanel title={tr('Find a Club or Venue')}>
@@ -326,9 +327,9 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
           userId={userId}
           invitesPlayers={invitesPlayers}
           venues={shownVenues}
-          onCancel={close}
+          onCancel={() => close('club')}
           onDone={(handle) => {
-            close()
+            close('club')
             onFounded()
             openClub(handle)
           }}
@@ -338,9 +339,9 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
         <NewVenuePanel
           userId={userId}
           center={search.center}
-          onCancel={close}
+          onCancel={() => close('venue')}
           onDone={(venue) => {
-            close()
+            close('venue')
             setAdded([venue, ...added])
           }}
         />
