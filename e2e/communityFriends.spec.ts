@@ -35,8 +35,8 @@ test('two players become friends, and part again', async () => {
   const field = page.getByLabel('Handle', { exact: true })
 
   // The answer for the first letters comes after that for the next ones.
-  await page.route('**/rest/v1/profiles*', async (route) => {
-    if (route.request().url().includes('ilike.an%25')) await page.waitForTimeout(800)
+  await page.route('**/rpc/find_players', async (route) => {
+    if (route.request().postDataJSON().p_handle === 'an') await page.waitForTimeout(800)
     await route.continue()
   })
   await field.fill('an')

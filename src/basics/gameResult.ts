@@ -6,6 +6,12 @@ export type GameResult = (typeof GAME_RESULTS)[number]
 export const asGameResult = (value: unknown): GameResult | undefined =>
   GAME_RESULTS.find((result) => result === value)
 
+/** The counter of a table's row that a result moves. */
+export const TALLY = { win: 'wins', draw: 'draws', loss: 'losses' } as const satisfies Record<
+  GameResult,
+  string
+>
+
 /** Who concedes has lost, whatever the scores say. */
 export function resultFromScores(mine: number, theirs: number, conceded?: 'me' | 'opponent'): GameResult {
   if (conceded) return conceded === 'me' ? 'loss' : 'win'

@@ -4,16 +4,15 @@ import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import type { Place } from './places'
 import type { Venue } from './records'
 import { listHomeVenues } from './service/profiles'
-import { searchVenues } from './service/venues'
 import { useAnswer } from './useAnswer'
+import { VenueFinder } from './VenueFinder'
 
 interface CenterChooserProps {
   onPick: (place: Place) => void
@@ -46,9 +45,6 @@ export function CenterChooser({ onPick, style }: CenterChooserProps) {
   )
 }
 
-const SHORTEST_SEARCH = 2
-const MOST_FOUND = 8
-
 interface VenuePickerProps extends CenterChooserProps {
   text: string
   onChangeText: (text: string) => void
@@ -60,9 +56,6 @@ function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePicker
   const router = useRouter()
   const userId = useAuth().user?.id
   const homes = useAnswer(userId, () => listHomeVenues(userId!)).data ?? []
-  const typed = text.trim().length >= SHORTEST_SEARCH
-  const search = useAnswer(typed ? text : undefined, () => searchVenues(text, MOST_FOUND))
-  const found = (typed && !search.error && search.latest) || []
   const [unpinned, setUnpinned] = useState<Venue>()
 
   const pick = (venue: Venue) => {
@@ -71,19 +64,26 @@ function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePicker
     else onPick({ lat, lng, city: city || name })
   }
   return (
-    <View style={[styles.picker, style]}>
-      <Venues venues={homes} labelOf={({ name }) => `★ ${name}`} onPick={pick} />
-      <TextField
+    <View style={[rowStyles.column, style]}>
+      {homes.length > 0 && (
+        <View style={rowStyles.pills}>
+          {homes.map((venue) => (
+            <Chip
+              key={venue.id}
+              small
+              on={false}
+              label={`★ ${venue.name.toUpperCase()}`}
+              onPress={() => pick(venue)}
+            />
+          ))}
+        </View>
+      )}
+      <VenueFinder
         autoFocus
-        autoCorrect={false}
-        accessibilityLabel={tr('Venue name or city')}
+        capitals
         placeholder={tr('Venue name or city')}
         value={text}
         onChangeText={onChangeText}
-      />
-      <Venues
-        venues={found}
-        labelOf={({ name, city }) => (city ? `${name} · ${city}` : name)}
         onPick={pick}
       />
       {unpinned && (
@@ -103,31 +103,3 @@ function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePicker
     </View>
   )
 }
-
-interface VenuesProps {
-  venues: readonly Venue[]
-  labelOf: (venue: Venue) => string
-  onPick: (venue: Venue) => void
-}
-
-function Venues({ venues, labelOf, onPick }: VenuesProps) {
-  if (!venues.length) return null
-  return (
-    <View style={styles.venues}>
-      {venues.map((venue) => (
-        <Chip
-          key={venue.id}
-          small
-          on={false}
-          label={labelOf(venue).toUpperCase()}
-          onPress={() => onPick(venue)}
-        />
-      ))}
-    </View>
-  )
-}
-
-const styles = themedSheet(() => ({
-  picker: { gap: Spacing.two },
-  venues: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-}))

@@ -2,10 +2,22 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Text } from '@/ui/Text'
 import { RADIUS_CHOICES } from './places'
 import type { PlaceSearch } from './usePlaceSearch'
+
+/** Begins a search around the player's own place. */
+export const LocateButton = ({ place, title }: { place: PlaceSearch; title: string }) => (
+  <AccentButton
+    fullWidth
+    variant="outline"
+    title={place.locating ? tr('Locating…') : title}
+    disabled={place.locating}
+    onPress={() => void place.locate()}
+  />
+)
 
 interface AroundPlaceProps {
   place: PlaceSearch

@@ -3,6 +3,7 @@ import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import type { CrusadeSnapshot } from './crusadeSnapshot'
 import { gameDay, leaguePointsOn, timeOf } from './league'
 import type { Event, EventPlayer, Pairing } from './records'
+import { resultAt } from './seatResult'
 
 /** A Crusade event as a campaign: alliances gather points in each of three phases, and a phase's victor gets more. */
 
@@ -77,9 +78,7 @@ type Game = Pick<Pairing, 'p1' | 'p2' | 'result' | 'status' | 'createdAt'>
 const isOver = ({ status, result }: Game): boolean => status === 'complete' && result !== undefined
 
 export function outcomeFor(game: Game, player: string): GameResult | null {
-  if (!isOver(game)) return null
-  if (game.result === 'draw') return 'draw'
-  return game[game.result as 'p1' | 'p2'] === player ? 'win' : 'loss'
+  return isOver(game) ? resultAt(player === game.p1 ? 'p1' : 'p2', game.result!) : null
 }
 
 export function phaseGames<T extends Game>(

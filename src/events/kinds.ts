@@ -9,22 +9,31 @@ interface KindOfEvent {
   /** Unless the organizer chooses another. */
   pairing: PairingMethod
   teams: 'doubles' | 'teams' | 'none'
+  /** Stands among a player's campaigns. */
+  campaign?: true
+  /** The statistics offer it even before its first game. */
+  common?: true
 }
 
 /** In the order in which they are offered. The database has its own list of them. */
 const KINDS = {
-  tournament: { label: trk('Tournament'), pairing: 'swiss', teams: 'none' },
-  league: { label: trk('League'), pairing: 'open', teams: 'none' },
-  crusade: { label: trk('Crusade'), pairing: 'open', teams: 'none' },
-  narrative: { label: trk('Narrative'), pairing: 'open', teams: 'none' },
+  tournament: { label: trk('Tournament'), pairing: 'swiss', teams: 'none', common: true },
+  league: { label: trk('League'), pairing: 'open', teams: 'none', common: true },
+  crusade: { label: trk('Crusade'), pairing: 'open', teams: 'none', campaign: true, common: true },
+  narrative: { label: trk('Narrative'), pairing: 'open', teams: 'none', campaign: true },
   doubles: { label: trk('Doubles'), pairing: 'swiss', teams: 'doubles' },
   teams: { label: trk('Teams'), pairing: 'swiss', teams: 'teams' },
-  dominatus: { label: trk('Dominatus'), pairing: 'swiss', teams: 'none' },
+  dominatus: { label: trk('Dominatus'), pairing: 'swiss', teams: 'none', campaign: true },
   'combat-patrol': { label: trk('Combat Patrol'), pairing: 'open', teams: 'none' },
   'boarding-actions': { label: trk('Boarding Actions'), pairing: 'open', teams: 'none' },
 } as const satisfies Record<string, KindOfEvent>
 
 export type EventKind = keyof typeof KINDS
+
+const BY_NAME: ReadonlyMap<string, KindOfEvent> = new Map(Object.entries(KINDS))
+
+/** A newer service may name others. */
+export const kindOfEvent = (name: string): KindOfEvent | undefined => BY_NAME.get(name)
 
 export const EVENT_KIND_LABEL = Object.fromEntries(
   Object.entries(KINDS).map(([kind, { label }]) => [kind, label]),

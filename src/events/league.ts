@@ -1,10 +1,12 @@
+import { TALLY } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr, trn } from '@/i18n/tr'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { ADJUSTMENT_POINTS, ADJUSTMENT_REASON, ESCALATION_POINTS, ESCALATION_WEEKS } from './kinds'
 import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSettings, Pairing } from './records'
-import { matchAvoidingRematches, type ProposedPairing, playedSet, proposed } from './swiss'
+import { isPlayed, type Played, resultAt } from './seatResult'
+import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposed } from './swiss'
 
 /** Leagues, and all events whose players log their games: what counts, the table, the weeks, the rounds. */
 
@@ -13,8 +15,6 @@ type Settings = Partial<LeagueSettings>
 const DEFAULT_LEAGUE: LeagueSettings = { winPoints: 3, drawPoints: 1, lossPoints: 0, ranking: 'accumulate' }
 
 export const leagueConfig = (settings?: Settings): LeagueSettings => ({ ...DEFAULT_LEAGUE, ...settings })
-
-const byText = (a = '', b = ''): number => (a < b ? -1 : a > b ? 1 : 0)
 
 // ---- Times and days ----
 
@@ -44,9 +44,6 @@ export function inSeason({ createdAt }: Pick<Pairing, 'createdAt'>, { seasonStar
 // ---- What counts ----
 
 type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'createdAt'>
-type PlayedGame = Game & { p2: string; result: NonNullable<Pairing['result']> }
-
-const isPlayed = (game: Game): game is PlayedGame => game.p2 !== null && game.result !== undefined
 
 const sideKey = (game: string, player: string): string => `${game}|${player}`
 
@@ -110,21 +107,14 @@ const newRow = (playerId: string): LeagueStanding => ({
   opponents: [],
 })
 
-function noteGame(row: LeagueStanding, game: PlayedGame, settings: LeagueSettings): void {
+function noteGame(row: LeagueStanding, game: Played<Game>, settings: LeagueSettings): void {
   const seat = row.playerId === game.p1 ? 'p1' : 'p2'
   row.played += 1
   row.opponents.push(seat === 'p1' ? game.p2 : game.p1)
   row.vp += (seat === 'p1' ? game.p1Score : game.p2Score) ?? 0
-  if (game.result === 'draw') {
-    row.draws += 1
-    row.points += settings.drawPoints
-  } else if (game.result === seat) {
-    row.wins += 1
-    row.points += settings.winPoints
-  } else {
-    row.losses += 1
-    row.points += settings.lossPoints
-  }
+  const outcome = resultAt(seat, game.result)
+  row[TALLY[outcome]] += 1
+  row.points += settings[`${outcome}Points`]
 }
 
 const winRateOf = ({ played, wins, draws }: LeagueStanding): number =>
@@ -140,7 +130,8 @@ export function computeLeagueStandings(
   const isLadder = settings.ranking === 'ladder'
   const { counts, counted, recorded } = countingGames(pairings, settings)
   const rows = new Map(players.map(({ id }) => [id, newRow(id)]))
-  const sidesOf = ({ p1, p2 }: PlayedGame) => [rows.get(p1), rows.get(p2)].filter((row) => row !== undefined)
+  const sidesOf = ({ p1, p2 }: Played<Game>) =>
+    [rows.get(p1), rows.get(p2)].filter((row) => row !== undefined)
   for (const game of recorded) for (const row of sidesOf(game)) row.recorded += 1
   for (const game of counted)
     for (const row of sidesOf(game))

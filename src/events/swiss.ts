@@ -1,7 +1,9 @@
+import { type GameResult, TALLY } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr } from '@/i18n/tr'
 import type { EventPlayer, Pairing } from './records'
+import { resultAt } from './seatResult'
 
 /** The table of an event that pairs in the Swiss way, its next round, and the cut that follows. */
 
@@ -9,11 +11,9 @@ type Entry = Pick<EventPlayer, 'id' | 'dropped'>
 type Game = Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'p1Score' | 'p2Score' | 'tableNo'>
 type Random = () => number
 
-const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0)
+export const byText = (a = '', b = ''): number => (a < b ? -1 : a > b ? 1 : 0)
 
 // ---- Standings ----
-
-export const WIN_POINTS = 3
 
 export interface SwissStanding {
   playerId: string
@@ -39,12 +39,13 @@ interface Tally extends SwissStanding {
 
 const isScored = ({ p2, result }: Game): boolean => p2 === null || result !== undefined
 
-function note(row: Tally, round: number, outcome: 'W' | 'D' | 'L'): void {
-  row.letters.push([round, outcome])
-  if (outcome === 'W') row.wins += 1
-  else if (outcome === 'D') row.draws += 1
-  else row.losses += 1
-  row.matchPoints += outcome === 'W' ? WIN_POINTS : outcome === 'D' ? 1 : 0
+const LETTER = { win: 'W', draw: 'D', loss: 'L' } as const
+const MATCH_POINTS = { win: 3, draw: 1, loss: 0 } as const
+
+function note(row: Tally, round: number, outcome: GameResult): void {
+  row.letters.push([round, LETTER[outcome]])
+  row[TALLY[outcome]] += 1
+  row.matchPoints += MATCH_POINTS[outcome]
 }
 
 const toThousandths = (value: number): number => Math.round(value * 1000) / 1000
@@ -77,19 +78,19 @@ export function computeStandings(players: readonly Entry[], pairings: readonly G
     if (p2 === null) {
       first.played += 1
       first.hadBye = true
-      note(first, round, 'W')
+      note(first, round, 'win')
       continue
     }
     const second = rows.get(p2)
-    if (!second) continue
+    if (!second || !result) continue
     first.played += 1
     second.played += 1
     first.opponents.push(p2)
     second.opponents.push(p1)
     first.vp += game.p1Score ?? 0
     second.vp += game.p2Score ?? 0
-    note(first, round, result === 'draw' ? 'D' : result === 'p1' ? 'W' : 'L')
-    note(second, round, result === 'draw' ? 'D' : result === 'p2' ? 'W' : 'L')
+    note(first, round, resultAt('p1', result))
+    note(second, round, resultAt('p2', result))
   }
   const strength = (id: string) => {
     const { wins, draws } = rows.get(id)!

@@ -1,7 +1,9 @@
+import { type GameResult, TALLY } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { within } from '@/basics/readers'
 import { tr, trn } from '@/i18n/tr'
-import type { EventPlayer, EventTeam, Pairing, TeamMatch } from './records'
+import type { EventPlayer, EventTeam, Pairing, SeatResult, TeamMatch } from './records'
+import { isPlayed, resultAt, seatResult } from './seatResult'
 import { type ProposedPairing, pairSeated, playedSet } from './swiss'
 
 /** Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up. */
@@ -10,9 +12,14 @@ export const MIN_TEAM_SIZE = 3
 export const MAX_TEAM_SIZE = 8
 export const DOUBLES_TEAM_SIZE = 2
 
-export const TP_WIN = 3
-export const TP_DRAW = 2
-export const TP_LOSS = 1
+const TP: Readonly<Record<GameResult, number>> = { win: 3, draw: 2, loss: 1 }
+
+/** What a match gives to its two teams. */
+export const TEAM_POINTS: Readonly<Record<SeatResult, readonly [number, number]>> = {
+  p1: [TP.win, TP.loss],
+  p2: [TP.loss, TP.win],
+  draw: [TP.draw, TP.draw],
+}
 
 /** The battle points by which a team must lead to win, by its size. */
 const TEAM_WIN_MARGIN = new Map([
@@ -39,9 +46,6 @@ export function battlePoints(own: number, other: number): { mine: number; theirs
 }
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result'>
-type PlayedGame = Game & { p2: string }
-
-const isPlayed = (game: Game): game is PlayedGame => game.p2 !== null && game.result !== undefined
 
 const pointsOf = ({ p1Score = 0, p2Score = 0 }: Game) => battlePoints(p1Score, p2Score)
 
@@ -62,10 +66,9 @@ export function teamMatchOutcome(
   second: number,
   size: number,
 ): Required<Pick<TeamMatch, 'result' | 't1Tp' | 't2Tp'>> {
-  const margin = teamWinMargin(size)
-  if (first - second >= margin) return { result: 'p1', t1Tp: TP_WIN, t2Tp: TP_LOSS }
-  if (second - first >= margin) return { result: 'p2', t1Tp: TP_LOSS, t2Tp: TP_WIN }
-  return { result: 'draw', t1Tp: TP_DRAW, t2Tp: TP_DRAW }
+  const result = seatResult(first, second, teamWinMargin(size))
+  const [t1Tp, t2Tp] = TEAM_POINTS[result]
+  return { result, t1Tp, t2Tp }
 }
 
 type Match = Pick<
@@ -137,15 +140,9 @@ const newRow = (teamId: string): TeamStanding => ({
   opponents: [],
 })
 
-const OUTCOME_POINTS = { wins: TP_WIN, draws: TP_DRAW, losses: TP_LOSS } as const
-
-function note(
-  row: TeamStanding,
-  outcome: keyof typeof OUTCOME_POINTS,
-  points: number = OUTCOME_POINTS[outcome],
-): void {
+function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): void {
   row.played += 1
-  row[outcome] += 1
+  row[TALLY[outcome]] += 1
   row.teamPoints += points
 }
 
@@ -162,7 +159,7 @@ export function computeTeamStandings(
     const first = rows.get(t1)
     if (!first) continue
     if (t2 === null) {
-      note(first, 'wins')
+      note(first, 'win')
       first.hadBye = true
       continue
     }
@@ -170,8 +167,8 @@ export function computeTeamStandings(
     if (!second || !result) continue
     first.opponents.push(t2)
     second.opponents.push(t1)
-    note(first, result === 'p1' ? 'wins' : result === 'p2' ? 'losses' : 'draws', t1Tp)
-    note(second, result === 'p2' ? 'wins' : result === 'p1' ? 'losses' : 'draws', t2Tp)
+    note(first, resultAt('p1', result), t1Tp)
+    note(second, resultAt('p2', result), t2Tp)
   }
   const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
   const rowOf = (player: string) => rows.get(teamOf.get(player) ?? '')

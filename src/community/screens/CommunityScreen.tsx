@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { isBackendMissing } from '@/backend/errors'
 import { usePlaceSearch } from '@/community/usePlaceSearch'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -15,7 +14,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { CommunityScanner } from './CommunityScanner'
 import { ClubsTab } from './clubs/ClubsTab'
-import { communityMissing, type TellProblem } from './communityTexts'
+import { communityProblem, type TellProblem } from './communityTexts'
 import { FeedTab } from './FeedTab'
 import { FriendsTab } from './FriendsTab'
 import { useClubInvites } from './useClubInvites'
@@ -43,7 +42,7 @@ function Hub() {
   const invites = useClubInvites(userId)
 
   const tell = useCallback<TellProblem>((error, retry) => {
-    if (error) setProblem({ text: isBackendMissing(error) ? communityMissing() : error, retry })
+    if (error) setProblem({ text: communityProblem(error), retry })
   }, [])
   const scan = () => setScanning(true)
   const head = (

@@ -1,6 +1,7 @@
 import { type ReactElement, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
+import { LocateButton } from '@/community/PlaceControls'
 import type { FeedItem } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
 import { cardsChanged, fetchFeed } from '@/community/service/feed'
@@ -10,9 +11,9 @@ import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
 import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { ListScreen } from '@/ui/ListScreen'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { notLocated } from './communityTexts'
@@ -105,7 +106,12 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
                   />
                 ))}
               </View>
-              {filter === 'near' && !center && <FindNearMe search={search} />}
+              {filter === 'near' && !center && (
+                <>
+                  <LocateButton place={search} title={tr('Find Games Near Me')} />
+                  <Notice variant="bodySm" tone="warning" text={search.notFound ? notLocated() : undefined} />
+                </>
+              )}
               {!loading && !userId && (
                 <Text variant="bodySm" tone="muted">
                   {tr(
@@ -125,26 +131,6 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
         </View>
       }
     />
-  )
-}
-
-function FindNearMe({ search }: { search: PlaceSearch }) {
-  const { locate, locating, notFound } = search
-  return (
-    <>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={locating ? tr('Locating…') : tr('Find Games Near Me')}
-        disabled={locating}
-        onPress={() => void locate()}
-      />
-      {notFound && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {notLocated()}
-        </Text>
-      )}
-    </>
   )
 }
 

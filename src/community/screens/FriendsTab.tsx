@@ -2,28 +2,22 @@ import { useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { HandleField } from '@/community/HandleField'
-import { isValidHandle, normalizeHandle, profileUrl } from '@/community/handles'
+import { normalizeHandle, profileUrl } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
+import { PlayerFinder } from '@/community/PlayerFinder'
 import type { FriendsOverview, PlayerNames } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
-import {
-  answerFriend,
-  listFriends,
-  removeFriend,
-  requestFriend,
-  searchPlayers,
-} from '@/community/service/friends'
+import { answerFriend, listFriends, removeFriend, requestFriend } from '@/community/service/friends'
 import { getMyProfileExtras } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { Chip } from '@/ui/Chip'
 import { confirm } from '@/ui/confirm'
 import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
@@ -165,9 +159,6 @@ const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactN
   </View>
 )
 
-const SHORTEST_SEARCH = 2
-const MOST_SUGGESTED = 6
-
 interface AddFriendProps {
   /** How the last request or answer went. */
   message: string | undefined
@@ -181,12 +172,6 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
   const ownHandle = useAuth().profile?.username
   const [text, setText] = useState('')
   const { isBusy, run } = useBusy()
-  const handle = normalizeHandle(text)
-  const typed = handle.length >= SHORTEST_SEARCH
-  const search = useAnswer(typed ? handle : undefined, () => searchPlayers(handle, MOST_SUGGESTED))
-  // What an earlier text has found stays only as far as it fits the present one.
-  const found = (typed && !search.error && search.latest) || []
-  const suggested = found.filter(({ username }) => username !== ownHandle && username.startsWith(handle))
 
   const send = (to: string) =>
     void run('request', async () => {
@@ -204,40 +189,19 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
       setText('')
       onAdded()
     })
-  const sending = isBusy('request')
   return (
     <Panel title={tr('Add a Friend')}>
       <View style={styles.rows}>
-        <View style={styles.add}>
-          <View style={styles.names}>
-            <HandleField value={text} onChange={setText} onSend={() => send(text)} />
-          </View>
-          <AccentButton
-            variant="outline"
-            title={tr('Add')}
-            disabled={sending || !isValidHandle(handle)}
-            onPress={() => send(text)}
-          />
-        </View>
-        {suggested.length > 0 && (
-          <View style={styles.chips}>
-            {suggested.map(({ id, username, displayName }) => (
-              <Chip
-                key={id}
-                small
-                on={false}
-                label={displayName ? `@${username} · ${displayName}` : `@${username}`}
-                disabled={sending}
-                onPress={() => send(username)}
-              />
-            ))}
-          </View>
-        )}
-        {message && (
-          <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-            {message}
-          </Text>
-        )}
+        <PlayerFinder
+          text={text}
+          onChangeText={setText}
+          send={{ title: tr('Add'), onPress: () => send(text) }}
+          restMs={0}
+          among={(players) => players.filter(({ username }) => username !== ownHandle)}
+          busy={isBusy('request')}
+          onPick={({ username }) => send(username)}
+        />
+        <Notice variant="bodySm" tone="secondary" text={message} />
         <AccentButton
           fullWidth
           variant="outline"
@@ -298,10 +262,7 @@ function OwnCode({ userId }: { userId: string }) {
 
 const styles = themedSheet(() => ({
   rows: { gap: Spacing.three },
-  add: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   person: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  names: { flex: 1, minWidth: 0 },
   code: {
     alignSelf: 'center',
     padding: Spacing.two,

@@ -8,7 +8,7 @@ import { friendEvents } from '@/community/service/hostedEvents'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import { listHomes } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
-import { EVENT_KIND_LABEL } from '@/events/kinds'
+import { kindOfEvent } from '@/events/kinds'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -112,10 +112,8 @@ function EventPanels({ playerId, name }: { playerId: string; name: string }) {
   )
 }
 
-const KIND_LABELS = new Map<string, string>(Object.entries(EVENT_KIND_LABEL))
-
 function eventCaption({ kind, clubName, startsOn, dropped }: FriendEvent): string {
-  const label = KIND_LABELS.get(kind)
+  const label = kindOfEvent(kind)?.label
   const parts = [
     label ? tr(label) : kind,
     clubName,

@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { isBackendMissing } from '@/backend/errors'
 import { normalizeHandle } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem, PublicProfile } from '@/community/records'
@@ -18,14 +17,14 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
-import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import { communityMissing } from './communityTexts'
 import { useCommunityGame } from './game'
 import { HeroCard } from './HeroCard'
+import { NoPage } from './NoPage'
 import { PlayerPanels } from './PlayerPanels'
 import { gamesAgainstMe, type Tie, tieTo } from './player'
 import { useBusy } from './useBusy'
@@ -51,24 +50,18 @@ function Player({ handle, userId, waits }: PlayerProps) {
     reload,
   } = useAnswer(waits ? undefined : handle, () => getPublicProfile(handle))
   if (profile) return <Page profile={profile} userId={userId} />
-  const text = () => {
-    if (profile === null)
-      return tr('No player goes by @{handle}, or they keep their profile private.', {
-        handle: normalizeHandle(handle),
-      })
-    if (error === undefined) return tr('Loading…')
-    return isBackendMissing(error) ? communityMissing() : error
-  }
   return (
-    <Screen>
-      <ScreenHeader title={tr('Player')} />
-      <Text variant="bodySm" tone="secondary">
-        {text()}
-      </Text>
-      {profile === undefined && error !== undefined && (
-        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={reload} />
-      )}
-    </Screen>
+    <NoPage
+      title={tr('Player')}
+      none={
+        profile === null &&
+        tr('No player goes by @{handle}, or they keep their profile private.', {
+          handle: normalizeHandle(handle),
+        })
+      }
+      problem={error}
+      onRetry={reload}
+    />
   )
 }
 
@@ -153,11 +146,7 @@ function Page({ profile, userId }: PageProps) {
             ) : (
               <ToAccount title={tr('Sign In to Add a Friend')} />
             )}
-            {problem && (
-              <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-                {problem}
-              </Text>
-            )}
+            <Notice variant="bodySm" tone="secondary" text={problem} />
           </Hero>
           <Panel title={tr('Games')}>
             {feed.data && !items.length && (

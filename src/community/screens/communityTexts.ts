@@ -1,3 +1,4 @@
+import { isBackendMissing } from '@/backend/errors'
 import type { ClubMember } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
 import { tr } from '@/i18n/tr'
@@ -7,6 +8,10 @@ export type TellProblem = (error: string | undefined, retry?: () => void) => voi
 
 export const communityMissing = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
+
+/** A failure of the service, in words that help. */
+export const communityProblem = (error: string): string =>
+  isBackendMissing(error) ? communityMissing() : error
 
 export const notLocated = (): string =>
   tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')

@@ -8,6 +8,7 @@ import type {
   PublicProfile,
 } from '@/community/records'
 import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
+import { kindOfEvent } from '@/events/kinds'
 
 /** What a reader and another player have to do with each other. */
 
@@ -94,9 +95,7 @@ export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly Log
 
 // ---- Events ----
 
-const CAMPAIGN_KINDS: readonly string[] = ['crusade', 'narrative', 'dominatus']
-
 export function splitEventsByKind(all: readonly FriendEvent[]) {
-  const isCampaign = ({ kind }: FriendEvent) => CAMPAIGN_KINDS.includes(kind)
+  const isCampaign = ({ kind }: FriendEvent) => kindOfEvent(kind)?.campaign === true
   return { events: all.filter((event) => !isCampaign(event)), campaigns: all.filter(isCampaign) }
 }

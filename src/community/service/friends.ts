@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeHandle } from '../handles'
 import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { ask, playerNames, sortName } from './lookups'
+import { ask, playerNames, SHORTEST_SEARCH, sortName } from './lookups'
 
 export const listFriends = (userId: string) =>
   attempt(async (): Promise<FriendsOverview> => {
@@ -44,8 +44,6 @@ export const removeFriend = (id: string) =>
     await dataOf(backend.from('friendships').delete().eq('id', id))
     return true as const
   })
-
-const SHORTEST_SEARCH = 2
 
 /** Players whose handle begins with a text. */
 export const searchPlayers = (text: string, limit = 20) =>

@@ -47,6 +47,9 @@ export const sortName = ({ displayName, username }: PlayerNames): string => disp
 
 // ---- Searches ----
 
+/** The letters from which on a search for one player or venue asks. */
+export const SHORTEST_SEARCH = 2
+
 /** Typed text as a pattern that finds just this text. A star can't be escaped, so any sign fits in its place. */
 export const literal = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { CenterChooser } from '@/community/CenterChooser'
 import { filterEvents } from '@/community/eventFilter'
-import { AroundPlace } from '@/community/PlaceControls'
+import { AroundPlace, LocateButton } from '@/community/PlaceControls'
 import { fromKm } from '@/community/places'
 import { useAnswer } from '@/community/useAnswer'
 import { type PlaceSearch, usePlaceSearch } from '@/community/usePlaceSearch'
@@ -14,6 +14,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { EventRow } from './EventRows'
@@ -80,22 +81,17 @@ export function FindEventsPanel() {
 }
 
 function FindNearMe({ place }: { place: PlaceSearch }) {
-  const { locating, locate, notFound, setCenter } = place
   return (
     <>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={locating ? tr('Locating…') : tr('Find Events Near Me')}
-        disabled={locating}
-        onPress={() => void locate()}
+      <LocateButton place={place} title={tr('Find Events Near Me')} />
+      <CenterChooser onPick={place.setCenter} />
+      <Notice
+        variant="bodySm"
+        tone="muted"
+        text={
+          place.notFound ? tr('Couldn’t determine your location. Search by city name instead.') : undefined
+        }
       />
-      <CenterChooser onPick={setCenter} />
-      {notFound && (
-        <Text variant="bodySm" tone="muted" accessibilityLiveRegion="polite">
-          {tr('Couldn’t determine your location. Search by city name instead.')}
-        </Text>
-      )}
     </>
   )
 }

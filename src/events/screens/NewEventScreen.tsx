@@ -3,8 +3,8 @@ import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { listMyClubs } from '@/community/service/clubs'
-import { searchVenues } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
+import { VenueFinder } from '@/community/VenueFinder'
 import { eventJoinUrl } from '@/events/codes'
 import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
 import type { Event } from '@/events/records'
@@ -417,15 +417,9 @@ function DayField({ label, value, onChange }: DayFieldProps) {
   )
 }
 
-const SHORTEST_SEARCH = 2
-const MOST_FOUND = 6
-
 /** A venue brings its name, its city and its place on the map. */
 function VenueField({ form: { venue }, change }: PartProps) {
   const [text, setText] = useState('')
-  const search = useAnswer(text.trim().length >= SHORTEST_SEARCH ? text : undefined, () =>
-    searchVenues(text, MOST_FOUND),
-  )
   if (venue)
     return (
       <Labelled label={tr('VENUE')}>
@@ -436,27 +430,16 @@ function VenueField({ form: { venue }, change }: PartProps) {
     )
   return (
     <>
-      <TextField
+      <VenueFinder
         label={tr('VENUE')}
         placeholder={tr('Venue name or city')}
-        autoCorrect={false}
         value={text}
         onChangeText={setText}
+        onPick={(found) => {
+          setText('')
+          change({ venue: found })
+        }}
       />
-      <View style={styles.chips}>
-        {search.data?.map((found) => (
-          <Chip
-            key={found.id}
-            small
-            on={false}
-            label={found.city ? `${found.name} · ${found.city}` : found.name}
-            onPress={() => {
-              setText('')
-              change({ venue: found })
-            }}
-          />
-        ))}
-      </View>
       <Text variant="caption" tone="muted">
         {tr('Players who look for events near them find those with a venue.')}
       </Text>

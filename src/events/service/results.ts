@@ -5,6 +5,7 @@ import type { GameResult } from '@/basics/gameResult'
 import { asRecord } from '@/basics/readers'
 import type { EventKind } from '../kinds'
 import type { Pairing, TeamMatch } from '../records'
+import { seatResult } from '../seatResult'
 import { attempt, type EventResult, missingColumn, touched } from './answers'
 
 /** How games of events ended: what players report, what organizers set, and what is told of it. */
@@ -128,7 +129,7 @@ export async function recordLeagueGame(
     return dataOf<{ id: string }>(backend.from('event_pairings').insert(row).select('id').single())
   })
   if (game.error !== null) return game
-  const result = p1Score > p2Score ? 'p1' : p1Score < p2Score ? 'p2' : 'draw'
+  const result = seatResult(p1Score, p2Score)
   const { error } = await updatePairing(game.data.id, { p1Score, p2Score, result, status: 'complete' })
   return { data: game.data.id, error }
 }

@@ -7,6 +7,7 @@ import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
+import { Notice } from '@/ui/Notice'
 import { Text } from '@/ui/Text'
 import { addsItsMembers, joinOutcome } from '../communityTexts'
 import { HeroCard } from '../HeroCard'
@@ -37,11 +38,7 @@ export function ClubCard({ members }: { members: number }) {
         {entry.filter(Boolean).join(' · ')}
       </Text>
       {!me && <WayIn />}
-      {message && (
-        <Text variant="bodySm" accessibilityLiveRegion="polite">
-          {message}
-        </Text>
-      )}
+      <Notice variant="bodySm" text={message} />
     </HeroCard>
   )
 }

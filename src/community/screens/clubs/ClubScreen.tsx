@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { type ReactElement, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { isBackendMissing } from '@/backend/errors'
 import { type ClubPage, clubViewer, readClubPage } from '@/community/clubPage'
 import { normalizeHandle } from '@/community/handles'
 import type { ClubMember, ClubRoster } from '@/community/records'
@@ -11,14 +10,12 @@ import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
-import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { communityMissing } from '../communityTexts'
 import { useCommunityGame } from '../game'
+import { NoPage } from '../NoPage'
 import { AboutTab } from './AboutTab'
 import { ClubCard } from './ClubCard'
 import { HostedEvents } from './HostedEvents'
@@ -53,7 +50,14 @@ function Club({ userId, waits }: ClubProps) {
   }, [movedFrom, present, router])
 
   if (!shown)
-    return <NoClub handle={handle} isNone={shown === null} problem={page.problem} onRetry={page.load} />
+    return (
+      <NoPage
+        title={tr('Club')}
+        none={shown === null && tr('No club goes by @{handle}.', { handle: normalizeHandle(handle) })}
+        problem={page.problem}
+        onRetry={() => void page.load()}
+      />
+    )
   const view: ClubView = { ...shown, ...clubViewer(shown, userId), userId, page }
   return (
     <ClubContext value={view}>
@@ -61,32 +65,6 @@ function Club({ userId, waits }: ClubProps) {
         <Page former={former} />
       </InClubColours>
     </ClubContext>
-  )
-}
-
-interface NoClubProps {
-  handle: string
-  isNone: boolean
-  problem: string | undefined
-  onRetry: () => Promise<void>
-}
-
-function NoClub({ handle, isNone, problem, onRetry }: NoClubProps) {
-  const text = () => {
-    if (isNone) return tr('No club goes by @{handle}.', { handle: normalizeHandle(handle) })
-    if (problem === undefined) return tr('Loading…')
-    return isBackendMissing(problem) ? communityMissing() : problem
-  }
-  return (
-    <Screen>
-      <ScreenHeader title={tr('Club')} />
-      <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-        {text()}
-      </Text>
-      {!isNone && problem !== undefined && (
-        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={() => void onRetry()} />
-      )}
-    </Screen>
   )
 }
 

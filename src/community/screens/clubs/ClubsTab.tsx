@@ -5,7 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { CenterChooser } from '@/community/CenterChooser'
 import { parseCommunityScan } from '@/community/handles'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
-import { AroundPlace } from '@/community/PlaceControls'
+import { AroundPlace, LocateButton } from '@/community/PlaceControls'
 import { distanceLabel, nearbyClubHandle } from '@/community/places'
 import type { MyClub, MyClubInvite, NearbyPlace, Venue } from '@/community/records'
 import { listMyClubs, searchClubs } from '@/community/service/clubs'
@@ -23,6 +23,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -129,16 +130,10 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
           </View>
         )
       })}
-      {message && <Told text={message} />}
+      <Notice variant="bodySm" tone="secondary" text={message} />
     </FormPanel>
   )
 }
-
-const Told = ({ text }: { text: string }) => (
-  <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-    {text}
-  </Text>
-)
 
 // ---- Joining ----
 
@@ -204,7 +199,7 @@ function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
           {tr('Sign in to join a club.')}
         </Text>
       )}
-      {message && <Told text={message} />}
+      <Notice variant="bodySm" tone="secondary" text={message} />
       {mine.length > 0 && (
         <Labelled tone="muted" label={tr('YOUR CLUBS')}>
           {mine.map(({ club, role, status }) => (
@@ -358,7 +353,7 @@ const None = ({ text }: { text: string }) => (
 
 /** Clubs, venues and events near a place. */
 function Around({ search, onProblem }: { search: PlaceSearch; onProblem: TellProblem }) {
-  const { center, radiusKm, locating, locate, notFound, setCenter, unit } = search
+  const { center, radiusKm, notFound, setCenter, unit } = search
   const key = center && JSON.stringify([center.lat, center.lng, radiusKm])
   const near = useAnswer(key, () => fetchNearby(center!, radiusKm), onProblem).data ?? []
   const openPlace = useOpenPlace()
@@ -368,21 +363,11 @@ function Around({ search, onProblem }: { search: PlaceSearch; onProblem: TellPro
         <AroundPlace place={search} clearLabel={tr('Clear the location')} />
       ) : (
         <>
-          <AccentButton
-            fullWidth
-            variant="outline"
-            title={locating ? tr('Locating…') : tr('Near Me')}
-            disabled={locating}
-            onPress={() => void locate()}
-          />
+          <LocateButton place={search} title={tr('Near Me')} />
           <CenterChooser onPick={setCenter} />
         </>
       )}
-      {notFound && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {notLocated()}
-        </Text>
-      )}
+      <Notice variant="bodySm" tone="warning" text={notFound ? notLocated() : undefined} />
       {near.length > 0 && (
         <Labelled tone="muted" label={tr('NEAR YOU')}>
           {near.map((place) => (

@@ -1,26 +1,21 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { HandleField } from '@/community/HandleField'
 import { isValidHandle, normalizeHandle } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
+import { PlayerFinder } from '@/community/PlayerFinder'
 import { invitablePlayers, inviteHolds } from '@/community/permissions'
-import { listFriends, searchPlayers } from '@/community/service/friends'
+import { listFriends } from '@/community/service/friends'
 import { type InviteTarget, inviteToClub, takeBackClubInvite } from '@/community/service/members'
 import { useAnswer } from '@/community/useAnswer'
-import { useRested } from '@/community/useRested'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useClub } from './useClub'
-
-const SHORTEST_SEARCH = 2
-const SEARCHED = 12
-const MOST_SUGGESTED = 6
-const REST_MS = 250
 
 /** Invites players by handle, or from the reader's friends. */
 export function InvitePanel() {
@@ -28,16 +23,9 @@ export function InvitePanel() {
   const [text, setText] = useState('')
   const [message, setMessage] = useState<string>()
   const friends = useAnswer(userId, () => listFriends(userId!)).data?.friends ?? []
-  const handle = normalizeHandle(text)
-  const asked = useRested(handle, REST_MS)
-  const search = useAnswer(asked.length >= SHORTEST_SEARCH ? asked : undefined, () =>
-    searchPlayers(asked, SEARCHED),
-  )
-  const found = asked === handle ? (search.data ?? []) : []
 
   const free = <T extends { userId: string }>(players: T[]) =>
     invitablePlayers(players, userId, members, invites)
-  const suggested = free(found.map((player) => ({ ...player, userId: player.id }))).slice(0, MOST_SUGGESTED)
   const invitable = free(friends).filter(({ username }) => username)
   const held = invites.filter((invite) => inviteHolds(invite))
 
@@ -48,6 +36,7 @@ export function InvitePanel() {
     if (typed && result.error === null) setText('')
   }
   const inviteTyped = () => {
+    const handle = normalizeHandle(text)
     if (isValidHandle(handle)) void invite({ handle }, true)
   }
   const takeBack = async (player: string) => {
@@ -56,36 +45,15 @@ export function InvitePanel() {
   }
   return (
     <FormPanel title={tr('Invite a Player')}>
-      <View style={rowStyles.row}>
-        <View style={rowStyles.name}>
-          <HandleField value={text} onChange={setText} onSend={inviteTyped} />
-        </View>
-        <AccentButton
-          variant="outline"
-          title={tr('Invite')}
-          disabled={page.busy || !isValidHandle(handle)}
-          onPress={inviteTyped}
-        />
-      </View>
-      {suggested.length > 0 && (
-        <View style={rowStyles.pills}>
-          {suggested.map(({ id, username, displayName }) => (
-            <Chip
-              key={id}
-              small
-              on={false}
-              label={displayName ? `@${username} · ${displayName}` : `@${username}`}
-              disabled={page.busy}
-              onPress={() => void invite({ handle: username }, true)}
-            />
-          ))}
-        </View>
-      )}
-      {message && (
-        <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-          {message}
-        </Text>
-      )}
+      <PlayerFinder
+        text={text}
+        onChangeText={setText}
+        send={{ title: tr('Invite'), onPress: inviteTyped }}
+        among={(players) => free(players.map((player) => ({ ...player, userId: player.id })))}
+        busy={page.busy}
+        onPick={({ username }) => void invite({ handle: username }, true)}
+      />
+      <Notice variant="bodySm" tone="secondary" text={message} />
       {invitable.length > 0 && (
         <Labelled tone="muted" label={tr('FROM YOUR FRIENDS')}>
           <View style={rowStyles.pills}>

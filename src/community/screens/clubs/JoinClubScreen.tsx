@@ -1,7 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { useAuth } from '@/account/AuthProvider'
-import { isBackendMissing } from '@/backend/errors'
 import { normalizeCode } from '@/community/handles'
 import { CLUB_KIND_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
 import type { Club } from '@/community/records'
@@ -16,7 +15,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { addsItsMembers, communityMissing, joinOutcome } from '../communityTexts'
+import { addsItsMembers, communityProblem, joinOutcome } from '../communityTexts'
 
 /** Where a club's printed code leads. */
 export function JoinClubScreen() {
@@ -63,7 +62,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
     const text = () => {
       if (shown === null) return tr('No club has the code {code}.', { code: normalizeCode(code) })
       if (problem === undefined) return tr('Loading…')
-      return isBackendMissing(problem) ? communityMissing() : problem
+      return communityProblem(problem)
     }
     return (
       <Frame>

@@ -9,8 +9,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
-import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { DescriptionField, JoinPolicyField } from './ClubFields'
 
@@ -97,11 +97,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
         </Labelled>
       )}
       <DescriptionField value={description} onChange={setDescription} />
-      {problem && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {problem}
-        </Text>
-      )}
+      <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.row}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
         <AccentButton

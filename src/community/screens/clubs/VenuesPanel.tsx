@@ -6,14 +6,8 @@ import { venueLine, venueMapUrl } from '@/community/places'
 import type { Venue } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
 import { updateClub } from '@/community/service/clubs'
-import {
-  addClubVenue,
-  claimVenue,
-  releaseVenue,
-  removeClubVenue,
-  searchVenues,
-} from '@/community/service/venues'
-import { useAnswer } from '@/community/useAnswer'
+import { addClubVenue, claimVenue, releaseVenue, removeClubVenue } from '@/community/service/venues'
+import { useVenueSearch } from '@/community/VenueFinder'
 import { tr, trc } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Pressable } from '@/platform/Pressable'
@@ -162,17 +156,12 @@ function manage({ club, administers, page }: ClubView, venue: Venue): void {
   confirm({ eyebrow: tr('VENUE'), title: name, buttons: offered.filter((button) => button !== false) })
 }
 
-const SHORTEST_SEARCH = 2
-const MOST_FOUND = 8
-
 /** Lists venues, and makes the club their keeper. */
 function VenueAdder() {
   const { club, userId, members, page } = useClub()
   const [text, setText] = useState('')
   const [problem, setProblem] = useState<string>()
-  const typed = text.trim().length >= SHORTEST_SEARCH
-  const search = useAnswer(typed ? text : undefined, () => searchVenues(text, MOST_FOUND))
-  const found = (typed && !search.error && search.latest) || []
+  const found = useVenueSearch(text)
   const runners = members.filter(isRunner).map((member) => member.userId)
   const add = async (action: () => Promise<CommunityResult<true>>) => {
     const result = await page.act(action)

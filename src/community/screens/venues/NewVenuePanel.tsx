@@ -7,6 +7,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CheckboxRow } from '@/ui/CheckboxRow'
 import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { VenueFields, type VenueForm } from './VenueFields'
@@ -61,11 +62,7 @@ export function NewVenuePanel({ userId, center, onDone, onCancel }: NewVenuePane
           ? tr('A home venue is private: only you see it, on your own games.')
           : tr('A public venue is picked by anyone logging a game there, and a club can claim it.')}
       </Text>
-      {problem && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {problem}
-        </Text>
-      )}
+      <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.row}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
         <AccentButton

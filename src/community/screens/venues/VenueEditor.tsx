@@ -10,6 +10,7 @@ import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
+import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -80,11 +81,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
           onPress={() => void move()}
         />
       )}
-      {problem && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {problem}
-        </Text>
-      )}
+      <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.row}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={rowStyles.half} />
         <AccentButton

@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { isBackendMissing } from '@/backend/errors'
 import { webLink } from '@/basics/webLink'
 import { readVenuePage, type VenuePage } from '@/community/clubPage'
 import { CLUB_KIND_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
@@ -19,14 +18,16 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { HostedEvents } from '../clubs/HostedEvents'
 import { SuggestChange, SuggestedChanges } from '../clubs/Suggestions'
-import { communityMissing, notLocated } from '../communityTexts'
+import { notLocated } from '../communityTexts'
 import { HomeButton } from '../HomeButton'
+import { NoPage } from '../NoPage'
 import { VenueEditor } from './VenueEditor'
 
 /** The page of a place where players meet. An account's page never shows another's. */
@@ -49,21 +50,13 @@ function Venue({ id, userId, waits }: VenueProps) {
   )
   const { page: shown, problem } = page
   if (shown) return <Page shown={shown} page={page} userId={userId} />
-  const text = () => {
-    if (shown === null) return tr('No such venue.')
-    if (problem === undefined) return tr('Loading…')
-    return isBackendMissing(problem) ? communityMissing() : problem
-  }
   return (
-    <Screen>
-      <ScreenHeader title={tr('Venue')} />
-      <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-        {text()}
-      </Text>
-      {shown === undefined && problem !== undefined && (
-        <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={() => void page.load()} />
-      )}
-    </Screen>
+    <NoPage
+      title={tr('Venue')}
+      none={shown === null && tr('No such venue.')}
+      problem={problem}
+      onRetry={() => void page.load()}
+    />
   )
 }
 
@@ -188,11 +181,7 @@ function MainPanel({ shown, page, userId, mayEdit, onEdit }: MainPanelProps) {
         <AccentButton fullWidth variant="outline" title={tr('Edit the Venue')} onPress={onEdit} />
       )}
       {mayRelease && keeper && <ReleaseButton shown={shown} keeper={keeper} page={page} />}
-      {message && (
-        <Text variant="bodySm" tone="warning" accessibilityLiveRegion="polite">
-          {message}
-        </Text>
-      )}
+      <Notice variant="bodySm" tone="warning" text={message} />
       {userId && <HomeButton home={{ venueId: id }} isHome={isHome} userId={userId} page={page} />}
       {userId && !mayEdit && administers && (
         <SuggestChange

@@ -1,17 +1,13 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { normalizeHandle } from '@/community/handles'
+import { PlayerFinder } from '@/community/PlayerFinder'
 import type { PlayerHit } from '@/community/records'
-import { searchPlayers } from '@/community/service/friends'
-import { useAnswer } from '@/community/useAnswer'
-import { useRested } from '@/community/useRested'
 import { adjustmentProblem } from '@/events/league'
 import type { EventPlayer } from '@/events/records'
 import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
 import { addEventAdjustment, addEventAdmin, invitePlayer } from '@/events/service/running'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
-import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
@@ -144,10 +140,6 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
   )
 }
 
-const SHORTEST_SEARCH = 2
-const MOST_FOUND = 6
-const REST_MS = 250
-
 interface FindPlayerProps {
   busy: boolean
   onInvite: (player: PlayerHit) => Promise<boolean>
@@ -159,12 +151,6 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   const { players, runners } = useEvent()
   const [text, setText] = useState('')
   const [done, setDone] = useState<string>()
-  const handle = normalizeHandle(text)
-  const asked = useRested(handle, REST_MS)
-  const search = useAnswer(asked.length >= SHORTEST_SEARCH ? asked : undefined, () =>
-    searchPlayers(asked, MOST_FOUND),
-  )
-  const found = asked === handle ? (search.data ?? []) : []
   const choose = (player: PlayerHit) => {
     const { id, username } = player
     const act = async (work: typeof onInvite, told: string) => {
@@ -192,34 +178,14 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   }
   return (
     <>
-      <TextField
-        accessibilityLabel={tr('Invite a player: @handle')}
-        placeholder={tr('Invite a player: @handle')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        maxLength={25}
-        value={text}
+      <PlayerFinder
+        text={text}
         onChangeText={setText}
+        label={tr('Invite a player: @handle')}
+        nobody={tr('No player’s handle begins like that.')}
+        busy={busy}
+        onPick={choose}
       />
-      {found.length > 0 && (
-        <View style={rowStyles.pills}>
-          {found.map((player) => (
-            <Chip
-              key={player.id}
-              small
-              on={false}
-              label={[`@${player.username}`, player.displayName].filter(Boolean).join(' · ')}
-              disabled={busy}
-              onPress={() => choose(player)}
-            />
-          ))}
-        </View>
-      )}
-      {search.data?.length === 0 && asked === handle && (
-        <Text variant="caption" tone="muted">
-          {tr('No player’s handle begins like that.')}
-        </Text>
-      )}
       <Notice tone="success" text={done} />
     </>
   )

@@ -3,8 +3,9 @@ import { View } from 'react-native'
 import { HAND_SCORE_MAX, readScore } from '@/events/handReports'
 import { roundNumbers } from '@/events/league'
 import type { SeatResult } from '@/events/records'
+import { seatResult } from '@/events/seatResult'
 import { updatePairing, updateTeamMatch } from '@/events/service/results'
-import { MOST_MATCH_POINTS, TP_DRAW, TP_LOSS, TP_WIN, teamMatchOutcome } from '@/events/teams'
+import { MOST_MATCH_POINTS, TEAM_POINTS, teamMatchOutcome } from '@/events/teams'
 import { tr, trc } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
@@ -118,14 +119,6 @@ function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
   )
 }
 
-const byScore = (a: number, b: number): SeatResult => (a > b ? 'p1' : a < b ? 'p2' : 'draw')
-
-const TEAM_POINTS: Readonly<Record<SeatResult, [number, number]>> = {
-  p1: [TP_WIN, TP_LOSS],
-  p2: [TP_LOSS, TP_WIN],
-  draw: [TP_DRAW, TP_DRAW],
-}
-
 interface ResultSheetProps extends Running {
   contest: Contest
   nameOf: NameOf
@@ -146,7 +139,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
   const size = players.filter(({ teamId }) => teamId === first).length
   const followed = () => {
     if (a === undefined || b === undefined) return undefined
-    return ofTeams ? teamMatchOutcome(a, b, size).result : byScore(a, b)
+    return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
   }
   const result = ruled ?? followed()
   const type = (at: number, text: string) => {

@@ -1,3 +1,4 @@
+import { TALLY } from '@/basics/gameResult'
 import type { Roster, RosterUnit } from '../records'
 import { removeUnitTx } from '../transactions'
 import { addXp, killXp, outOfActionFailed, RP_CAP, SCAR_CAP } from './cards'
@@ -66,8 +67,6 @@ function settleUnit(
   const failed = destroyed && outOfAction && outOfActionFailed(outOfAction.roll, before)
   return failed ? afterOutOfAction(card, outOfAction, clock) : card
 }
-
-const TALLY = { win: 'wins', draw: 'draws', loss: 'losses' } as const
 
 function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement): CrusadeForce {
   const tally = TALLY[result]

@@ -3,9 +3,10 @@ import { useAuth } from '@/account/AuthProvider'
 import { playerLabel } from '@/community/labels'
 import { listMyClubs } from '@/community/service/clubs'
 import { listFriends } from '@/community/service/friends'
+import { SHORTEST_SEARCH } from '@/community/service/lookups'
 import { listHomes } from '@/community/service/profiles'
-import { searchVenues } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
+import { VenueFinder } from '@/community/VenueFinder'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -13,7 +14,6 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { TextField } from '@/ui/TextField'
 import type { PlayedAt } from '@/w40k/battle/log/gameForm'
 import { useForm } from './useForm'
 
@@ -51,16 +51,10 @@ interface PlaceFieldProps extends FieldProps {
   onType: (typed: string) => void
 }
 
-const SHORTEST_SEARCH = 2
-const MOST_FOUND = 8
-
 /** Where a game was played: a venue of the community, or any name. */
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
   const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
-  const asks = userId !== undefined && place.length >= SHORTEST_SEARCH
-  const search = useAnswer(asks ? place : undefined, () => searchVenues(place, MOST_FOUND))
-  const found = (asks && !search.error && search.latest) || []
   const choose = (venueName?: string, venueId?: string) => onChange({ ...value, venueId, venueName })
 
   if (value.venueName !== undefined)
@@ -70,7 +64,6 @@ function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps)
         <Chip small on={false} label={tr('CLEAR')} onPress={() => choose()} />
       </View>
     )
-  const hint = userId ? tr('Search a store, club or table') : tr('Store, club or table (optional)')
   return (
     <>
       <View style={rowStyles.pills}>
@@ -89,28 +82,18 @@ function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps)
         )}
         <Chip small on={false} label={tr('VIRTUAL')} onPress={() => choose(tr('Virtual'))} />
       </View>
-      <TextField
-        accessibilityLabel={hint}
-        placeholder={hint}
+      <VenueFinder
+        autoCorrect
+        capitals
+        off={!userId}
+        placeholder={userId ? tr('Search a store, club or table') : tr('Store, club or table (optional)')}
         maxLength={LONGEST_PLACE}
         returnKeyType="done"
         value={typed}
         onChangeText={onType}
         onSubmitEditing={() => place && choose(place)}
+        onPick={({ id, name }) => choose(name, id)}
       />
-      {found.length > 0 && (
-        <View style={rowStyles.pills}>
-          {found.map(({ id, name, city }) => (
-            <Chip
-              key={id}
-              small
-              on={false}
-              label={(city ? `${name} · ${city}` : name).toUpperCase()}
-              onPress={() => choose(name, id)}
-            />
-          ))}
-        </View>
-      )}
       {place.length >= SHORTEST_SEARCH && (
         <Text variant="caption" color={Palette.textMuted}>
           {tr('Done keeps the name as typed.')}

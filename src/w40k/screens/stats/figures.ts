@@ -1,5 +1,5 @@
 import type { PublicGameStat } from '@/events/gameStats'
-import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
+import { EVENT_KIND_LABEL, type EventKind, kindOfEvent } from '@/events/kinds'
 import type { EventGameResult } from '@/events/service/results'
 import { trk } from '@/i18n/tr'
 import { type DateRange, isValidIso } from '@/ui/dates'
@@ -46,13 +46,10 @@ export interface Choices {
   mission: string
 }
 
-/** Offered even before there is such a game. */
-const ALWAYS_OFFERED: ReadonlySet<EventKind> = new Set(['tournament', 'league', 'crusade'])
-
 export function sourcesOf(games: readonly PublicGameStat[]): [source: Source, label: string][] {
   const played = new Set<string>(games.map(({ source }) => source))
   const kinds = (Object.keys(EVENT_KIND_LABEL) as EventKind[]).filter(
-    (kind) => ALWAYS_OFFERED.has(kind) || played.has(kind),
+    (kind) => kindOfEvent(kind)?.common || played.has(kind),
   )
   return [
     ['all', trk('All')],

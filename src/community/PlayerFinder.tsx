@@ -1,0 +1,97 @@
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { TextField } from '@/ui/TextField'
+import { isValidHandle, normalizeHandle } from './handles'
+import type { PlayerHit } from './records'
+import { searchPlayers } from './service/friends'
+import { SHORTEST_SEARCH } from './service/lookups'
+import { useAnswer } from './useAnswer'
+import { useRested } from './useRested'
+
+/** Room for an "@" before the longest handle. */
+const HANDLE_MAX = 25
+const SEARCHED = 12
+const MOST_OFFERED = 6
+
+interface PlayerFinderProps {
+  text: string
+  onChangeText: (text: string) => void
+  /** Of the field, where it has no button that says what it is for. */
+  label?: string
+  /** A button that takes the handle as it is typed, as the keyboard then does. */
+  send?: { title: string; onPress: () => void }
+  /** How long the typing pauses before the service is asked. */
+  restMs?: number
+  /** Those who can be chosen. */
+  among?: (players: PlayerHit[]) => PlayerHit[]
+  /** Told where nobody's handle begins with the text. */
+  nobody?: string
+  busy: boolean
+  onPick: (player: PlayerHit) => void
+}
+
+/** Finds other players by handle while it is typed. */
+export function PlayerFinder(props: PlayerFinderProps) {
+  const { text, onChangeText, label, send, restMs = 250, among, nobody, busy, onPick } = props
+  const handle = normalizeHandle(text)
+  const asked = useRested(handle, restMs)
+  const searches = handle.length >= SHORTEST_SEARCH
+  const search = useAnswer(searches ? asked : undefined, () => searchPlayers(asked, SEARCHED))
+  const known = (searches && !search.error && search.latest) || []
+  // What an earlier text has found stays only as far as it fits the present one.
+  const found = known.filter(({ username }) => username.startsWith(handle))
+  const offered = (among?.(found) ?? found).slice(0, MOST_OFFERED)
+  const field = (
+    <TextField
+      accessibilityLabel={label ?? tr('Handle')}
+      placeholder={label ?? tr('@handle')}
+      autoCapitalize="none"
+      autoCorrect={false}
+      maxLength={HANDLE_MAX}
+      returnKeyType={send && 'send'}
+      value={text}
+      onChangeText={onChangeText}
+      onSubmitEditing={send?.onPress}
+    />
+  )
+  return (
+    <>
+      {send ? (
+        <View style={rowStyles.row}>
+          <View style={rowStyles.name}>{field}</View>
+          <AccentButton
+            variant="outline"
+            title={send.title}
+            disabled={busy || !isValidHandle(handle)}
+            onPress={send.onPress}
+          />
+        </View>
+      ) : (
+        field
+      )}
+      {offered.length > 0 && (
+        <View style={rowStyles.pills}>
+          {offered.map((player) => (
+            <Chip
+              key={player.id}
+              small
+              on={false}
+              label={[`@${player.username}`, player.displayName].filter(Boolean).join(' · ')}
+              disabled={busy}
+              onPress={() => onPick(player)}
+            />
+          ))}
+        </View>
+      )}
+      {nobody && search.data?.length === 0 && asked === handle && (
+        <Text variant="caption" tone="muted">
+          {nobody}
+        </Text>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,47 @@
+import { View } from 'react-native'
+import { Chip } from '@/ui/Chip'
+import { rowStyles } from '@/ui/rowStyles'
+import { TextField, type TextFieldProps } from '@/ui/TextField'
+import type { Venue } from './records'
+import { SHORTEST_SEARCH } from './service/lookups'
+import { searchVenues } from './service/venues'
+import { useAnswer } from './useAnswer'
+
+const MOST_FOUND = 8
+
+/** Venues whose name or city contains the text. Those of an earlier text stay until the next ones come. */
+export function useVenueSearch(text: string): Venue[] {
+  const typed = text.trim()
+  const searches = typed.length >= SHORTEST_SEARCH
+  const search = useAnswer(searches ? typed : undefined, () => searchVenues(typed, MOST_FOUND))
+  return (searches && !search.error && search.latest) || []
+}
+
+interface VenueFinderProps extends TextFieldProps {
+  value: string
+  /** Takes any text, and finds nothing. */
+  off?: boolean
+  capitals?: boolean
+  onPick: (venue: Venue) => void
+}
+
+/** Finds a venue by name or city while that is typed. */
+export function VenueFinder({ off = false, capitals = false, onPick, ...field }: VenueFinderProps) {
+  const found = useVenueSearch(off ? '' : field.value)
+  const labelOf = ({ name, city }: Venue) => {
+    const label = city ? `${name} · ${city}` : name
+    return capitals ? label.toUpperCase() : label
+  }
+  return (
+    <>
+      <TextField accessibilityLabel={field.label ?? field.placeholder} autoCorrect={false} {...field} />
+      {found.length > 0 && (
+        <View style={rowStyles.pills}>
+          {found.map((venue) => (
+            <Chip key={venue.id} small on={false} label={labelOf(venue)} onPress={() => onPick(venue)} />
+          ))}
+        </View>
+      )}
+    </>
+  )
+}

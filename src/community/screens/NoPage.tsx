@@ -1,0 +1,27 @@
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { communityProblem } from './communityTexts'
+
+interface NoPageProps {
+  title: string
+  /** What is told once it is known that there is none. */
+  none: string | false
+  problem: string | undefined
+  onRetry: () => void
+}
+
+/** Stands in for a page that is on its way, can't be read, or doesn't exist. */
+export const NoPage = ({ title, none, problem, onRetry }: NoPageProps) => (
+  <Screen>
+    <ScreenHeader title={title} />
+    <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+      {none || (problem === undefined ? tr('Loading…') : communityProblem(problem))}
+    </Text>
+    {!none && problem !== undefined && (
+      <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={onRetry} />
+    )}
+  </Screen>
+)

@@ -1,0 +1,20 @@
+import type { GameResult } from '@/basics/gameResult'
+import type { Pairing, SeatResult } from './records'
+
+export type Played<T> = T & { p2: string; result: SeatResult }
+
+/** Byes are not. */
+export const isPlayed = <T extends Pick<Pairing, 'p2' | 'result'>>(game: T): game is Played<T> =>
+  game.p2 !== null && game.result !== undefined
+
+/** How a game ended by its scores, where a win takes so much of a lead. */
+export function seatResult(first: number, second: number, lead = 1): SeatResult {
+  if (first - second >= lead) return 'p1'
+  return second - first >= lead ? 'p2' : 'draw'
+}
+
+/** The same, as the player on that seat sees it. */
+export function resultAt(seat: 'p1' | 'p2', result: SeatResult): GameResult {
+  if (result === 'draw') return 'draw'
+  return result === seat ? 'win' : 'loss'
+}
