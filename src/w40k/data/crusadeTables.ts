@@ -471,36 +471,32 @@ export interface CrusadePick extends CrusadeRule {
   bars?: 'Tyranids'
 }
 
-/** Their rules and the XP they give stand in the players' own books: here is what the app does for them. */
+/** Their rules stand in the players' own books: the texts say when to look there, and battles show them at that moment. */
 export const AGENDAS: readonly CrusadePick[] = [
   {
     name: trk('Battlefield Survivors'),
-    text: trk(
-      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells how it earns XP.',
-    ),
+    text: trk('Make your choice at the start of the battle. Your book tells how it earns XP.'),
   },
   {
     name: trk('Critical Objectives'),
-    text: trk(
-      'With automatic tracking, the app reminds you at the start of the battle. Your book tells how it earns XP.',
-    ),
+    text: trk('Look it up at the start of the battle. Your book tells how it earns XP.'),
   },
   {
     name: trk('Cleanse Infestation'),
     text: trk(
-      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you at the end of your turn. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book tells how it earns XP.',
     ),
   },
   {
     name: trk('Forward Observers'),
     text: trk(
-      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you at the end of your opponent’s turn. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your opponent’s turn. Your book tells how it earns XP.',
     ),
   },
   {
     name: trk('Recover Mission Archives'),
     text: trk(
-      'With automatic tracking, the app asks for the units at the start of your Shooting phase and reminds you as your turn ends. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book tells how it earns XP.',
     ),
   },
 ]
@@ -526,32 +522,22 @@ export const CRUSADE_BLESSINGS: readonly CrusadePick[] = [
   },
   {
     name: trk('Outmanoeuvre'),
-    text: trk(
-      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells what it does.',
-    ),
+    text: trk('Make your choice at the start of the battle. Your book tells what it does.'),
   },
   {
     name: trk('Hellfire Shells'),
-    text: trk(
-      'With automatic tracking, the app asks for your choice at the start of the battle. Your book tells what they do.',
-    ),
+    text: trk('Make your choice at the start of the battle. Your book tells what they do.'),
   },
   {
     name: trk('Critical Strike'),
-    text: trk(
-      'Once per battle: with automatic tracking, the app offers it at the start of your Charge phase. Your book tells what it does.',
-    ),
+    text: trk('Once per battle, at the start of your Charge phase. Your book tells what it does.'),
   },
   {
     name: trk('Dedication to the Cause'),
-    text: trk(
-      'With automatic tracking, the app lists it in your Command phase. Your book tells what it does.',
-    ),
+    text: trk('For your Command phase. Your book tells what it does.'),
   },
   {
     name: trk('Prepared Positions'),
-    text: trk(
-      'With automatic tracking, the app lists it in your opponent’s Shooting phase of the first battle round. Your book tells what it does.',
-    ),
+    text: trk('For your opponent’s Shooting phase in the first battle round. Your book tells what it does.'),
   },
 ]

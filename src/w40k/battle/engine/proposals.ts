@@ -38,14 +38,17 @@ export interface Proposal {
 
 type Said = NonNullable<BattleChangeRequest['said']>
 
+/** What the other phone calls this player. */
+const nameFor = ({ myName, rosterName }: BattleSession) => myName || rosterName
+
 const requestOf = (
-  { myName }: BattleSession,
+  session: BattleSession,
   said: Said,
   { kind, position, setup }: Pick<BattleChangeRequest, 'kind' | 'position' | 'setup'>,
 ): BattleChangeRequest =>
   everyField<BattleChangeRequest>({
     id: `rq-${genId()}`,
-    from: myName || tr('Your opponent'),
+    from: nameFor(session) ?? '',
     title: say(said.title),
     lines: said.lines.map(say),
     said,
@@ -55,8 +58,9 @@ const requestOf = (
   })
 
 /** A position as the other player reads it. */
-function placeFor({ myName, rosterName, opponentName }: BattleSession, position: BattlePosition): Phrase {
-  return positionPhrase(position, false, position.activeTurn === 'me' ? myName || rosterName : opponentName)
+function placeFor(session: BattleSession, position: BattlePosition): Phrase {
+  const isMine = position.activeTurn === 'me'
+  return positionPhrase(position, false, isMine ? nameFor(session) : session.opponentName)
 }
 
 function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {

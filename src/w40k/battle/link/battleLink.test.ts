@@ -253,7 +253,8 @@ test.each([
   ['approved', true, '1 me command', '1 opponent command'],
   ['declined', false, '1 me shooting', '1 opponent shooting'],
 ])('a phase back is %s', async (_, approved, mine, theirs) => {
-  const { ana, bo } = await table()
+  // Who has no name goes by that of their list.
+  const { ana, bo } = await table({ myName: undefined })
   ana.now.advancePhase()
   ana.now.advancePhase()
   ana.now.scorePrimary(5)

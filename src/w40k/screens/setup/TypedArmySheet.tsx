@@ -69,7 +69,7 @@ function Sheet({ title, army, playerName, onSave, onClose }: Omit<TypedArmySheet
   }
   return (
     <BottomSheet onClose={onClose} testID="typed-army">
-      <SheetHeader eyebrow={tr('OPPONENT · BY HAND')} title={titles[page]} />
+      <SheetHeader eyebrow={tr('BY HAND')} title={titles[page]} />
       <SheetScrollView contentContainerStyle={choiceListStyle} keyboardShouldPersistTaps="handled">
         <Fields play={play} typed={typed} change={change} show={show} />
       </SheetScrollView>

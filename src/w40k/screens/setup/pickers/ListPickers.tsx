@@ -15,7 +15,7 @@ import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { onRosterEvent } from '@/w40k/lists/events'
 import { groupRostersByFolder } from '@/w40k/lists/folders'
-import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { groupRostersByFaction } from '@/w40k/lists/listItems'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -23,6 +23,9 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup } from '../SetupProvider'
+
+const sizeOf = (roster: Roster) =>
+  isPatrol(roster) ? tr(PATROL.name) : tr('{points} pts', { points: rosterPoints(roster) })
 
 interface ListRowsProps {
   lists: readonly Roster[]
@@ -51,7 +54,7 @@ function ListRows({ lists, onPick }: ListRowsProps) {
         <PickerRow
           key={roster.id}
           label={tg(roster.name)}
-          sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${tr('{points} pts', { points: rosterPoints(roster) })}`}
+          sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${sizeOf(roster)}`}
           colour={listAccentOf(roster) ?? Palette.text}
           onPress={() => onPick(roster)}
         />
