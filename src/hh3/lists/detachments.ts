@@ -1,5 +1,5 @@
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
 import { allowance } from './credits'
@@ -70,14 +70,15 @@ function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
 }
 
 /** The names of those that this force has unlocked. */
-export function unlockedNames(data: HH3Data, force: HH3Roster): ReadonlySet<string> {
-  return new Set([
-    ...unlockedByChoice(data, force),
-    ...detachmentDefs(data)
-      .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, def.requiresRole!) > 0)
-      .map((def) => def.name),
-  ])
-}
+export const unlockedNames = rememberPair(
+  (data: HH3Data, force: HH3Roster): ReadonlySet<string> =>
+    new Set([
+      ...unlockedByChoice(data, force),
+      ...detachmentDefs(data)
+        .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, def.requiresRole!) > 0)
+        .map((def) => def.name),
+    ]),
+)
 
 /** How many copies of a detachment the force has unlocked. */
 function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): number {
@@ -87,6 +88,19 @@ function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): numbe
   }
   return chosenSubFaction(data, force)?.doublesDetachment === defName ? byUnits * 2 : byUnits
 }
+
+/** How many copies of a detachment that isn't bought the force may hold now. */
+const unlockedCap = (data: HH3Data, force: HH3Roster, { name, maxPerArmy }: HH3DetachmentDef): number =>
+  unlockedNames(data, force).has(name) ? maxPerArmy || unlockedCopies(data, force, name) : 0
+
+const copiesOf = (force: HH3Roster, { id }: HH3DetachmentDef): number =>
+  force.detachments.filter((detachment) => detachment.defId === id).length
+
+/** What the force still holds although that which unlocked it is gone. */
+export const noLongerUnlocked = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
+  detachmentDefs(data).filter(
+    (def) => unlockNames(data).has(def.name) && copiesOf(force, def) > unlockedCap(data, force, def),
+  )
 
 /* ---- What a force may add ---- */
 
@@ -115,11 +129,8 @@ export function detachmentChoices(
   const legion = ally ? ally.legion : force.legion
   const credits = allowance(data, force, forAlly ?? MAIN_CONTINGENT)
   const unlockable = unlockNames(data)
-  const unlocked = unlockedNames(data, force)
   const rite = ritePackageFor(force, legion)
   const defs = detachmentDefs(data)
-  const copies = (def: HH3DetachmentDef) =>
-    force.detachments.filter((detachment) => detachment.defId === def.id).length
   const hasOwnLords =
     !!legion && defs.some((def) => def.kind === 'lord-of-war' && def.gate?.legion === legion)
 
@@ -130,7 +141,7 @@ export function detachmentChoices(
       if (!def.gate && hasOwnLords) return
     }
     const { maxPerArmy } = def
-    if (maxPerArmy === undefined || copies(def) < maxPerArmy) return { def }
+    if (maxPerArmy === undefined || copiesOf(force, def) < maxPerArmy) return { def }
     const blocked =
       maxPerArmy === 1 ? tr('already taken') : tr('already taken {maxPerArmy} times', { maxPerArmy })
     return { def, blocked }
@@ -152,8 +163,7 @@ export function detachmentChoices(
     const canUnlock = unlockable.has(def.name)
     if (!def.gate?.legion && def.disabledByDefault && !canUnlock) return
     if (!canUnlock) return bought(def)
-    const cap = def.maxPerArmy || unlockedCopies(data, force, def.name)
-    return copies(def) < cap && unlocked.has(def.name) ? { def } : undefined
+    return copiesOf(force, def) < unlockedCap(data, force, def) ? { def } : undefined
   }
 
   return defs.flatMap((def) => choiceOf(def) ?? [])

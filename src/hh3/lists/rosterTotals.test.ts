@@ -237,6 +237,11 @@ test.each<[string, HH3Roster, string[]]>([
     ],
   ],
   [
+    '13: a detachment that nothing unlocks any more',
+    holding([], {}, [added('pioneers')]),
+    ['Pioneer Company is no longer unlocked by anything in the force'],
+  ],
+  [
     '14: faction traits of an allied Mechanicum',
     holding([fill('Troops#0', 'thallax-cohort', { factionId: 'mechanicum' })], { legion: 'mechanicum' }, [
       added('allied', {

@@ -2,7 +2,7 @@ import { rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance } from './credits'
-import { detachmentDraw } from './detachments'
+import { detachmentDraw, noLongerUnlocked } from './detachments'
 import { advantageIssues, configIssues, gateIssues, seatIssues } from './fillChecks'
 import { contingentOf, detachmentOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
@@ -251,8 +251,12 @@ function creditIssues(data: HH3Data, force: HH3Roster): string[] {
     const { rawAux, rawApex } = allowance(data, force, contingent)
     return rawAux < 0 || rawApex < 0
   })
+  const locked = noLongerUnlocked(data, force).map(({ name }) =>
+    tr('{name} is no longer unlocked by anything in the force', { name }),
+  )
   return [
     ...orphans,
+    ...locked,
     ...overspent.map((contingent) =>
       contingent === MAIN_CONTINGENT
         ? tr('more detachments than the force has earned')

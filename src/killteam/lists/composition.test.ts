@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
-import type { KTLimit } from '../data/records'
+import type { KTLimit, KTOperative } from '../data/records'
 import { ktTeam, ktTeams } from '../data/teams'
 import { testCard, testRoster, testTeam } from '../testing'
-import { canAddMore, composition, teamFieldedCount } from './composition'
-import type { KTRoster } from './records'
+import { canAddMore, composition, type KTCompositionLine, teamFieldedCount } from './composition'
 import { addOperative, newRoster, toggleEquipment } from './roster'
 
 const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), opId }))
@@ -85,19 +84,21 @@ test.each([
   )
 })
 
-test('from its first roster on, every team can be filled up until its limits hold', () => {
-  const short = ktTeams().filter((team) => {
+test.each([
+  ['first', (ops: KTOperative[]) => ops, ({ ok }: KTCompositionLine) => ok],
+  [
+    'last',
+    (ops: KTOperative[]) => ops.toReversed(),
+    ({ count, max = count }: KTCompositionLine) => count <= max,
+  ],
+])('every team is filled up within its limits, its %s datacards first', (_, ordered, holds) => {
+  const broken = ktTeams().filter((team) => {
     let roster = newRoster('a', team, team.name, '')
-    for (let size = 0; size < 20 && !composition(team, roster.ops).ok; size++) {
-      const fits = ({ ops }: KTRoster) =>
-        composition(team, ops).lines.every(({ count, max = count }) => count <= max)
-      const next = team.operatives
-        .filter((op) => canAddMore(team, roster.ops, op))
-        .map((op) => addOperative(roster, op, `${size}`))
-        .find(fits)
-      roster = next ?? roster
+    for (let size = 0; size < 20; size++) {
+      const next = ordered(team.operatives).find((op) => canAddMore(team, roster.ops, op))
+      if (next) roster = addOperative(roster, next, `${size}`)
     }
-    return !composition(team, roster.ops).lines.every(({ ok }) => ok)
+    return !composition(team, roster.ops).lines.every(holds)
   })
-  expect(short.map(({ id }) => id)).toEqual([])
+  expect(broken.map(({ id }) => id)).toEqual([])
 })

@@ -178,12 +178,18 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   rememberPair(compositionOf)
 
+const excess = ({ count, max = count }: KTCompositionLine) => Math.max(0, count - max)
+
 /** Whether one more of an operative may come: only what goes over a maximum keeps anybody out. */
 export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOperative): boolean {
+  const before = composition(team, ops)
   const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
   if (after.overOperative.some(({ name }) => name === op.name)) return false
   const counted = [...op.cats, ...(op.slots ?? [])]
-  return !after.lines.some(({ label, count, max = count }) => counted.includes(label) && count > max)
+  // Who counts for two lowers the room of a line that isn't their own.
+  return !after.lines.some(
+    (line, at) => excess(line) > (counted.includes(line.label) ? 0 : excess(before.lines[at]!)),
+  )
 }
 
 /** How many operatives a team takes to a battle. */

@@ -6,14 +6,17 @@ import { useLayout } from '@/ui/windowLayout'
 interface GangFigureProps {
   label: string
   value: number
+  /** Its label needs two of the three columns on a phone. */
+  isLong?: boolean
   /** Changes it. */
   onPress?: () => void
 }
 
 /** One of the numbers by which a gang stands. */
-export function GangFigure({ label, value, onPress }: GangFigureProps) {
+export function GangFigure({ label, value, isLong = false, onPress }: GangFigureProps) {
   // Three in a row on a phone, each under the one above.
-  const place = useLayout().isWide ? { flexGrow: 1 } : { width: '30%' as const }
+  const width = isLong ? '62%' : '30%'
+  const place = useLayout().isWide ? { flexGrow: 1 } : ({ width } as const)
   const figure = <HQFigure label={label} value={String(value)} />
   if (!onPress) return <View style={place}>{figure}</View>
   return (

@@ -109,7 +109,7 @@ function Standing({ gang, onMove }: { gang: NecroGang; onMove: (field: GangFunds
           <GangFigure label={tr('Rating')} value={gangRating(fighters)} />
           <GangFigure label={tr('Credits')} value={credits} onPress={() => onMove('credits')} />
           <GangFigure label={tr('Reputation')} value={reputation} onPress={() => onMove('reputation')} />
-          <GangFigure label={tr('Trading Points')} value={tradingPoints(fighters)} />
+          <GangFigure isLong label={tr('Trading Points')} value={tradingPoints(fighters)} />
           <GangFigure label={tr('Cycle')} value={cycle} />
         </View>
         <View style={rowStyles.pills}>
