@@ -311,16 +311,20 @@ test('a held member moves its whole family, and nothing moves during a search', 
 
 test('a unit that joins another, or leaves it, stays under the finger', async () => {
   const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'battlewagon']
-  const { page } = await editor(orks(['warboss', ...squads]))
+  const { page } = await editor(orks(['warboss', 'weirdboy', ...squads]), { ...PHONE, height: 500 })
   const warboss = unit(page, 'u0')
   const top = async () => Math.round((await warboss.boundingBox())!.y)
   await button(page, 'Warboss').click()
   for (const choice of ['Nobz', 'Fight alone']) {
     const row = warboss.getByText(choice, { exact: true })
-    await row.scrollIntoViewIfNeeded()
+    // The unit's head is far above the window.
+    await row.evaluate((drawn) => drawn.scrollIntoView({ block: 'center' }))
     const before = await top()
+    expect(before).toBeLessThan(-100)
     await row.click()
-    await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 1 /).waitFor()
+    await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 2 /).waitFor()
+    // Its last part is drawn again.
+    await warboss.getByText('Faction Keywords').waitFor()
     await expect.poll(top).toBe(before)
   }
 })

@@ -601,6 +601,16 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     '1× Redemptor Dreadnought: Heavy Flamer, Macro Plasma Incinerator, Storm Bolters, Redemptor Fist',
   ],
   [
+    'weapons under the name of who has them',
+    gw('Adeptus Custodes', '', 'Witchseekers (50 points)\n  • 4x Witchseeker\n    ◦ 4x Witchseeker flamer'),
+    '4× Witchseeker Squad: 4× Flamer, 4× Gun Stock',
+  ],
+  [
+    'two weapons that are one by now',
+    gw('Orks', 'War Horde', 'Beastboss (80 points)\n  • 1x Beast Snagga klaw\n  • 1x Beastchoppa'),
+    '1× Beastboss: Shoota, Beast Snagga Klaw and Beastchoppa',
+  ],
+  [
     'models that bear the name of their faction',
     gw(
       'World Eaters',

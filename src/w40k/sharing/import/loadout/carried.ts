@@ -1,3 +1,4 @@
+import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import {
@@ -95,6 +96,8 @@ function wordingOf(
 export interface KnownGear {
   keys: ReadonlySet<string>
   names: KnownNames<string>
+  /** "Servo-arm", where nothing but "Omnissian Power Axe and Servo-arm" has it, leads to that one's key. */
+  joined: ReadonlyMap<string, string>
   /** What older lists call by a name that nothing has any more, by its key. */
   renamed: ReadonlyMap<string, readonly string[]>
 }
@@ -110,6 +113,29 @@ function renamedOptions({ optionMigrations = [] }: Composition, keys: ReadonlySe
   return renamed
 }
 
+/** "Witchseeker flamer", "Twin storm bolter": words that may stand before a weapon, unless they tell some apart here. */
+function idleWords({ models }: Composition, keys: ReadonlySet<string>): string {
+  const wordsOf = (names: readonly string[]) =>
+    names.flatMap((name) => plainWords(name).split(' ')).map((word) => word.replace(/s$/, ''))
+  const telling = new Set(wordsOf([...keys]))
+  return wordsOf(['twin', ...models.map(({ name }) => name)])
+    .filter((word) => !telling.has(word))
+    .join(' ')
+}
+
+function joinedWeapons(keys: ReadonlySet<string>) {
+  const wholes = new Map<string, string[]>()
+  for (const key of keys) {
+    const parts = key.split(' and ')
+    for (const part of parts.length > 1 ? parts : []) {
+      if (!keys.has(part)) wholes.set(part, [...(wholes.get(part) ?? []), key])
+    }
+  }
+  return new Map(
+    [...wholes].flatMap(([part, [whole = '', other]]): [string, string][] => (other ? [] : [[part, whole]])),
+  )
+}
+
 /** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
 export const wordings = remember((composition: Composition) => {
   const byOption = wordingOf(composition, (option, group, model) =>
@@ -121,7 +147,11 @@ export const wordings = remember((composition: Composition) => {
   const keys = new Set([...byOption.keys, ...byWeapon.keys])
   const gear: KnownGear = {
     keys,
-    names: knownNames([...keys].map((key) => [key, key] as const)),
+    names: knownNames(
+      [...keys].map((key) => [key, key] as const),
+      idleWords(composition, keys),
+    ),
+    joined: joinedWeapons(keys),
     renamed: renamedOptions(composition, keys),
   }
   return { byOption, byWeapon, gear }

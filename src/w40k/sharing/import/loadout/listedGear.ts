@@ -57,13 +57,13 @@ export interface ListedGear {
 }
 
 /**
- * Counts the known wargear. A weapon that is listed once for each of its profiles is one weapon. With `forEach`, the
- * number of an item goes for each model that is listed with it. With `numbered`, "2 Skorcha" is rather the option of
- * that name than two of the weapon.
+ * Counts the known wargear. A weapon that is listed once for each of its profiles, or of its parts, is one weapon.
+ * With `forEach`, the number of an item goes for each model that is listed with it. With `numbered`, "2 Skorcha" is
+ * rather the option of that name than two of the weapon.
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
-  { keys, names, renamed }: KnownGear,
+  { keys, names, joined, renamed }: KnownGear,
   { forEach = false, numbered = false } = {},
 ): ListedGear {
   const isKnown = (key: string) => keys.has(key)
@@ -75,7 +75,11 @@ export function listedGear(
   const add = (map: Map<string, number>, key: string, n: number) => map.set(key, (map.get(key) ?? 0) + n)
   const keyOf = ({ name, model, rule }: WeaponToken): string | undefined => {
     const sure = [weaponKey(name), bareWeaponKey(name), gearKey(name)].find(isKnown)
-    return sure ?? (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
+    return (
+      sure ??
+      joined.get(weaponKey(name)) ??
+      (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
+    )
   }
   const open = wholeNames(tokens, isKnown, numbered).flatMap(
     (token) => renamed.get(weaponKey(token.name))?.map((name) => ({ ...token, name })) ?? token,
@@ -92,7 +96,8 @@ export function listedGear(
       continue
     }
     if (!rule) said.set(key, said.get(key) ?? name)
-    const named = rule ? ruled : isProfileName(name) ? profiles : undefined
+    const isOneOfSeveral = isProfileName(name) || joined.has(weaponKey(name))
+    const named = rule ? ruled : isOneOfSeveral ? profiles : undefined
     if (named) {
       const byName = named.get(key) ?? new Map<string, number>()
       add(byName, name.toLowerCase(), count)
