@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { FETCHES } from '../src/w40k/data/editions/11e/fetches'
 import { archiveRoster } from '../src/w40k/lists/archive'
-import { entry, list } from '../src/w40k/lists/testing'
+import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
+import { eventOf } from './eventDevices'
 import { button, startProduct, TABLET } from './harness'
 import { befriend, deviceOf, type Player, player } from './players'
 
@@ -326,4 +328,61 @@ test('a venue is pinned, edited and kept; who can’t edit it suggests a change'
   await press(page, 'Release the Venue')
   await press(page, 'Release It')
   await page.getByText('KEPT BY DICE DOJO').waitFor({ state: 'hidden' })
+})
+
+const ARMIES = new RegExp(`/(?:${[...FETCHES.keys()].join('|')})-[^/]+\\.js$`)
+
+/** Holds back the data of every army until the function that it answers is called. */
+async function withoutArmies(page: Page): Promise<() => void> {
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => (send = resolve))
+  // Who opens another page meanwhile no longer asks.
+  await page.route(ARMIES, (route) => sent.then(() => route.continue()).catch(() => {}))
+  return send
+}
+
+test('clubs, players and events wait for no army’s data; what needs an army comes once that is there', async () => {
+  const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
+  const club = await clubOf(ann)
+  await ann.client.from('club_rosters').insert(army(club, ann)).throwOnError()
+  const gt = await eventOf(host)
+  const { page, open, errors } = await deviceOf(product, ann)
+  const send = await withoutArmies(page)
+  for (const [path, shown] of [
+    ['/community', 'CLUBS & VENUES'],
+    [`/u/${ann.handle}`, 'Edit Your Profile'],
+    ['/events', 'Start a Tournament'],
+    ['/events/new', 'Create Event'],
+    [`/events/${gt.code}`, 'Join Event'],
+  ] as const) {
+    await open(path)
+    await page.getByText(shown).first().waitFor()
+  }
+  await open(`/community/club/${club.handle}`)
+  await tab(page, 'ARMIES 1')
+  await button(page, /^Green Tide/).click()
+  send()
+  await page.getByTestId('army-sheet').getByText('Boyz').first().waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a Crusade force from another window joins an event with its units, which need its army’s data', async () => {
+  const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
+  const siege = await eventOf(host, { name: 'Siege', kind: 'crusade', pairing: 'open' })
+  const { page, context, open } = await deviceOf(product, ann)
+  const send = await withoutArmies(page)
+  await open(`/events/${siege.code}`)
+  await page.getByText('Join now and attach your army later.').waitFor()
+  const force = { ...tide, id: `force-${ann.handle}`, crusade: crusadeForce() }
+  const row = { id: force.id, user_id: ann.id, data: force, updated_at: force.updatedAt }
+  await ann.client.from('rosters').upsert(row).throwOnError()
+  const other = await context.newPage()
+  await other.goto('/')
+  await page.getByText(/^Join with your active force \(Green Tide/).waitFor()
+  await press(page, 'Join Event')
+  await button(page, 'Joining…').waitFor()
+  send()
+  await page.getByText('✓ YOU’RE REGISTERED').waitFor()
+  const { data } = await ann.client.from('event_players').select('crusade').eq('event_id', siege.id).single()
+  expect(data!.crusade).toMatchObject({ name: 'Green Tide', units: [{ name: 'Boyz' }] })
 })

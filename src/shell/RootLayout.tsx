@@ -104,10 +104,10 @@ function usePreparations(): boolean {
   const [fontsLoaded, fontError] = useFonts(FONT_FACES)
   const [prepared, setPrepared] = useState(false)
   const [failure, setFailure] = useState<unknown>()
-  const [section] = useSegments()
+  const address = useSegments()
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the page that the app is opened with counts
   useEffect(() => {
-    void primeLastSystem().then((system) => partAtStart(section, system)?.fetch())
+    void primeLastSystem().then((system) => partAtStart(address, system)?.fetch())
     const banners = preloadBanners().catch(() => {})
     const read = reading ?? readForStart()
     reading = undefined

@@ -2,9 +2,12 @@ import { fetchFactions } from '@/w40k/data/packedFactions'
 import { latePart } from './latePart'
 import { TenthFrame } from './TenthFrame'
 
-/** The parts that routes take their pages from: one for each game, and one for what belongs to no game. */
+/** The parts that routes take their pages from: one for each game, and those that belong to none. */
 export const parts = {
   shared: latePart(() => import('./pages')),
+  // 40k hands in its lists and battles. The pages wait for none of its armies.
+  community: latePart(() => import('@/w40k/screens/community/CommunityPages')),
+  events: latePart(() => import('@/w40k/screens/events/EventPages')),
   w40k: latePart(async () => {
     // Its pages read any army.
     const [pages] = await Promise.all([import('@/w40k/pages'), fetchFactions()])

@@ -1,12 +1,16 @@
-import { StyleSheet, View } from 'react-native'
-import { Spacing } from '@/theme/tokens'
+import { View } from 'react-native'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel, type PanelProps } from '@/ui/Panel'
 
 /** A panel whose fields and buttons stand apart. */
-export const FormPanel = ({ children, ...panel }: PanelProps) => (
-  <Panel {...panel}>
-    <View style={styles.fields}>{children}</View>
-  </Panel>
-)
+export function FormPanel({ children, ...panel }: PanelProps) {
+  useThemeRepaint()
+  return (
+    <Panel {...panel}>
+      <View style={styles.fields}>{children}</View>
+    </Panel>
+  )
+}
 
-const styles = StyleSheet.create({ fields: { gap: Spacing.two } })
+const styles = themedSheet(() => ({ fields: { gap: Spacing.two } }))

@@ -118,7 +118,11 @@ function Campaign() {
             me={me}
             busy={busy}
             onChoose={(list) =>
-              void run(() => updatePlayer(me.id, { ...armyOfList(list), crusade: snapshotOf(list.id) }))
+              void run(async () => {
+                const force = await snapshotOf(list.id)
+                if (force.error !== null) return force
+                return updatePlayer(me.id, { ...armyOfList(list), crusade: force.data })
+              })
             }
           />
         )}

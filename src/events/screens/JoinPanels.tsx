@@ -59,8 +59,9 @@ function JoinPanel({ userId }: { userId: string }) {
     run(async () => {
       const name = profile?.displayName || profile?.username || 'Player'
       const shows = list && event.kind === 'crusade' && (await campaignsAvailable())
-      const crusade = shows ? snapshotOf(list.id) : undefined
-      return joinEvent(event.id, userId, { name, ...(list && armyOfList(list)), crusade })
+      const force = shows ? await snapshotOf(list.id) : { data: undefined, error: null }
+      if (force.error !== null) return force
+      return joinEvent(event.id, userId, { name, ...(list && armyOfList(list)), crusade: force.data })
     })
   const decline = async () => {
     if (await run(() => removeInvite(event.id, userId))) invite.reload()

@@ -2,6 +2,7 @@ import { type ComponentType, createContext, use } from 'react'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import type { Event, EventPlayer, Pairing } from '../records'
 import type { Registration } from '../registrations'
+import type { EventResult } from '../service/answers'
 
 /** A player's list, as far as an event knows it. */
 export interface EventList {
@@ -28,7 +29,7 @@ export interface EventGame {
   useLists: <T>(pick: (lists: OwnLists) => T) => T
   useCrusadeForces: () => readonly EventList[]
   /** What a campaign shows of a list, by its id; nothing for one that is no Crusade force. */
-  useSnapshots: () => (listId: string) => CrusadeSnapshot | undefined
+  useSnapshots: () => (listId: string) => Promise<EventResult<CrusadeSnapshot | undefined>>
   /** In English. */
   rankAt: (xp: number) => string
   /** What battle setup opens with next. */

@@ -3,6 +3,7 @@ import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { downloadProblem, ShownError } from '@/backend/errors'
 import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
+import { fetchFactions } from './packedFactions'
 import type { Edition, EditionId } from './records'
 import { comesWithApp, dataVersion, editionReady, installEdition, subscribeEditions } from './registry'
 
@@ -37,10 +38,15 @@ const load = oneLoad(
 /** Installs the 10th edition. */
 export const ensureTenth = load.ensure
 
-/** Before anything is made of the datasheets of an edition. */
-export const ensureDatasheets = async (edition: EditionId | undefined): Promise<void> => {
-  if (edition && !comesWithApp(edition)) await ensureTenth()
+const isDownloaded = (edition: EditionId | undefined) => edition !== undefined && !comesWithApp(edition)
+
+const notFetched = (): never => {
+  throw new ShownError(tr('Couldn’t download the datasheets. Check your connection and try again.'))
 }
+
+/** Before anything is made of the datasheets of an edition. Browsers fetch those that come with the app, too. */
+export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> =>
+  isDownloaded(edition) ? ensureTenth() : fetchFactions().catch(notFetched)
 
 export interface TenthData extends LoadState {
   ready: boolean
@@ -55,7 +61,7 @@ export const useTenthReady = (): boolean =>
  */
 export function useDatasheetsOf(edition: EditionId | undefined): number {
   useEffect(() => {
-    ensureDatasheets(edition).catch(() => {})
+    if (isDownloaded(edition)) ensureTenth().catch(() => {})
   }, [edition])
   return useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
 }

@@ -1,10 +1,14 @@
+import { attempt } from '@/community/service/answers'
 import { keepClubRoster } from '@/community/service/houseArmies'
+import { ensureDatasheets } from '@/w40k/data/tenth'
 import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 
 /** Gives a club a copy of a list as it stands. */
-export function addClubRoster(clubId: string, userId: string, roster: Roster, note?: string) {
+export async function addClubRoster(clubId: string, userId: string, roster: Roster, note?: string) {
+  const { error } = await attempt(() => ensureDatasheets(roster.edition))
+  if (error !== null) return { data: null, error }
   const { name, factionId } = roster
   const points = rosterPoints(roster)
   return keepClubRoster(userId, {

@@ -1,6 +1,7 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { ensureDatasheets } from '@/w40k/data/tenth'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   answer,
@@ -12,7 +13,7 @@ import {
   shareListWithFriends,
 } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
-import { type OpponentListResult, readOpponentList } from './import/opponentList'
+import { armyOfCode, type CodedArmy } from './import/codedArmy'
 
 /** The friend's shared list that an army was taken from. */
 export interface FriendListSource {
@@ -59,7 +60,13 @@ export async function shareAllListsWithFriends(
   alreadyShared: ReadonlySet<string>,
 ): Promise<{ shared: number; skipped: number; failed: number }> {
   const counts = { shared: 0, skipped: 0, failed: 0 }
-  for (const roster of listsEligibleToShare(rosters, alreadyShared)) {
+  const lists = listsEligibleToShare(rosters, alreadyShared)
+  const ready = await ensureDatasheets(SHAREABLE_EDITION).then(
+    () => true,
+    () => false,
+  )
+  if (!ready) return { ...counts, failed: lists.length }
+  for (const roster of lists) {
     const { data, deletedElsewhere } = await shareListWithFriends(userId, roster)
     counts[data ? 'shared' : deletedElsewhere ? 'skipped' : 'failed']++
   }
@@ -133,8 +140,9 @@ export async function fetchFriendList(rosterId: string, ownerName = ''): Promise
     if (error) throw error
     const row: (FriendRow & { code?: string }) | undefined | null = Array.isArray(data) ? data[0] : data
     if (!row?.code) return { kind: 'gone' }
-    const read = await readOpponentList(row.code, { displayName: ownerName })
-    if (read.kind !== 'army') return { kind: 'problem', message: friendListProblem(read) }
+    await ensureDatasheets(SHAREABLE_EDITION)
+    const read = armyOfCode(row.code, ownerName)
+    if (read?.kind !== 'army') return { kind: 'problem', message: friendListProblem(read) }
     return {
       kind: 'army',
       army: { ...read.army, keepOffArchive: true },
@@ -156,8 +164,8 @@ export async function fetchFriendList(rosterId: string, ownerName = ''): Promise
   }
 }
 
-export const friendListProblem = ({ kind }: Pick<OpponentListResult, 'kind'>): string =>
-  kind === 'other-edition'
+export const friendListProblem = (read: Pick<CodedArmy, 'kind'> | undefined): string =>
+  read?.kind === 'other-edition'
     ? tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
     : tr("This version of Quorvel doesn't include any unit from this list.")
 

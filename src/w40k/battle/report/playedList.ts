@@ -8,7 +8,7 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap, Roster, UnitComp } from '@/w40k/lists/records'
 import { type CompactList, compactToRoster, decodeRosterShare } from '@/w40k/lists/shareCode'
-import { unitsLeftOut } from '@/w40k/sharing/import/opponentList'
+import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import type { BattleRecord } from '../records'
 
 /** Makes a list again of the copy that a battle keeps of the player's own. */

@@ -4,6 +4,7 @@ import type { ClubRoster } from '@/community/records'
 import { cardRow } from '@/community/screens/clubs/cardRow'
 import { useClub } from '@/community/screens/clubs/useClub'
 import { ListTexts } from '@/community/screens/ListTexts'
+import { attempt } from '@/community/service/answers'
 import { removeClubRoster } from '@/community/service/houseArmies'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -18,7 +19,8 @@ import { Labelled } from '@/ui/Labelled'
 import { PickerRow } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { isArchivedList } from '@/w40k/battle/store/readers'
-import { useDatasheetsOf } from '@/w40k/data/tenth'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
+import { ensureDatasheets, useDatasheetsOf } from '@/w40k/data/tenth'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -85,10 +87,15 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
   const [open, setOpen] = useState<ArchivedList>()
   const { id, name, factionId, points, addedBy, addedByName, list } = army
   const faction = Factions[factionId]
-  const show = () => {
+  const [opening, setOpening] = useState(false)
+  const show = async () => {
     // It comes from another player's phone.
-    if (isArchivedList(list)) setOpen(list as ArchivedList)
-    else page.tell(tr('{name} can’t be opened: its list is damaged.', { name }))
+    if (!isArchivedList(list)) return page.tell(tr('{name} can’t be opened: its list is damaged.', { name }))
+    setOpening(true)
+    const { error } = await attempt(() => ensureDatasheets(PRESENT_EDITION))
+    setOpening(false)
+    if (error === null) setOpen(list as ArchivedList)
+    else page.tell(error)
   }
   const askToRemove = () =>
     confirm({
@@ -107,8 +114,8 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
     <View style={cardRow.row}>
       <Pressable
         accessibilityRole="button"
-        onPress={show}
-        style={({ pressed }) => [styles.list, pressed && styles.pressed]}
+        onPress={() => void show()}
+        style={({ pressed }) => [styles.list, (pressed || opening) && styles.pressed]}
       >
         <ListTexts
           factionId={factionId}

@@ -2,8 +2,10 @@ import { EventScreen as EventPage } from '@/events/screens/EventScreen'
 import { EventsScreen as EventsPage } from '@/events/screens/EventsScreen'
 import { type EventGame, EventGameContext } from '@/events/screens/game'
 import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
+import { attempt } from '@/events/service/answers'
 import { useEditionId } from '@/w40k/data/edition'
 import { DISPOSITIONS } from '@/w40k/data/missions'
+import { ensureDatasheets } from '@/w40k/data/tenth'
 import { rankName, rankOf } from '@/w40k/lists/crusade/cards'
 import { isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
@@ -20,10 +22,12 @@ const game: EventGame = {
   useCrusadeForces: () => useRosters((state) => state.rosters).filter(isCrusadeForce),
   useSnapshots: () => {
     const getRoster = useRosters((state) => state.getRoster)
-    return (listId) => {
-      const list = getRoster(listId)
-      return list && snapshotOf(list)
-    }
+    return (listId) =>
+      attempt(async () => {
+        await ensureDatasheets(getRoster(listId)?.edition)
+        const list = getRoster(listId)
+        return list && snapshotOf(list)
+      })
   },
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,

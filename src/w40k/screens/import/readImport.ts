@@ -10,11 +10,12 @@ import {
   otherEditionCodeMessage,
   shareEditionOf,
 } from '@/w40k/lists/shareCode'
+import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
 import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
 import { type MatchedArmy, matchingArmy } from '@/w40k/sharing/import/matchArmy'
-import { noUnitsMessage, unitsLeftOut } from '@/w40k/sharing/import/opponentList'
+import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'

@@ -22,7 +22,7 @@ import {
   otherEditionCodeMessage,
   shareEditionOf,
 } from '@/w40k/lists/shareCode'
-import { unitsLeftOut } from '@/w40k/sharing/import/opponentList'
+import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from '@/w40k/sharing/listLinks'
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
 import { tellLeftOut } from '../import/useListImport'

@@ -2,54 +2,25 @@ import { tr, trn } from '@/i18n/tr'
 import { inPauses } from '@/platform/idle'
 import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
-import { getUnit } from '@/w40k/data/registry'
-import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
-import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { Roster } from '@/w40k/lists/records'
-import {
-  type CompactList,
-  compactToRoster,
-  decodeRosterShare,
-  otherEditionCodeMessage,
-  shareEditionOf,
-} from '@/w40k/lists/shareCode'
+import { otherEditionCodeMessage } from '@/w40k/lists/shareCode'
 import { rosterToShared } from '../sharedArmy'
+import { armyOfCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
 import { leftOutOf, matchingArmy } from './matchArmy'
-import type { ListFormat } from './parsedArmy'
-import { titleCaseName } from './titleCase'
 
 export type OpponentListResult =
+  | CodedArmy
   | { kind: 'empty' | 'heresy' | 'no-units' | 'no-faction' }
-  | { kind: 'other-edition'; made: EditionId }
   /** The datasheets of the battle's edition could not be fetched. */
   | { kind: 'no-data'; message: string }
-  | {
-      kind: 'army'
-      army: SharedArmy
-      format: ListFormat | 'code'
-      /** What the text names and the army lacks. */
-      unmatched: string[]
-      /** How many units of a code this version does not know. */
-      leftOut?: number
-    }
 
 interface OpponentListOptions {
   displayName?: string
   /** That of the battle. */
   edition?: EditionId
   loadNames?: (language: string) => Promise<LocalNames | undefined>
-}
-
-/** The units of a code that the list made from it lacks, by the names in their ids. A boxed force always comes whole. */
-export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
-  if (isPatrol(roster)) return []
-  return code.u
-    .filter(({ af, i }) => !getUnit(shareEditionOf(code), af ?? code.f, i))
-    .map(({ i }) => (decodeCrucibleId(i)?.name ?? titleCaseName(i.replace(/-/g, ' '))) || '?')
 }
 
 /** Reads the opponent's army from whatever the player has of it. */
@@ -59,23 +30,8 @@ export async function readOpponentList(
 ): Promise<OpponentListResult> {
   const text = pasted.trim()
   if (!text) return { kind: 'empty' }
-  const shared = (roster: Roster) => rosterToShared(roster, displayName?.trim())
-
-  const code = decodeRosterShare(text)
-  if (code) {
-    const made = shareEditionOf(code)
-    if (made !== edition) return { kind: 'other-edition', made }
-    const roster = compactToRoster(code)
-    if (!roster.units.length) return { kind: 'no-units' }
-    const leftOut = unitsLeftOut(code, roster)
-    return {
-      kind: 'army',
-      army: shared(roster),
-      format: 'code',
-      unmatched: leftOut,
-      ...(leftOut.length > 0 && { leftOut: leftOut.length }),
-    }
-  }
+  const coded = armyOfCode(text, displayName, edition)
+  if (coded) return coded
   if (text.startsWith('QVH1')) return { kind: 'heresy' }
 
   const language = detectListLanguage(text)
@@ -92,7 +48,10 @@ export async function readOpponentList(
   const saysAttachments = roster.units.some(({ attachedToUid }) => attachedToUid)
   return {
     kind: 'army',
-    army: { ...shared(roster), ...(!saysAttachments && { attachmentsUnknown: true }) },
+    army: {
+      ...rosterToShared(roster, displayName?.trim()),
+      ...(!saysAttachments && { attachmentsUnknown: true }),
+    },
     format,
     unmatched: [...matched.unmatched, ...leftOutOf(matched)],
   }

@@ -1,0 +1,54 @@
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import type { EditionId } from '@/w40k/data/records'
+import { getUnit } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
+import type { Roster } from '@/w40k/lists/records'
+import { type CompactList, compactToRoster, decodeRosterShare, shareEditionOf } from '@/w40k/lists/shareCode'
+import { rosterToShared } from '../sharedArmy'
+import type { ListFormat } from './parsedArmy'
+import { titleCaseName } from './titleCase'
+
+/** The units of a code that the list made from it lacks, by the names in their ids. A boxed force always comes whole. */
+export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
+  if (isPatrol(roster)) return []
+  return code.u
+    .filter(({ af, i }) => !getUnit(shareEditionOf(code), af ?? code.f, i))
+    .map(({ i }) => (decodeCrucibleId(i)?.name ?? titleCaseName(i.replace(/-/g, ' '))) || '?')
+}
+
+export type CodedArmy =
+  | { kind: 'no-units' }
+  | { kind: 'other-edition'; made: EditionId }
+  | {
+      kind: 'army'
+      army: SharedArmy
+      format: ListFormat | 'code'
+      /** What the text names and the army lacks. */
+      unmatched: string[]
+      /** How many units of a code this version does not know. */
+      leftOut?: number
+    }
+
+/** The army of a list's code, for a battle of this edition; nothing for a text that is none. */
+export function armyOfCode(
+  text: string,
+  displayName?: string,
+  edition: EditionId = UNNAMED_EDITION,
+): CodedArmy | undefined {
+  const code = decodeRosterShare(text)
+  if (!code) return undefined
+  const made = shareEditionOf(code)
+  if (made !== edition) return { kind: 'other-edition', made }
+  const roster = compactToRoster(code)
+  if (!roster.units.length) return { kind: 'no-units' }
+  const leftOut = unitsLeftOut(code, roster)
+  return {
+    kind: 'army',
+    army: rosterToShared(roster, displayName?.trim()),
+    format: 'code',
+    unmatched: leftOut,
+    ...(leftOut.length > 0 && { leftOut: leftOut.length }),
+  }
+}
