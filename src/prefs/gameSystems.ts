@@ -2,9 +2,9 @@ import { useSyncExternalStore } from 'react'
 import { trk } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
 import { createSignal } from '@/platform/signal'
+import { EDITION_IDS, EDITION_NAMES, type EditionId, PRESENT_EDITION } from './editions'
 
-export type EditionId = '11e' | '10e'
-export type GameSystemId = 'w40k-11e' | 'w40k-10e' | 'hh3' | 'necromunda' | 'killteam'
+export type GameSystemId = `w40k-${EditionId}` | 'hh3' | 'necromunda' | 'killteam'
 
 export interface GameSystem {
   id: GameSystemId
@@ -24,28 +24,18 @@ export const GAME_SYSTEM_KEY = 'quorvel.gameSystem.v1'
 export const KILLTEAM_THEME = { accent: '#E2643A', accentBright: '#FF8A5E' }
 export const NECROMUNDA_THEME = { accent: '#C47A35', accentBright: '#E8994F' }
 
-const ELEVENTH: GameSystem = {
-  id: 'w40k-11e',
-  title: trk('11th Edition'),
+const systemFor = (edition: EditionId): GameSystem => ({
+  id: `w40k-${edition}`,
+  title: EDITION_NAMES[edition],
   sub: trk('The 41st Millennium'),
-  short: trk('11th Edition'),
+  short: EDITION_NAMES[edition],
   webPath: '/factions',
-  edition: '11e',
+  edition,
   appPath: '/(tabs)',
-}
+})
 
 export const GAME_SYSTEMS: readonly GameSystem[] = [
-  ELEVENTH,
-  {
-    id: 'w40k-10e',
-    title: trk('10th Edition'),
-    sub: trk('The 41st Millennium'),
-    short: trk('10th Edition'),
-    webPath: '/factions',
-    edition: '10e',
-    appPath: '/(tabs)',
-    unreleased: false,
-  },
+  ...EDITION_IDS.map(systemFor),
   {
     id: 'hh3',
     title: trk('The Horus Heresy'),
@@ -82,7 +72,13 @@ const HH3_PREVIEW_RELEASED = true
 
 export const hh3Visible = (): boolean => HH3_PREVIEW_RELEASED
 
-export const gameSystem = (id: unknown): GameSystem => GAME_SYSTEMS.find((row) => row.id === id) ?? ELEVENTH
+export const PRESENT_SYSTEM = GAME_SYSTEMS.find(({ edition }) => edition === PRESENT_EDITION) as GameSystem
+
+export const gameSystem = (id: unknown): GameSystem =>
+  GAME_SYSTEMS.find((row) => row.id === id) ?? PRESENT_SYSTEM
+
+export const systemOfEdition = (edition: EditionId): GameSystem =>
+  GAME_SYSTEMS.find((row) => row.edition === edition) ?? PRESENT_SYSTEM
 
 export const systemOffered = (row: GameSystem, includeUnreleased = false): boolean =>
   includeUnreleased || !row.unreleased
@@ -98,7 +94,7 @@ export function offeredSystem(id: GameSystemId | null | undefined): GameSystemId
 
 export function homeOf(id: GameSystemId | null | undefined): string {
   const offered = offeredSystem(id)
-  return offered ? gameSystem(offered).appPath : ELEVENTH.appPath
+  return offered ? gameSystem(offered).appPath : PRESENT_SYSTEM.appPath
 }
 
 // ---- The system that the user chose last ----

@@ -1,19 +1,15 @@
 import { tr, trc } from '@/i18n/tr'
+import { useMissingEdition } from '@/w40k/data/downloads'
 import { useEdition } from '@/w40k/data/edition'
-import { comesWithApp } from '@/w40k/data/registry'
-import { useTenthData } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { EditionDataState } from './EditionDataState'
 import { SectionTabs } from './SectionTabs'
-import { TenthDataState } from './TenthDataState'
 
-/** The tab bar of the 40k home, for both of its editions. */
+/** The tab bar of the 40k home, for all of its editions. */
 export function TabsLayout() {
-  return comesWithApp(useEdition().edition) ? <EditionTabs /> : <TenthTabs />
-}
-
-function TenthTabs() {
-  const { ready, ...state } = useTenthData()
-  return ready ? <EditionTabs /> : <TenthDataState {...state} />
+  const { edition } = useEdition()
+  const missing = useMissingEdition([edition])
+  return missing ? <EditionDataState key={missing} edition={missing} /> : <EditionTabs key={edition} />
 }
 
 function EditionTabs() {

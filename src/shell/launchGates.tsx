@@ -10,8 +10,8 @@ import {
   useLaunchDecided,
 } from '@/prefs/gameSystems'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useEditionId } from '@/w40k/data/edition'
-import { useDatasheetsOf } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { readPagesAhead } from './pagesAhead'
 

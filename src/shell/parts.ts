@@ -1,6 +1,6 @@
 import { fetchFactions } from '@/w40k/data/packedFactions'
+import { EditionFrame } from './EditionFrame'
 import { latePart } from './latePart'
-import { TenthFrame } from './TenthFrame'
 
 /** The parts that routes take their pages from: one for each game, and those that belong to none. */
 export const parts = {
@@ -12,7 +12,7 @@ export const parts = {
     // Its pages read any army.
     const [pages] = await Promise.all([import('@/w40k/pages'), fetchFactions()])
     return pages
-  }, TenthFrame),
+  }, EditionFrame),
   hh3: latePart(() => import('@/hh3/pages')),
   killteam: latePart(() => import('@/killteam/pages')),
   necromunda: latePart(() => import('@/necromunda/pages')),

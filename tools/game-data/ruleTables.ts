@@ -123,9 +123,7 @@ const TABLES: Record<string, readonly Named[]> = {
       [...items.values()].flat().map(({ ability }) => ({ factionId, enhancement: ability })),
     ),
   ],
-  spawned: SPAWN_LINKS.filter(({ edition }) => edition === '11e').flatMap(({ links }) =>
-    links.flatMap(({ from, to }): Named[] => [from, to]),
-  ),
+  spawned: SPAWN_LINKS['11e'].flatMap(({ from, to }): Named[] => [from, to]),
 }
 
 const TENTH = 'The 10th edition prints it.'

@@ -1,6 +1,7 @@
+import { everyField, withFields } from '@/basics/fields'
 import { asRecord, type Fields, isNumber } from '@/basics/readers'
 import { readHH3Session } from './readSession'
-import type { BothSides, HH3BattleSession, HH3LogEntry, HH3MissionState } from './records'
+import type { BothSides, HH3BattleSession, HH3MissionState } from './records'
 import { isScored, stampOf } from './session'
 
 /** What one change has done to a battle, kept so that it can be done anew on top of what the other phone has changed. */
@@ -12,8 +13,33 @@ export interface HH3Step {
   after: Partial<HH3BattleSession>
 }
 
-const MAPS = ['conditions', 'sorties', 'psychicUsed', 'scored'] as const
-const WHOLE = ['turn', 'ledgers', 'mission', 'lastScored', 'linkCode'] as const
+type Kept = 'entries' | 'whole' | 'lines' | 'never'
+
+/** What a step keeps of each part: the entries that differ, all of it, the last lines, or nothing as it never changes. */
+const KEPT = {
+  id: 'never',
+  rosterIds: 'never',
+  pointsLimit: 'never',
+  turn: 'whole',
+  ledgers: 'whole',
+  conditions: 'entries',
+  sorties: 'entries',
+  psychicUsed: 'entries',
+  mission: 'whole',
+  lastScored: 'whole',
+  scored: 'entries',
+  log: 'lines',
+  linkedRosters: 'never',
+  linkCode: 'whole',
+} as const satisfies Record<keyof HH3BattleSession, Kept>
+
+type Part = keyof typeof KEPT
+type PartsKept<How extends Kept> = { [P in Part]: (typeof KEPT)[P] extends How ? P : never }[Part]
+
+const partsKept = <How extends Kept>(how: How) =>
+  (Object.keys(KEPT) as Part[]).filter((part) => KEPT[part] === how) as PartsKept<How>[]
+
+const [MAPS, WHOLE, LINES] = [partsKept('entries'), partsKept('whole'), partsKept('lines')]
 const SIDES = [0, 1] as const
 
 const isSame = (one: unknown, other: unknown): boolean =>
@@ -35,11 +61,13 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
     step.before[name] = differing(before[name], after[name])
     step.after[name] = differing(after[name], before[name])
   }
-  // Lines are only ever added, or taken back, at the end.
-  const from = before.log.findIndex((line, at) => !isSame(line, after.log[at]))
-  const shared = from < 0 ? before.log.length : from
-  step.before.log = before.log.slice(shared)
-  step.after.log = after.log.slice(shared)
+  for (const name of LINES) {
+    // Lines are only ever added, or taken back, at the end.
+    const from = before[name].findIndex((line, at) => !isSame(line, after[name][at]))
+    const shared = from < 0 ? before[name].length : from
+    step.before[name] = before[name].slice(shared)
+    step.after[name] = after[name].slice(shared)
+  }
   return step as HH3Step
 }
 
@@ -92,8 +120,8 @@ function redoneMission(
     redone(before[name], after[name], now[name]) as HH3MissionState[K]
   const valueIn = ({ markers }: HH3MissionState, id: string) =>
     markers.find((one) => one.id === id)?.value ?? 0
-  return {
-    ...now,
+  return everyField<HH3MissionState>({
+    missionId: now.missionId,
     control: part('control'),
     counterOffensive: part('counterOffensive'),
     suddenDeath: part('suddenDeath'),
@@ -104,7 +132,23 @@ function redoneMission(
       : now.markers
           .map(({ id, value }) => ({ id, value: value + valueIn(after, id) - valueIn(before, id) }))
           .filter(({ value }) => value > 0),
-  }
+  })
+}
+
+/** The points of a player turn that is over are of no use any more. */
+function redoneLedgers({ at, before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['ledgers'] {
+  if (!before.ledgers || !after.ledgers) return now.ledgers
+  const ledgers = redoneBoth(before.ledgers, after.ledgers, now.ledgers)
+  if (at === stampOf(now)) return ledgers
+  return now.ledgers.map((ledger, side) => ({
+    ...ledger,
+    onceUsed: ledgers[side]!.onceUsed,
+  })) as typeof ledgers
+}
+
+function redoneTurn({ before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['turn'] {
+  if (!after.turn) return now.turn
+  return before.turn?.over === after.turn.over ? after.turn : { ...now.turn, over: after.turn.over }
 }
 
 /** What happens only once has happened already, or the battle has moved on from another place. */
@@ -136,29 +180,20 @@ function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boo
 /** Does a step anew in a battle that has changed meanwhile. */
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   if (isOvertaken(step, now)) return now
-  const { at, before, after } = step
-  const next: HH3BattleSession = { ...now }
-  for (const name of MAPS) {
-    if (after[name]) Object.assign(next, { [name]: redone(before[name], after[name], now[name] ?? {}) })
+  const { before, after } = step
+  const next: { [P in PartsKept<'whole' | 'lines'>]: HH3BattleSession[P] } = {
+    turn: redoneTurn(step, now),
+    ledgers: redoneLedgers(step, now),
+    mission:
+      before.mission && after.mission
+        ? redoneMission(before.mission, after.mission, now.mission)
+        : now.mission,
+    lastScored: before.lastScored === now.lastScored ? after.lastScored : now.lastScored,
+    log: redone(before.log, after.log, now.log) as HH3BattleSession['log'],
+    linkCode: after.linkCode || now.linkCode,
   }
-  if (after.turn)
-    next.turn = before.turn?.over === after.turn.over ? after.turn : { ...now.turn, over: after.turn.over }
-  if (before.lastScored !== after.lastScored && before.lastScored === now.lastScored)
-    next.lastScored = after.lastScored
-  if (after.linkCode) next.linkCode = after.linkCode
-  if (before.mission && after.mission)
-    next.mission = redoneMission(before.mission, after.mission, now.mission)
-  if (before.ledgers && after.ledgers) {
-    const ledgers = redoneBoth(before.ledgers, after.ledgers, now.ledgers)
-    // The points of a player turn that is over are of no use any more.
-    next.ledgers =
-      at === stampOf(now)
-        ? ledgers
-        : (now.ledgers.map((ledger, side) => ({
-            ...ledger,
-            onceUsed: ledgers[side]!.onceUsed,
-          })) as typeof ledgers)
-  }
-  next.log = redone(before.log, after.log, now.log) as HH3LogEntry[]
-  return readHH3Session(next, true) ?? now
+  const maps = MAPS.flatMap((name) =>
+    after[name] ? [[name, redone(before[name], after[name], now[name] ?? {})]] : [],
+  )
+  return readHH3Session(withFields(now, { ...next, ...Object.fromEntries(maps) }), true) ?? now
 }

@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
-import type { KTBattle, KTStep } from '../lists/records'
+import { KT_STEPS, type KTBattle, type KTStep } from '../lists/records'
 
 /** The way through a turning point, and from one to the next. */
 
@@ -11,7 +11,12 @@ export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_P
 export const stepOf = ({ step, phase }: KTBattle): KTStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
 
-export const setStep = (battle: KTBattle, step: KTStep): KTBattle => ({ ...battle, step })
+/** After the last one, a new turning point begins. */
+const stepAfter = (step: KTStep): KTStep => KT_STEPS[KT_STEPS.indexOf(step) + 1] ?? 'initiative'
+
+export const leaveStep =
+  (step: KTStep) =>
+  (battle: KTBattle): KTBattle => ({ ...battle, step: stepAfter(step) })
 
 /** Needs somebody with the initiative. */
 export function startFirefight(battle: KTBattle): KTBattle {
@@ -19,7 +24,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
   if (isManualTracking(battle)) return { ...battle, phase: 'firefight' }
   return withFields(battle, {
     phase: 'firefight',
-    step: 'firefight',
+    step: stepAfter('gambits'),
     turn: battle.initiative,
     activeUid: undefined,
     theirActivations: 0,
@@ -34,7 +39,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
     phase: 'strategy',
     lastInitiative: battle.initiative ?? battle.lastInitiative,
     initiative: null,
-    step: isManualTracking(battle) ? battle.step : 'initiative',
+    step: isManualTracking(battle) ? battle.step : stepAfter('scoring'),
     turn: undefined,
     activeUid: undefined,
     theirActivations: 0,

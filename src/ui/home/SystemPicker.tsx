@@ -1,6 +1,12 @@
 import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { GAME_SYSTEMS, type GameSystem, type GameSystemId, offeredSystem } from '@/prefs/gameSystems'
+import {
+  GAME_SYSTEMS,
+  type GameSystem,
+  type GameSystemId,
+  offeredSystem,
+  PRESENT_SYSTEM,
+} from '@/prefs/gameSystems'
 import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
 import { armyTheme, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
@@ -11,7 +17,7 @@ import { Text } from '../Text'
 import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
 
-/** The question of the first start. Leaving it unanswered chooses the 11th edition. */
+/** The question of the first start. Leaving it unanswered chooses the present edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const enter = useEnterSystem({ atHQ: true })
 
@@ -21,7 +27,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   }
 
   return (
-    <Dialog visible={visible} onClose={() => choose('w40k-11e')}>
+    <Dialog visible={visible} onClose={() => choose(PRESENT_SYSTEM.id)}>
       <SheetHeader
         eyebrow="Quorvel"
         title={tr('Choose Your Game System')}

@@ -1,4 +1,5 @@
-import { trk } from '@/i18n/tr'
+import { EDITION_NAMES } from '@/prefs/editions'
+import { BUILT_IN } from '@/w40k/data/editionIds'
 import { FACTIONS, type FactionEntry } from '@/w40k/data/editions/11e'
 import { packedFaction } from '@/w40k/data/packedFactions'
 import type { Edition, Faction } from '@/w40k/data/records'
@@ -27,7 +28,7 @@ const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations'
 
 /** A faction whose records are parsed when one of them is first asked for; its name and counts stand at once. */
 function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
-  const faction = { ...facts, edition: '11e', hasDatasheets: true } as Faction
+  const faction = { ...facts, edition: BUILT_IN, hasDatasheets: true } as Faction
   const read = () => {
     const full = unpackFaction(packedFaction(facts.id))
     for (const field of READ_LATER) {
@@ -48,10 +49,10 @@ function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): F
   return faction
 }
 
-/** The 11th edition that comes with the app. `onRead` hears of each faction once, when its records are parsed. */
+/** The edition that comes with the app. `onRead` hears of each faction once, when its records are parsed. */
 export const builtinEdition = (onRead: (faction: Faction) => void): Edition => ({
-  id: '11e',
-  label: trk('11th Edition'),
+  id: BUILT_IN,
+  label: EDITION_NAMES[BUILT_IN],
   source: 'Community datasheet catalogues and the Munitorum Field Manual',
   factions: FACTIONS.map((entry) => lazyFaction(entry, onRead)),
 })

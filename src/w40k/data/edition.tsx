@@ -1,8 +1,15 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
+import { trk } from '@/i18n/tr'
 import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
 import { EditionSwitch } from '@/ui/home/editionSwitch'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
+
+/** What the buttons say that lead there. */
+export const GO_TO_EDITION: Readonly<Record<EditionId, string>> = {
+  '11e': trk('Back to 11th Edition'),
+  '10e': trk('Go to 10th Edition'),
+}
 
 interface EditionChoice {
   edition: EditionId

@@ -1,4 +1,4 @@
-import type { EditionId } from '@/prefs/gameSystems'
+import type { EditionId } from '@/prefs/editions'
 
 /**
  * The records of one edition's game content. Nobody writes to them once they are installed, so readers may

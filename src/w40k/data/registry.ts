@@ -1,10 +1,10 @@
 import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import { trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { BUILT_IN, EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, Edition, EditionId, Faction, PricingTier } from '@/w40k/data/records'
 
 /** The one place from which the 40k side of the app reads its game data. */
@@ -50,14 +50,23 @@ export function providePatrols<Box extends PatrolBox>(source: PatrolSource<Box>)
 
 const byId = (edition: Edition) => new Map(edition.factions.map((faction) => [faction.id, faction]))
 
-const eleventh = builtinEdition((faction) => {
+const builtIn = builtinEdition((faction) => {
   factionsRead.add(faction)
   patrols?.installInto(faction)
 })
-const tenth: Edition = { id: '10e', label: trk('10th Edition'), source: '', factions: [] }
+/** Until their data is installed, the others have no factions. */
+const notYet = (id: EditionId): Edition => ({
+  id,
+  label: EDITION_NAMES[id],
+  source: '',
+  factions: [],
+})
 
 const editions = new Map<string, { edition: Edition; factions: Map<string, Faction> }>(
-  [eleventh, tenth].map((edition) => [edition.id, { edition, factions: byId(edition) }]),
+  EDITION_IDS.map((id) => {
+    const edition = id === BUILT_IN ? builtIn : notYet(id)
+    return [id, { edition, factions: byId(edition) }]
+  }),
 )
 const installed = createSignal()
 let installs = 0
@@ -73,16 +82,15 @@ export const getFactionData = (edition: string, factionId: string): Faction | un
 export const dataVersion = (): number => installs
 
 export function installEdition(edition: Edition): void {
-  if (edition.id !== tenth.id) {
-    throw new Error(`only the 10th edition is installed at runtime, not ${edition.id}`)
-  }
+  if (comesWithApp(edition.id))
+    throw new Error(`only downloaded editions are installed at runtime, not ${edition.id}`)
   editions.set(edition.id, { edition, factions: byId(edition) })
   installs++
   installed.emit()
 }
 
 /** Whether the app comes with the edition's data; that of other editions is downloaded. */
-export const comesWithApp = (edition: EditionId): boolean => edition === eleventh.id
+export const comesWithApp = (edition: EditionId): edition is typeof BUILT_IN => edition === BUILT_IN
 
 export const subscribeEditions = installed.on
 
@@ -174,7 +182,7 @@ export function listsElsewhere(
   edition: EditionId,
 ): { edition: EditionId; count: number } | undefined {
   if (listsOf(rosters, edition).length) return undefined
-  for (const { id } of [eleventh, tenth]) {
+  for (const id of EDITION_IDS) {
     const count = listsOf(rosters, id).length
     if (count) return { edition: id, count }
   }

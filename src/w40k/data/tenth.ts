@@ -1,11 +1,9 @@
-import { useEffect, useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
-import { downloadProblem, ShownError } from '@/backend/errors'
-import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
+import { ShownError } from '@/backend/errors'
+import { oneLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
-import { fetchFactions } from './packedFactions'
-import type { Edition, EditionId } from './records'
-import { comesWithApp, dataVersion, editionReady, installEdition, subscribeEditions } from './registry'
+import type { Edition } from './records'
+import { editionReady, installEdition } from './registry'
 
 const TENTH_SUPPORTED_SCHEMA = 1
 const TENTH_SCHEMA_MESSAGE = trk(
@@ -38,41 +36,9 @@ const load = oneLoad(
 /** Installs the 10th edition. */
 export const ensureTenth = load.ensure
 
-const isDownloaded = (edition: EditionId | undefined) => edition !== undefined && !comesWithApp(edition)
-
-const notFetched = (): never => {
-  throw new ShownError(tr('Couldn’t download the datasheets. Check your connection and try again.'))
-}
-
-/** Before anything is made of the datasheets of an edition. Browsers fetch those that come with the app, too. */
-export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> =>
-  isDownloaded(edition) ? ensureTenth() : fetchFactions().catch(notFetched)
-
-export interface TenthData extends LoadState {
-  ready: boolean
-}
-
-export const useTenthReady = (): boolean =>
-  useSyncExternalStore(subscribeEditions, load.isReady, load.isReady)
-
-/**
- * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
- * drawn anew once they are there, and gets the version of the data; a screen of its own tells of a failure.
- */
-export function useDatasheetsOf(edition: EditionId | undefined): number {
-  useEffect(() => {
-    if (isDownloaded(edition)) ensureTenth().catch(() => {})
-  }, [edition])
-  return useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
-}
-
-const failed = () => tr('The 10th Edition data could not be loaded.')
-
-/** What to tell of a failed `ensureDatasheets`. */
-export const datasheetsProblem = (error: unknown): string => downloadProblem(error, failed())
-
-/** Loads the 10th-edition datasheets when a screen first needs them. */
-export function useTenthData(): TenthData {
-  const ready = useTenthReady()
-  return { ready, ...useLoad(load, ready, failed) }
+export const TENTH_DOWNLOAD = {
+  isReady: load.isReady,
+  ensure: ensureTenth,
+  fetching: () => tr('Fetching the 10th Edition datasheets.'),
+  failed: () => tr('The 10th Edition data could not be loaded.'),
 }

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { genId } from '@/basics/ids'
-import { copyName } from '@/lists/listNames'
 import { sortRosters } from '@/lists/listSort'
 import { stampEdit } from '@/lists/stamps'
 import type { RosterSort } from '@/prefs/rosterSort'
@@ -60,10 +58,4 @@ test('filing and colouring keep the time of the last edit, which an edit renews'
   })
   expect('colour' in setColourTx(filed, '', 'T3')).toBe(false)
   expect(stampEdit(filed, 'T4')).toEqual({ ...made, folder: 'Club', updatedAt: 'T4' })
-})
-
-test('copies are named after those that are there, and ids are their own', () => {
-  expect(copyName('Alpha', ['Alpha'])).toBe('Alpha (copy)')
-  expect(copyName('Alpha', ['Alpha (copy)', 'Alpha (copy 2)'])).toBe('Alpha (copy 3)')
-  expect(genId()).toMatch(/^[0-9a-z]+-[0-9a-z]{6}$/)
 })

@@ -1,3 +1,4 @@
+import { ofEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { ELEVENTH } from './editions/eleventh'
@@ -8,12 +9,10 @@ import { PATROL, patrolRules } from './formats/patrolLists'
 import { PATROL_TYPE } from './formats/patrols'
 import type { Roster } from './records'
 
-const EDITIONS: ReadonlyMap<EditionId, PlayRules> = new Map(
-  [ELEVENTH, TENTH].map((rules) => [rules.edition, rules]),
-)
+const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH, '10e': TENTH }
 
-/** The rules of an edition alone. A list from a newer app may name one that is not known here. */
-export const editionRules = (edition: EditionId): PlayRules => EDITIONS.get(edition) ?? ELEVENTH
+/** The rules of an edition alone. */
+export const editionRules = (edition: EditionId): PlayRules => ofEdition(EDITIONS, edition)
 
 /** Each small format belongs to one edition, whose rules it changes. */
 const FORMATS: ReadonlyMap<Roster['gameType'], PlayRules> = new Map([

@@ -1,6 +1,6 @@
 import { attempt } from '@/community/service/answers'
 import { keepClubRoster } from '@/community/service/houseArmies'
-import { ensureDatasheets } from '@/w40k/data/tenth'
+import { ensureDatasheets } from '@/w40k/data/downloads'
 import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'

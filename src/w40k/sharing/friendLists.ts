@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { ensureDatasheets } from '@/w40k/data/tenth'
+import { ensureDatasheets } from '@/w40k/data/downloads'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   answer,

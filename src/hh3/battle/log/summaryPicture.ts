@@ -1,7 +1,19 @@
 import type { GameResult } from '@/basics/gameResult'
-import { formatBattleDate } from '@/battle/battleDate'
 import { fitted } from '@/battle/pictureText'
-import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture, type TextStyle } from '@/battle/summaryPicture'
+import type { Side } from '@/battle/sides'
+import {
+  BAND_HEIGHT,
+  CELL_HEIGHT,
+  CELL_WIDTH,
+  CELLS,
+  drawCell,
+  drawHead,
+  finished,
+  MIDDLE,
+  type PictureDraft,
+  type SummaryPicture,
+  write,
+} from '@/battle/summaryPicture'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { hh3Theme } from '@/theme/factionThemes'
@@ -15,19 +27,7 @@ import { outcomeOf, pointsOf } from './records'
 const UNITS_SHOWN = 14
 const UNIT_LINE = 21
 
-const [LEFT, RIGHT] = [40, 720]
-const MIDDLE = PICTURE_WIDTH / 2
-const COLUMNS = [40, 392] as const
-const COLUMN_WIDTH = 328
-const NAME_WIDTH = 322
-
-const {
-  text: PLAIN,
-  textMuted: MUTED,
-  textSecondary: SECONDARY,
-  line: FINE,
-  lineStrong: STRONG,
-} = DarkPalette
+const { textMuted: MUTED, textSecondary: SECONDARY, line: FINE, lineStrong: STRONG } = DarkPalette
 
 export const OUTCOME_WORDS: Record<
   GameResult,
@@ -56,79 +56,62 @@ function gameText({ suddenDeath, turn, logged, completed }: HH3BattleRecord): st
 }
 
 export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): SummaryPicture {
-  const { mySide, armies, firstTurn, logged } = record
+  const { mySide, armies, firstTurn, logged, myLegion, theirLegion } = record
+  const draft: PictureDraft = {
+    accents: { me: hh3Theme(myLegion).accent, opponent: hh3Theme(theirLegion).accent },
+    texts: [],
+    rules: [{ y: BAND_HEIGHT, colour: STRONG }],
+  }
+  const { accents, rules } = draft
+  const points = pointsOf(record)
   const sides = {
     me: {
       name: tg(record.myForceName) || tr('You'),
-      legion: names.myLegion ?? '',
-      accent: hh3Theme(record.myLegion).accent,
+      army: names.myLegion ?? '',
+      score: points?.mine ?? 0,
     },
     opponent: {
       name: tg(record.theirForceName) || tr('Opponent'),
-      legion: names.theirLegion ?? '',
-      accent: hh3Theme(record.theirLegion).accent,
+      army: names.theirLegion ?? '',
+      score: points?.theirs ?? 0,
     },
   }
-  const { me, opponent } = sides
-  const texts: SummaryPicture['texts'] = []
-  const rules: SummaryPicture['rules'] = [{ y: BAND_HEIGHT, colour: STRONG }]
-  const write = (text: string, x: number, y: number, style: TextStyle) => {
-    if (text) texts.push({ text, x, y, ...style })
-  }
-
-  write('QUORVEL', LEFT, 44, { size: 30, weight: 700, colour: me.accent })
-  write(tr('HORUS HERESY · BATTLE REPORT'), LEFT, 72, { size: 16, spacing: 3, colour: MUTED })
-  write(formatBattleDate(record.date), RIGHT, 44, { size: 16, anchor: 'end', colour: SECONDARY })
-  const size = tr('{points} pts', { points: record.pointsLimit })
-  write(size, RIGHT, 72, { size: 16, anchor: 'end', colour: MUTED })
-
   const { word, tone } = OUTCOME_WORDS[outcomeOf(record)]
-  const middle = { anchor: 'middle' } as const
-  const result = { ...middle, size: 34, weight: 700, spacing: 2, colour: DarkPalette[tone] } as const
-  write(word().toUpperCase(), MIDDLE, 150, result)
-  write('vs', MIDDLE, 256, { ...middle, size: 22, colour: MUTED })
-  write(tr('VP'), MIDDLE, 282, { ...middle, size: 14, spacing: 2, colour: MUTED })
-  const points = pointsOf(record)
-  for (const [side, score, x, anchor] of [
-    [me, points?.mine, LEFT, undefined],
-    [opponent, points?.theirs, RIGHT, 'end'],
-  ] as const) {
-    const name = fitted(side.name, NAME_WIDTH, 20, { bold: true })
-    write(name, x, 196, { size: 20, weight: 600, anchor, colour: PLAIN })
-    write(fitted(side.legion, NAME_WIDTH, 14), x, 218, { size: 14, anchor, colour: SECONDARY })
-    write(String(score ?? 0), x, 272, { size: 56, weight: 700, anchor, colour: side.accent })
-  }
+  drawHead(draft, {
+    title: tr('HORUS HERESY · BATTLE REPORT'),
+    date: record.date,
+    size: tr('{points} pts', { points: record.pointsLimit }),
+    result: { word: word(), colour: DarkPalette[tone] },
+    counted: { text: tr('VP'), y: 282, size: 14, spacing: 2, colour: MUTED },
+    sides,
+  })
 
-  const field = (label: string, value: string, x: number, y: number, colour = PLAIN) => {
-    const head = fitted(label.toUpperCase(), COLUMN_WIDTH, 13, { spacing: 1 })
-    write(head, x, y, { size: 13, spacing: 1, colour: MUTED })
-    write(fitted(value, COLUMN_WIDTH, 17, { bold: true }), x, y + 23, { size: 17, weight: 600, colour })
-  }
-  let y = 332
-  field(tr('Mission'), names.mission, COLUMNS[0], y)
-  field(tr('The game'), gameText(record), COLUMNS[1], y)
-  y += 54
+  let y = BAND_HEIGHT + 32
+  drawCell(draft, 'me', y, { label: tr('Mission'), value: names.mission })
+  drawCell(draft, 'opponent', y, { label: tr('The game'), value: gameText(record) })
+  y += CELL_HEIGHT
   if (firstTurn) {
-    const first = firstTurn === 'me' ? me : opponent
-    field(tr('First turn'), first.name, COLUMNS[0], y, first.accent)
-    y += 54
+    const first = firstTurn === 'me' ? 'me' : 'opponent'
+    drawCell(draft, 'me', y, { label: tr('First turn'), value: sides[first].name, colour: accents[first] })
+    y += CELL_HEIGHT
   }
 
-  const army = (units: readonly HH3RecordUnit[], { name, accent }: typeof me, x: number, top: number) => {
+  const army = (units: readonly HH3RecordUnit[], side: Side, top: number) => {
+    const x = CELLS[side]
     const lost = units.filter(({ destroyed }) => destroyed).length
     const count = trn(units.length, '{n} unit · {lost} destroyed', '{n} units · {lost} destroyed', { lost })
-    const head = fitted(name.toUpperCase(), COLUMN_WIDTH, 13, { spacing: 1 })
-    write(head, x, top, { size: 13, spacing: 1, colour: MUTED })
-    write(fitted(count, COLUMN_WIDTH, 14), x, top + 22, { size: 14, colour: accent })
+    const head = fitted(sides[side].name.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
+    write(draft, head, x, top, { size: 13, spacing: 1, colour: MUTED })
+    write(draft, fitted(count, CELL_WIDTH, 14), x, top + 22, { size: 14, colour: accents[side] })
     for (const [at, unit] of units.slice(0, UNITS_SHOWN).entries()) {
       const text = unit.destroyed ? tr('{name} (destroyed)', { name: tg(unit.name) }) : tg(unit.name)
       const colour = unit.destroyed ? MUTED : SECONDARY
-      write(fitted(text, COLUMN_WIDTH, 14), x, top + 46 + UNIT_LINE * at, { size: 14, colour })
+      write(draft, fitted(text, CELL_WIDTH, 14), x, top + 46 + UNIT_LINE * at, { size: 14, colour })
     }
     const more = units.length - UNITS_SHOWN
     if (more <= 0) return units.length
     const rest = tr('and {more} more', { more })
-    write(rest, x, top + 46 + UNIT_LINE * UNITS_SHOWN, { size: 13, colour: MUTED })
+    write(draft, rest, x, top + 46 + UNIT_LINE * UNITS_SHOWN, { size: 13, colour: MUTED })
     return UNITS_SHOWN + 1
   }
   if (armies || !logged) {
@@ -136,14 +119,13 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     y += 26
   }
   if (armies) {
-    const mine = army(armies[mySide], me, COLUMNS[0], y)
-    const theirs = army(armies[otherSide(mySide)], opponent, COLUMNS[1], y)
+    const mine = army(armies[mySide], 'me', y)
+    const theirs = army(armies[otherSide(mySide)], 'opponent', y)
     y += 46 + UNIT_LINE * Math.max(1, mine, theirs) + 10
   } else if (!logged) {
-    write(tr('The armies were not kept for this game.'), MIDDLE, y, { ...middle, size: 14, colour: MUTED })
+    const text = tr('The armies were not kept for this game.')
+    write(draft, text, MIDDLE, y, { anchor: 'middle', size: 14, colour: MUTED })
     y += 26
   }
-  const foot = y + 8
-  write(tr('Generated with Quorvel'), MIDDLE, foot, { ...middle, size: 13, colour: MUTED })
-  return { height: foot + 40, accents: { me: me.accent, opponent: opponent.accent }, texts, rules }
+  return finished(draft, y + 8)
 }

@@ -1,35 +1,26 @@
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import { View } from 'react-native'
+import { ArmyShelfPanel, shareShoppingList, useIsCollector } from '@/collection/ArmyShelfPanel'
 import { useCollection } from '@/collection/CollectionProvider'
 import { OWNERSHIP_TONES, ownershipLabel, type UnitCoverage } from '@/collection/coverage'
-import { liveEntries, ownedAs } from '@/collection/queries'
+import { ownedAs } from '@/collection/queries'
 import { HH3 } from '@/collection/records'
-import { countedModels } from '@/collection/ShelfCount'
-import { shoppingListText } from '@/collection/shoppingList'
-import { WishChip } from '@/collection/WishChip'
-import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { ownedOnly, showOwned } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
-import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { LinkButton } from '@/ui/LinkButton'
-import { Panel } from '@/ui/Panel'
-import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { forceCoverage } from './forceCoverage'
 
-const useIsCollector = (): boolean =>
-  useCollection(({ collection }) => liveEntries(collection, HH3).length > 0)
-
 /** Nothing where the player has recorded no models, or wants to hear nothing of them. */
 export function useCoverage(data: HH3Data, force: HH3Roster) {
   const [shown] = usePref(showOwned)
-  const isCollector = useIsCollector()
+  const isCollector = useIsCollector(HH3)
   const collection = useCollection((state) => state.collection)
   return shown && isCollector ? forceCoverage(data, force, collection) : undefined
 }
@@ -50,10 +41,8 @@ interface OfForce {
 
 /** What of the force is on the shelf, and what is still to buy. */
 export function ForceShelfPanel({ data, force }: OfForce) {
-  const { accent } = useFactionTheme().faction
   const [shown, show] = usePref(showOwned)
-  const [open, setOpen] = useState(false)
-  const isCollector = useIsCollector()
+  const isCollector = useIsCollector(HH3)
   const coverage = useCoverage(data, force)
   if (!isCollector) return null
   const { units = 0, ownedUnits, modelsMissing = 0, pointsMissing, shopping = [] } = coverage ?? {}
@@ -72,55 +61,37 @@ export function ForceShelfPanel({ data, force }: OfForce) {
   const share = () => {
     if (!coverage) return
     const factionName = factionById(data, force.legion)?.name ?? 'Legiones Astartes'
-    void shareMessage(shoppingListText({ rosterName: force.name, factionName, coverage })).catch(() => {})
+    shareShoppingList({ rosterName: force.name, factionName, coverage })
   }
   return (
-    <Panel
+    <ArmyShelfPanel
       accent
-      collapsible
-      title={tr('Collection')}
       headerRight={coverage ? summary : tr('hidden')}
-      collapsed={!open}
-      onCollapsedChange={(collapsed) => setOpen(!collapsed)}
-      collapsedSummary={
+      summary={
         <Text variant="bodySm" tone="secondary">
           {coverage ? state : tr('Owned units are hidden. Open this panel to show them.')}
         </Text>
       }
-    >
-      <View style={styles.column}>
-        {coverage && <Text variant="bodySm">{state}</Text>}
-        <View style={styles.row}>
-          <Chip small role="switch" on={shown} label={tr('SHOW OWNED')} onPress={() => show(!shown)} />
-        </View>
-        {shopping.map(({ factionId, unitId, name, models }) => (
-          <View key={unitId} style={styles.row}>
-            <Text variant="bodySm" numberOfLines={1} style={styles.name}>
-              {tg(name)}
-            </Text>
-            <Text variant="caption" tone="muted">
-              {countedModels(models)}
-            </Text>
-            <WishChip
-              target={{ factionId, unitId, name, edition: HH3 }}
-              count={models}
-              label={tg(name)}
-              accent={accent}
-            />
-          </View>
-        ))}
-        {shopping.length > 0 && (
+      shopping={shopping}
+      edition={HH3}
+      foot={
+        shopping.length > 0 && (
           <LinkButton small align="flex-start" label={tr('SHARE THE LIST')} onPress={share} />
-        )}
+        )
+      }
+    >
+      {coverage && <Text variant="bodySm">{state}</Text>}
+      <View style={styles.row}>
+        <Chip small role="switch" on={shown} label={tr('SHOW OWNED')} onPress={() => show(!shown)} />
       </View>
-    </Panel>
+    </ArmyShelfPanel>
   )
 }
 
 /** In the picker of a slot: leaves only what the player owns, which may be nothing. */
 export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   const [on, set] = usePref(ownedOnly)
-  if (!useIsCollector()) return null
+  if (!useIsCollector(HH3)) return null
   return (
     <View style={styles.row}>
       <Chip small role="switch" on={on} label={tr('OWNED')} onPress={() => set(!on)} />
@@ -138,7 +109,7 @@ export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
 /** The test that the filter puts units to. */
 export function useOwnedTest(): (unitId: string) => boolean {
   const [on] = usePref(ownedOnly)
-  const isFiltering = useIsCollector() && on
+  const isFiltering = useIsCollector(HH3) && on
   const collection = useCollection((state) => state.collection)
   return useCallback(
     (unitId) => !isFiltering || ownedAs(collection, unitId, HH3) > 0,
@@ -157,7 +128,6 @@ export function OwnedCount({ unitId }: { unitId: string }) {
 }
 
 const styles = themedSheet(() => ({
-  column: { gap: Spacing.three },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   name: { flex: 1, minWidth: 0 },
 }))

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
 import { undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
@@ -20,9 +20,9 @@ import {
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
-import { endTurningPoint, isLastTurningPoint, setStep, startFirefight, stepOf } from '../../battle/steps'
+import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import { ktTeamRules } from '../../data/rules'
-import type { KTBattle, KTBattleOp } from '../../lists/records'
+import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { OrderPills } from './OpCard'
 import { nothingNow, reminderRows } from './reminderRows'
@@ -43,18 +43,8 @@ interface StepPanelProps {
 export const StepPanel = memo(function StepPanel(props: StepPanelProps) {
   useThemeRepaint()
   const { battle } = props
-  switch (stepOf(battle)) {
-    case 'setup':
-      return <Preparation {...props} />
-    case 'initiative':
-      return <Initiative {...props} />
-    case 'gambits':
-      return <Gambits {...props} />
-    case 'firefight':
-      return <Firefight {...props} />
-    default:
-      return <Scoring key={battle.tp} {...props} />
-  }
+  const Panel = PANELS[stepOf(battle)]
+  return <Panel key={battle.tp} {...props} />
 })
 
 interface NowProps {
@@ -79,7 +69,7 @@ const Preparation = ({ battle, reach }: StepPanelProps) => (
     <OnwardButton
       fullWidth
       title={tr('Start Turning Point 1')}
-      onPress={() => reach('initiative', (now) => setStep(now, 'initiative'))}
+      onPress={() => reach('initiative', leaveStep('setup'))}
     />
   </Step>
 )
@@ -108,7 +98,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
         fullWidth
         title={tr('Next · Gambits')}
         disabled={!initiative}
-        onPress={() => reach('gambits', (now) => setStep(now, 'gambits'))}
+        onPress={() => reach('gambits', leaveStep('initiative'))}
       />
     </Step>
   )
@@ -162,7 +152,7 @@ function Firefight(props: StepPanelProps) {
             <OnwardButton
               title={tr('End Firefight Phase')}
               style={rowStyles.half}
-              onPress={() => reach('firefight-end', (now) => setStep(now, 'scoring'))}
+              onPress={() => reach('firefight-end', leaveStep('firefight'))}
             />
           </View>
         </>
@@ -269,4 +259,12 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
       />
     </Step>
   )
+}
+
+const PANELS: Readonly<Record<KTStep, ComponentType<StepPanelProps>>> = {
+  setup: Preparation,
+  initiative: Initiative,
+  gambits: Gambits,
+  firefight: Firefight,
+  scoring: Scoring,
 }

@@ -1,28 +1,24 @@
 import { spokenActivation } from '@/battle/SpokenPlace'
-import { tr } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ourReady, theirReady } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
-import type { KTBattle } from '../../lists/records'
+import type { KTBattle, KTStep } from '../../lists/records'
+
+const STEP_NAMES: Readonly<Record<KTStep, string>> = {
+  setup: trk('Before the Battle'),
+  initiative: trk('Strategy Phase'),
+  gambits: trk('Gambits'),
+  firefight: trk('Firefight Phase'),
+  scoring: trk('End of the Turning Point'),
+}
 
 /** The step of the turning point, as a screen reader says it. */
 export function spokenPlace(battle: KTBattle): string[] {
-  return [...stepNow(battle), tr('Turning Point {n}', { n: battle.tp })]
-}
-
-function stepNow(battle: KTBattle): string[] {
-  switch (isManualTracking(battle) ? battle.phase : stepOf(battle)) {
-    case 'setup':
-      return [tr('Before the Battle')]
-    case 'gambits':
-      return [tr('Gambits')]
-    case 'firefight':
-      return [tr('Firefight Phase'), ...activationNow(battle)]
-    case 'scoring':
-      return [tr('End of the Turning Point')]
-    default:
-      return [tr('Strategy Phase')]
-  }
+  // Tracked by hand, a battle knows its phases alone.
+  const step = stepOf(isManualTracking(battle) ? { ...battle, step: undefined } : battle)
+  const activation = step === 'firefight' ? activationNow(battle) : []
+  return [tr(STEP_NAMES[step]), ...activation, tr('Turning Point {n}', { n: battle.tp })]
 }
 
 function activationNow(battle: KTBattle): string[] {

@@ -1,11 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  noteChannelFailure,
-  presenceTrackAllowed,
-  resetPresenceGuard,
-  TRACK_PAUSE_MS,
-} from '@/battle/presenceGuard'
-import { getSyncLog, logSync } from '@/battle/syncLog'
+import { resetPresenceGuard } from '@/battle/presenceGuard'
 import { createChannels } from '@/battle/testing/channels'
 import { battle } from '../testing'
 import { createLiveSync, type LiveSyncEvents } from './liveSync'
@@ -131,18 +125,4 @@ test('a phone that only the presence shows is met there', async () => {
   channels.shout('sync', {})
   await wait()
   expect([mine.flags().connected, channels.present.tracked]).toMatchObject([true, [{ role: 'tracker' }]])
-})
-
-test('presence that breaks a channel pauses', () => {
-  expect([noteChannelFailure(undefined, 9000), noteChannelFailure(0, 9000)]).toEqual([false, false])
-  expect(noteChannelFailure(1000, 9000)).toBe(true)
-  expect([presenceTrackAllowed(9001), presenceTrackAllowed(9000 + TRACK_PAUSE_MS)]).toEqual([false, true])
-})
-
-test('the log keeps its latest 80 lines', () => {
-  for (let line = 0; line <= 80; line++) logSync(`line ${line}`)
-  expect([getSyncLog().length, getSyncLog()[0]]).toEqual([
-    80,
-    expect.stringMatching(/^\d\d:\d\d:\d\d .*line 1$/),
-  ])
 })

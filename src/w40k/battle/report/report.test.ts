@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { withFields } from '@/basics/fields'
-import { fitted, textWidth } from '@/battle/pictureText'
 import type { BattleRecord, CpLogEntry, DestroyedLogEntry, SecondaryEvent } from '../records'
 import { migrateBattleRecord } from '../store/battleRecord'
 import { army } from '../testing'
@@ -279,14 +278,6 @@ describe('the summary picture', () => {
       primaryByRound: { me: [5], opponent: [0] },
     })
     expect(summaryPicture(battle).height).toBe(808)
-  })
-
-  test('cuts names that are too long for it', () => {
-    expect(fitted('Ana', 322, 20, { bold: true })).toBe('Ana')
-    const cut = fitted('The Very Long Name Of A Player', 200, 20, { bold: true })
-    expect(cut).toBe('The Very Long Na…')
-    expect(textWidth(cut, 20, { bold: true })).toBeLessThanOrEqual(200)
-    expect(fitted('Wide', 1, 20)).toBe('W…')
   })
 })
 

@@ -1,7 +1,17 @@
-import { formatBattleDate } from '@/battle/battleDate'
 import { fitted, textWidth } from '@/battle/pictureText'
 import type { BySide, Side } from '@/battle/sides'
-import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture, type TextStyle } from '@/battle/summaryPicture'
+import {
+  BAND_HEIGHT,
+  CELL_HEIGHT,
+  drawCell,
+  drawHead,
+  EDGES,
+  finished,
+  type PictureDraft,
+  SMALL_LINE,
+  type SummaryPicture,
+  write,
+} from '@/battle/summaryPicture'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -18,18 +28,12 @@ import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from 
 /** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
 
 const SIDES: readonly Side[] = ['me', 'opponent']
-const EDGES: BySide<number> = { me: 40, opponent: 720 }
-const MIDDLE = PICTURE_WIDTH / 2
-const CELLS: BySide<number> = { me: 40, opponent: 392 }
-const CELL_WIDTH = 328
-const CELL_HEIGHT = 54
 const COLUMNS: BySide<number> = { me: 104, opponent: 424 }
 const COLUMN_WIDTH = 296
 const SCORE_LINE = 24
-const SMALL_LINE = 19
 const MOST_DETACHMENTS = 6
 
-const { textMuted, textSecondary, text: PLAIN, line: FINE, lineStrong: STRONG } = DarkPalette
+const { textMuted, textSecondary, line: FINE, lineStrong: STRONG } = DarkPalette
 const RESULT_COLOURS: Record<BattleResult, string> = {
   win: DarkPalette.success,
   loss: DarkPalette.danger,
@@ -37,7 +41,7 @@ const RESULT_COLOURS: Record<BattleResult, string> = {
 }
 
 /** A picture in the making, with what its parts ask of the battle. */
-interface Draft extends Omit<SummaryPicture, 'height'> {
+interface Draft extends PictureDraft {
   battle: BattleRecord
   names: BySide<string>
   factions: BySide<string>
@@ -57,43 +61,23 @@ export function summaryPicture(battle: BattleRecord): SummaryPicture {
     rules: [],
   }
   drawBand(draft)
-  const foot = drawArmies(draft, drawMissions(draft, drawScores(draft, BAND_HEIGHT)))
-  write(draft, tr('Generated with Quorvel'), MIDDLE, foot, { size: 13, colour: textMuted, anchor: 'middle' })
-  const { accents, texts, rules } = draft
-  return { height: foot + 40, accents, texts, rules }
+  return finished(draft, drawArmies(draft, drawMissions(draft, drawScores(draft, BAND_HEIGHT))))
 }
-
-function write({ texts }: Draft, text: string | undefined, x: number, y: number, style: TextStyle): void {
-  if (text) texts.push({ text, x, y, ...style })
-}
-
-// ---- The band with both factions' art ----
 
 function drawBand(draft: Draft): void {
-  const { battle, names, factions, accents } = draft
+  const { battle, names, factions } = draft
   const { result, myScore, opponentScore } = battle
-  write(draft, 'QUORVEL', EDGES.me, 44, { size: 30, weight: 700, colour: accents.me })
-  write(draft, tr('BATTLE REPORT'), EDGES.me, 72, { size: 16, spacing: 3, colour: textMuted })
-  const right = { size: 16, anchor: 'end' } as const
-  write(draft, formatBattleDate(battle.date), EDGES.opponent, 44, { ...right, colour: textSecondary })
-  write(draft, battleSizeText(battle), EDGES.opponent, 72, { ...right, colour: textMuted })
-
-  const middle = { anchor: 'middle' } as const
-  const headline = { ...middle, size: 34, weight: 700, spacing: 2, colour: RESULT_COLOURS[result] } as const
-  write(draft, tr(RESULT_META[result].label).toUpperCase(), MIDDLE, 150, headline)
-  write(draft, 'vs', MIDDLE, 256, { ...middle, size: 22, colour: textMuted })
-  const points = { ...middle, size: 16, weight: 600, spacing: 1, colour: textSecondary } as const
-  write(draft, wtcLine(battle), MIDDLE, 284, points)
-
-  for (const side of SIDES) {
-    const x = EDGES[side]
-    const anchor = side === 'me' ? undefined : 'end'
-    const name = fitted(names[side], 322, 20, { bold: true })
-    const score = String(side === 'me' ? myScore : opponentScore)
-    write(draft, name, x, 196, { anchor, size: 20, weight: 600, colour: PLAIN })
-    write(draft, fitted(factions[side], 322, 14), x, 218, { anchor, size: 14, colour: textSecondary })
-    write(draft, score, x, 272, { anchor, size: 56, weight: 700, colour: accents[side] })
-  }
+  drawHead(draft, {
+    title: tr('BATTLE REPORT'),
+    date: battle.date,
+    size: battleSizeText(battle),
+    result: { word: tr(RESULT_META[result].label), colour: RESULT_COLOURS[result] },
+    counted: { text: wtcLine(battle), y: 284, size: 16, weight: 600, spacing: 1, colour: textSecondary },
+    sides: {
+      me: { name: names.me, army: factions.me, score: myScore },
+      opponent: { name: names.opponent, army: factions.opponent, score: opponentScore },
+    },
+  })
 }
 
 // ---- Scores ----
@@ -178,25 +162,6 @@ function drawScores(draft: Draft, top: number): number {
 
 // ---- Missions and armies ----
 
-interface Cell {
-  label: string
-  value: string
-  colour: string
-  more?: string[]
-}
-
-function drawCell(draft: Draft, side: Side, y: number, { label, value, colour, more = [] }: Cell): void {
-  const x = CELLS[side]
-  const head = fitted(label.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
-  write(draft, head, x, y, { size: 13, spacing: 1, colour: textMuted })
-  write(draft, fitted(value, CELL_WIDTH, 17, { bold: true }), x, y + 23, { size: 17, weight: 600, colour })
-  for (const [at, line] of more.entries())
-    write(draft, fitted(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE, {
-      size: 13,
-      colour: textSecondary,
-    })
-}
-
 function drawMissions(draft: Draft, top: number): number {
   const { battle, names, accents, rules } = draft
   const kotc = isKotcGame(battle)
@@ -213,14 +178,14 @@ function drawMissions(draft: Draft, top: number): number {
   if (battle.twist || kotc) {
     const value = battle.twist ? tg(battle.twist) : tr('No Twist')
     const reason = twistReasonText(battle, names.opponent)
-    drawCell(draft, 'me', y, { label: tr('Twist'), value, colour: PLAIN, more: reason ? [reason] : [] })
+    drawCell(draft, 'me', y, { label: tr('Twist'), value, more: reason ? [reason] : [] })
     const table = playsInArena(battle) ? tr('Colosseum') : tr('Other table')
-    if (kotc) drawCell(draft, 'opponent', y, { label: tr('Battlefield'), value: table, colour: PLAIN })
+    if (kotc) drawCell(draft, 'opponent', y, { label: tr('Battlefield'), value: table })
     y += CELL_HEIGHT + (reason ? SMALL_LINE : 0)
   }
 
   if (layout) {
-    drawCell(draft, 'me', y, { label: tr('Battlefield'), value: layout, colour: PLAIN })
+    drawCell(draft, 'me', y, { label: tr('Battlefield'), value: layout })
     y += CELL_HEIGHT
   }
   return y

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
-import { familyDoctrineGrants } from '@/w40k/lists/stats/doctrines'
 import type { ExtraRow } from '../ruleScopes'
 import { orderedAbilityRows, PLUNGING_FIRE } from './abilityRows'
 import { type RoundInput, roundEffects } from './roundEffects'
@@ -60,39 +58,6 @@ test('what the card prints is not repeated, unless a better save stands beside i
   expect(names(printed, [extra('Invulnerable Save', '', '4+')])).toContain('Invulnerable Save4+')
 })
 
-// ---- Weapon keywords in the words of detachment rules ----
-
-test.each([
-  [
-    'Ranged weapons carried by friendly ADEPTUS ASTARTES INFANTRY units have the [LETHAL HITS] ability.',
-    ['ranged Lethal Hits, ADEPTUS ASTARTES INFANTRY units'],
-  ],
-  [
-    'Attacks made by your ORKS models have [SUSTAINED HITS 1] and [ANTI-INFANTRY 4+].\nThey can re-roll Advance rolls.',
-    ['any Sustained Hits 1, ORKS models', 'any Anti-Infantry 4+, ORKS models'],
-  ],
-  ['Melee attacks made by friendly ORKS units have [LANCE] while they charge.', []],
-  ['Attacks made by friendly ORKS units against CHAOS units have [LANCE].', []],
-  ['Ranged attacks made by friendly ORKS units have [HEAVY]. Choose one of them.', []],
-])('%s', (description, grants) => {
-  const found = detachmentWeaponGrants({ name: 'Rule', description })
-  expect(
-    found.map(
-      ({ kind = 'any', keyword, subject, subjectNoun }) => `${kind} ${keyword}, ${subject} ${subjectNoun}`,
-    ),
-  ).toEqual(grants)
-})
-
-test.each([
-  ['one of several keywords will do', 'INFANTRY / MOUNTED', ['Mounted'], true],
-  ['all words of a keyword pair are needed', 'ORKS INFANTRY', ['Infantry'], false],
-  ['the longest keyword is read first', 'DEATH GUARD INFANTRY', ['Death Guard', 'Infantry'], true],
-  ['words that are no keywords name everyone', 'WOUNDED INFANTRY', ['Mounted'], true],
-])('%s', (_, subject, words, reached) => {
-  const vocabulary = ['Infantry', 'Mounted', 'Orks', 'Death Guard', 'Guard']
-  expect(grantReaches(subject, words, vocabulary)).toBe(reached)
-})
-
 // ---- Battle rounds ----
 
 const told = (input: Partial<RoundInput>) =>
@@ -122,41 +87,4 @@ test('weapons gain a keyword in some rounds, and one earlier by an Enhancement',
   expect(told({ round: 2, detachmentNames: ['Kauyon'], enhancements: ['Exemplar of the Kauyon'] })).toEqual([
     `Patient Hunter: active (Battle round 2) | ${subject} [SUSTAINED HITS 1] this battle round (a battle round early, from Exemplar of the Kauyon).`,
   ])
-})
-
-// ---- Standing doctrines ----
-
-test('a character that keeps doctrines active shares what they give', () => {
-  const sheet = (name: string, keywords: string[], ...texts: string[]) => ({
-    name,
-    keywords,
-    abilities: texts.map((description) => ({ name: 'Master of War', description })),
-  })
-  const captain = sheet(
-    'Captain',
-    ['Infantry'],
-    'The Devastator and Tactical Doctrines are always active for this unit. You can pick the Assault Doctrine for this unit.',
-  )
-  const rules = [
-    {
-      name: 'Combat Doctrines',
-      description:
-        "ASSAULT DOCTRINE\nMelee attacks have [LANCE].\n\nDEVASTATOR DOCTRINE\nThe unit's ranged attacks have [ASSAULT] and [HEAVY].",
-    },
-    {
-      name: 'Drill',
-      description:
-        'Your units gain:\n• Swift Fire, Tactical Doctrine: It can advance.\n• Charge, Assault Doctrine: It can charge.',
-      appliesTo: { excludeKeywords: ['Terminator'] },
-    },
-  ]
-  const { weapons, abilities } = familyDoctrineGrants([captain], [captain, sheet('Squad', [])], rules)
-  expect(weapons.map(({ kind, keyword }) => `${kind} ${keyword}`)).toEqual(['ranged Assault', 'ranged Heavy'])
-  expect(abilities.map((grant) => `${grant.ability} by ${grant.source}`)).toEqual([
-    'Devastator Doctrine by Master of War',
-    'Tactical Doctrine by Master of War',
-    'Swift Fire by Drill',
-  ])
-  const terminators = sheet('Terminators', ['Terminator'])
-  expect(familyDoctrineGrants([captain], [captain, terminators], rules).abilities).toHaveLength(2)
 })

@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { ofEdition } from '@/w40k/data/editionIds'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { editionReady, getFactionData, getUnit, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
@@ -65,13 +66,10 @@ const TENTH: readonly SpawnLink[] = [
   pinkHorrors('chaos-daemons'),
 ]
 
-export const SPAWN_LINKS: readonly { edition: EditionId; links: readonly SpawnLink[] }[] = [
-  { edition: '10e', links: TENTH },
-  { edition: '11e', links: [...TENTH, pinkHorrors('thousand-sons')] },
-]
-
-const spawnLinksFor = (edition: EditionId): readonly SpawnLink[] =>
-  SPAWN_LINKS.find((table) => table.edition === edition)?.links ?? []
+export const SPAWN_LINKS: Readonly<Record<EditionId, readonly SpawnLink[]>> = {
+  '11e': [...TENTH, pinkHorrors('thousand-sons')],
+  '10e': TENTH,
+}
 
 /** Adds a source, or the list entry that it names to the same source found before. */
 function addSource(sources: SpawnSource[], source: SpawnSource): void {
@@ -107,7 +105,7 @@ const detachmentSource = (from: FromDetachment, detachment: string): SpawnSource
 /** What the list can put on the battlefield beside its own units, by name. */
 export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
   const edition = rosterEdition(roster)
-  const links = spawnLinksFor(edition)
+  const links = ofEdition(SPAWN_LINKS, edition)
   if (!links.length || !editionReady(edition)) return []
   const found = new Map<string, SpawnedUnitRef>()
   const add = ({ relation, to }: SpawnLink, source: SpawnSource) => {
@@ -149,7 +147,7 @@ export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
 export function spawnSourcesFor(edition: EditionId, factionId: string, unitId: string): SpawnSource[] {
   const target = editionReady(edition) ? getUnit(edition, factionId, unitId) : undefined
   const sources: SpawnSource[] = []
-  for (const { from, to } of spawnLinksFor(edition)) {
+  for (const { from, to } of ofEdition(SPAWN_LINKS, edition)) {
     if (to.factionId !== factionId || to.unitId !== target?.id) continue
     if ('unitId' in from) {
       const source = getUnit(edition, from.factionId, from.unitId)

@@ -4,8 +4,6 @@ import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error } from '../rules/findings'
 import type { BattleSize, CharacteristicBounds, PlayRules } from './records'
 
-export const POINTS_LIMITS: readonly number[] = [500, 1000, 1500, 2000, 3000]
-
 const SIZES: readonly BattleSize[] = [
   {
     name: trk('Combat Patrol'),
@@ -79,7 +77,7 @@ const BOUNDS: CharacteristicBounds = new Map([
 export const ELEVENTH: PlayRules = {
   edition: '11e',
   sizes: SIZES,
-  pointsLimits: POINTS_LIMITS,
+  pointsLimits: [500, 1000, 1500, 2000, 3000],
   detachments: { single: false, showDp: true },
   coreStratagems: CORE_STRATAGEMS,
   missionCards: true,
@@ -89,7 +87,7 @@ export const ELEVENTH: PlayRules = {
   withoutWarlordLift: new Set(),
   arrivalDistance: '8"',
   earlierChoices: false,
-  ownModTable: true,
+  modTable: 'own',
   findings: {
     noDetachment: () => tr('Pick at least one detachment for army & enhancement rules.'),
     tooManyEnhancements: (choices, { enhancements: cap, name }) =>

@@ -33,6 +33,8 @@ export interface DetachmentPicking {
 /** The least and the greatest value that a characteristic can be changed to. */
 export type CharacteristicBounds = ReadonlyMap<string, { least?: number; greatest?: number }>
 
+export type PrintsAlike = (factionId: string, detachment: string, rule: string) => boolean
+
 /** How lists are played. Each edition gives one such record, and a small format lays its own rules over it. */
 export interface PlayRules {
   edition: EditionId
@@ -69,8 +71,8 @@ export interface PlayRules {
   arrivalDistance: string
   /** The rules that let a player choose something are in their earlier form. */
   earlierChoices: boolean
-  /** The changes in modTable.ts are those of this edition. Another one has them only where it prints the rule alike. */
-  ownModTable: boolean
+  /** The changes in modTable.ts are this edition's own, or it has those whose detachment rules it prints alike. */
+  modTable: 'own' | PrintsAlike
   findings: EditionFindings
   /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
   hqTiles: 'all' | 'datasheets'

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { clampPointsLimit } from '@/basics/pointsLimit'
 import { isOpenPlay, openPlayIssues } from './openPlay'
 import {
   battleSizeFor,
@@ -29,18 +28,6 @@ test('a points limit selects its battle size', () => {
 })
 
 test.each([
-  [0, 2000],
-  [Number.NaN, 2000],
-  [42, 100],
-  [1002, 1000],
-  [1002.5, 1005],
-  [1003, 1005],
-  [99999, 20000],
-])('a custom limit of %d becomes %d', (value, limit) => {
-  expect(clampPointsLimit(value)).toBe(limit)
-})
-
-test.each([
   [750, 500],
   [1800, 2000],
   [2500, 2000],
@@ -48,10 +35,6 @@ test.each([
   [undefined, 2000],
 ])('the standard limit nearest to %d is %d', (value, limit) => {
   expect(snapPointsLimit(value)).toBe(limit)
-})
-
-test('an illegal limit keeps the one there was', () => {
-  expect(clampPointsLimit(-5, 1000)).toBe(1000)
 })
 
 test('Detachment Points stand over the budget where there is one', () => {

@@ -1,7 +1,7 @@
 import { DEFAULT_POINTS_LIMIT, isPointsLimit } from '@/basics/pointsLimit'
 import { tr } from '@/i18n/tr'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { Detachment, EditionId } from '@/w40k/data/records'
-import { POINTS_LIMITS } from '../editions/eleventh'
 import type { BattleSize } from '../editions/records'
 import { defaultDp } from '../loadout/points'
 import { detachmentPicking, editionRules, playOf, sizeAt } from '../play'
@@ -31,7 +31,7 @@ export const pointsLimitsFor = (edition: EditionId): readonly number[] => editio
 /** The standard limit nearest to a figure; the smaller one on a tie. */
 export function snapPointsLimit(value: number | undefined): number {
   if (!isPointsLimit(value)) return DEFAULT_POINTS_LIMIT
-  return POINTS_LIMITS.reduce((nearest, limit) =>
+  return pointsLimitsFor(PRESENT_EDITION).reduce((nearest, limit) =>
     Math.abs(limit - value) < Math.abs(nearest - value) ? limit : nearest,
   )
 }

@@ -12,7 +12,6 @@ import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
-import { tenthPrintsAlike } from './tenthRules'
 
 interface NamedUnit {
   name: string
@@ -81,7 +80,8 @@ const withSource = (mods: readonly StatMod[] | undefined, source: string): StatM
 
 /** Reads the changes that cards and wargear of a list make. */
 function modReader(roster: Roster) {
-  const { edition, ownModTable } = playOf(roster)
+  const { edition, modTable } = playOf(roster)
+  const isOwn = modTable === 'own'
   const { factionId, detachmentNames } = roster
   const faction = getFactionData(edition, factionId)
   const itemFor = (kind: EnhancementKind, name: string | undefined, detachment?: string) =>
@@ -91,15 +91,15 @@ function modReader(roster: Roster) {
     /** The table knows better than the card, which in turn may say it in words. */
     itemMods(kind: EnhancementKind, name: string, detachment?: string): StatMod[] {
       const item = itemFor(kind, name, detachment)
-      const listed = ownModTable && registryEnhancementMods(factionId, name)
+      const listed = isOwn && registryEnhancementMods(factionId, name)
       return [...(listed || withSource(item?.statMods, name)), ...enhancementKeywordMods(item)]
     },
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
-      ownModTable ? [...names].flatMap((name) => registryWargearMods(owner, name) ?? []) : [],
+      isOwn ? [...names].flatMap((name) => registryWargearMods(owner, name) ?? []) : [],
     detachmentRules: (): StatMod[] =>
       detachmentNames.flatMap((name) =>
         detachmentMods(factionId, name).filter(
-          (mod) => ownModTable || tenthPrintsAlike(factionId, name, mod.source ?? ''),
+          (mod) => modTable === 'own' || modTable(factionId, name, mod.source ?? ''),
         ),
       ),
   }

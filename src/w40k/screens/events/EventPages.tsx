@@ -3,20 +3,20 @@ import { EventsScreen as EventsPage } from '@/events/screens/EventsScreen'
 import { type EventGame, EventGameContext } from '@/events/screens/game'
 import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
 import { attempt } from '@/events/service/answers'
+import { ensureDatasheets } from '@/w40k/data/downloads'
 import { useEditionId } from '@/w40k/data/edition'
+import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { DISPOSITIONS } from '@/w40k/data/missions'
-import { ensureDatasheets } from '@/w40k/data/tenth'
 import { rankName, rankOf } from '@/w40k/lists/crusade/cards'
 import { isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
-import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 import { trackGame } from './trackGame'
 
 const game: EventGame = {
-  sizes: POINTS_LIMITS,
+  sizes: editionRules(PRESENT_EDITION).pointsLimits,
   dispositions: DISPOSITIONS,
   useLists: useRosters,
   useCrusadeForces: () => useRosters((state) => state.rosters).filter(isCrusadeForce),

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
-import { formProblem, NEW_EVENT, newEventOf, withKind } from '@/events/screens/newEventForm'
 import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
 import { eventDraft } from './trackGame'
 
@@ -37,27 +36,4 @@ test.each<[Event['kind'], object]>([
   const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
   expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
   expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
-})
-
-test('a new event has what was chosen, and nothing where nothing was', () => {
-  expect(newEventOf({ ...NEW_EVENT, name: ' GT ' })).toEqual({
-    name: 'GT',
-    kind: 'tournament',
-    pairing: 'swiss',
-    pointsLimit: 2000,
-    rounds: 3,
-    registrationOpen: true,
-  })
-  const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', steps: [{ points: '500', weeks: '' }] }
-  expect(league.pairing).toBe('open')
-  expect(newEventOf(league).rounds).toBe(0)
-  expect(formProblem(league)).toMatch('season starts')
-  const dated = { ...league, seasonStart: '2027-01-01', lockLists: true }
-  expect(formProblem(dated)).toBeUndefined()
-  expect(newEventOf(dated).league).toEqual({
-    lockLists: true,
-    seasonStart: '2027-01-01',
-    escalation: [{ points: 500, weeks: 0 }],
-  })
-  expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
 })

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { inPauses } from '@/platform/idle'
 import { type PickedFile, readPickedBytes } from '@/platform/pickedFile'
-import { gameSystem, systemOffered } from '@/prefs/gameSystems'
+import { systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import type { EditionId } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
 import {
@@ -57,7 +57,7 @@ function readCode(text: string, edition: EditionId, source: Source): Reading | u
   if (!code) return undefined
   const made = shareEditionOf(code)
   if (made !== edition) {
-    return problem(otherEditionCodeMessage(made, systemOffered(gameSystem('w40k-10e'))))
+    return problem(otherEditionCodeMessage(made, systemOffered(systemOfEdition(made))))
   }
   const roster = compactToRoster(code)
   return roster.units.length

@@ -1,12 +1,12 @@
 import { useSyncExternalStore } from 'react'
 import { View } from 'react-native'
-import { tr, trk, trn } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { ROSTER_SORTS_40K } from '@/lists/listSort'
 import { NewAndImport } from '@/lists/NewAndImport'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
-import { GAME_SYSTEMS, gameSystem, rememberSystem } from '@/prefs/gameSystems'
+import { rememberSystem, systemOfEdition } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -15,7 +15,7 @@ import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { useEdition } from '@/w40k/data/edition'
+import { GO_TO_EDITION, useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -93,7 +93,7 @@ function NoLists() {
   const { setEdition } = useEdition()
   const elsewhere = useRosters((state) => state.listsElsewhere)
   const goTo = (edition: EditionId) => {
-    rememberSystem(systemOf(edition).id)
+    rememberSystem(systemOfEdition(edition).id)
     setEdition(edition)
   }
   return (
@@ -103,13 +103,13 @@ function NoLists() {
           <>
             <Text>
               {trn(elsewhere.count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
-                edition: tr(systemOf(elsewhere.edition).title),
+                edition: tr(systemOfEdition(elsewhere.edition).title),
               })}
             </Text>
             <AccentButton
               fullWidth
               variant="outline"
-              title={tr(GO_TO[elsewhere.edition])}
+              title={tr(GO_TO_EDITION[elsewhere.edition])}
               onPress={() => goTo(elsewhere.edition)}
             />
           </>
@@ -121,14 +121,6 @@ function NoLists() {
     </Panel>
   )
 }
-
-const GO_TO: Readonly<Record<EditionId, string>> = {
-  '11e': trk('Back to 11th Edition'),
-  '10e': trk('Go to 10th Edition'),
-}
-
-const systemOf = (edition: EditionId) =>
-  gameSystem(GAME_SYSTEMS.find((system) => system.edition === edition)?.id)
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },

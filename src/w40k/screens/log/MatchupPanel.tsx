@@ -23,7 +23,7 @@ import {
 } from '@/w40k/battle/report/armies'
 import { factionName, myFactionName, partnerFactionName, playerNames } from '@/w40k/battle/report/facts'
 import { playedList } from '@/w40k/battle/report/playedList'
-import { datasheetsProblem, ensureDatasheets, useDatasheetsOf } from '@/w40k/data/tenth'
+import { datasheetsProblem, ensureDatasheets, useDatasheetsOf } from '@/w40k/data/downloads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'
 import { tellLeftOut } from '../import/useListImport'
@@ -147,10 +147,11 @@ function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)
   return async () => {
+    const edition = battle.myList?.edition
     try {
-      await ensureDatasheets(battle.myList?.edition)
+      await ensureDatasheets(edition)
     } catch (error) {
-      confirm({ title: tr('Datasheets Unavailable'), message: datasheetsProblem(error) })
+      confirm({ title: tr('Datasheets Unavailable'), message: datasheetsProblem(error, edition) })
       return
     }
     const played = playedList(battle)

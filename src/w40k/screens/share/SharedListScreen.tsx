@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useReducer, useRef, useState } from 'r
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
-import { gameSystem, systemOffered } from '@/prefs/gameSystems'
+import { systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
@@ -11,8 +11,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
 import { editionReady } from '@/w40k/data/registry'
-import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/tenth'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
@@ -45,13 +45,13 @@ async function readCode(text: string): Promise<Opened> {
   const code = decodeRosterShare(text)
   if (!code) return deadLink()
   const edition = shareEditionOf(code)
-  const offered = systemOffered(gameSystem('w40k-10e'))
+  const offered = systemOffered(systemOfEdition(edition))
   if (!editionReady(edition) && !offered)
     return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
   try {
     await ensureDatasheets(edition)
   } catch (error) {
-    return { kind: 'problem', message: datasheetsProblem(error), passing: true }
+    return { kind: 'problem', message: datasheetsProblem(error, edition), passing: true }
   }
   const roster = compactToRoster(code)
   return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }

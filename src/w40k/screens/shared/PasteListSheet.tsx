@@ -10,8 +10,8 @@ import { Dialog } from '@/ui/Dialog'
 import { PasteField } from '@/ui/PasteField'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
 import type { EditionId } from '@/w40k/data/records'
-import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/tenth'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import {
@@ -46,7 +46,7 @@ function useRead(text: string, displayName?: string, edition?: EditionId): Oppon
         try {
           await ensureDatasheets(edition)
         } catch (error) {
-          return { kind: 'no-data', message: datasheetsProblem(error) }
+          return { kind: 'no-data', message: datasheetsProblem(error, edition) }
         }
         return readOpponentList(text, { displayName, edition, loadNames: listNamesOf })
       }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PublicGameStat } from '@/events/gameStats'
-import { completeWeeks, type MetaFactionRow, marginLabel } from '@/w40k/battle/public/mirror'
+import type { MetaFactionRow } from '@/w40k/battle/public/mirror'
 import { type Choices, figuresOf, sourcesOf } from './figures'
 import { fileNameFor, recordText } from './texts'
 
@@ -61,21 +61,6 @@ test('mirrored games are added to a faction’s own, but not to a chosen mission
   }
   expect(figures([], { weeks, range: { to: '2026-12-06' } }).factions).toEqual([])
 })
-
-test('a week that nobody has won yet is left out, with its dispositions', () => {
-  const open = [week({ games: 40, wins: 0 }), week({ disposition: 'Hold', games: 40, wins: 3 })]
-  const before = week({ periodStart: '2026-11-30' })
-  expect(completeWeeks([...open, before])).toEqual([before])
-  const counted = [week({ games: 40, wins: 1 }), open[1]!, before]
-  expect(completeWeeks(counted)).toBe(counted)
-})
-
-test.each([
-  [2.25, '+2.3 VP'],
-  [-2.25, '-2.2 VP'],
-  [-0.04, '0.0 VP'],
-  [undefined, ''],
-])('a margin of %s reads "%s"', (margin, text) => expect(marginLabel(margin)).toBe(text))
 
 test('doubles count for missions and never for factions', () => {
   const games = [...times(2, { source: 'doubles' }), game({ source: 'combat-patrol', missionA: undefined })]

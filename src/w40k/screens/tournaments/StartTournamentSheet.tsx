@@ -25,10 +25,10 @@ import { todayISO } from '@/w40k/battle/store/battleRecord'
 import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/readers'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { rosterEdition } from '@/w40k/data/registry'
-import { POINTS_LIMITS } from '@/w40k/lists/editions/eleventh'
 import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 
 interface StartTournamentSheetProps {
@@ -118,7 +118,7 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
           <Part label={tr('GAME SIZE')}>
             <GameSizePicker
               dense
-              sizes={POINTS_LIMITS}
+              sizes={pointsLimitsFor(PRESENT_EDITION)}
               formats={[kotcFormat()]}
               accent={accent}
               value={size.pointsLimit}

@@ -1,3 +1,4 @@
+import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -10,7 +11,7 @@ import { costs, upgrade } from './xmlParts'
 export const BS_11E_SYSTEM_ID = 'sys-352e-adc2-7639-d610'
 export const BS_10E_SYSTEM_ID = 'sys-352e-adc2-7639-d6a9'
 
-const SYSTEMS = {
+const SYSTEMS: Readonly<Record<EditionId, { id: string; name: string }>> = {
   '11e': { id: BS_11E_SYSTEM_ID, name: 'Warhammer 40,000 11th Edition' },
   '10e': { id: BS_10E_SYSTEM_ID, name: 'Warhammer 40,000 10th Edition' },
 }

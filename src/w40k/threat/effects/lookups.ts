@@ -1,6 +1,7 @@
 import { distinctBy } from '@/basics/grouping'
 import { lowerKey, norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
+import { EDITION_IDS } from '@/w40k/data/editionIds'
 import { effectFile } from '@/w40k/data/packedEffects'
 import type { Datasheet, DatasheetAbility, Enhancement, Stratagem } from '@/w40k/data/records'
 import { getEdition } from '@/w40k/data/registry'
@@ -27,10 +28,12 @@ function builtin(factionId: string): StoredEffects | undefined {
   return parsed.get(factionId)
 }
 
-/** The faction's effects, then those of the downloaded edition: a text that both have alike is found in the first. */
+/** The faction's effects, then those of downloaded editions: a text that several have alike is found in the first. */
 function filesOf(factionId: string): StoredEffects[] {
-  const downloaded = getEdition('10e')?.effects?.[factionId] as StoredEffects | undefined
-  return [builtin(factionId), downloaded].filter((file) => file !== undefined)
+  const downloaded = EDITION_IDS.map(
+    (id) => getEdition(id)?.effects?.[factionId] as StoredEffects | undefined,
+  )
+  return [builtin(factionId), ...downloaded].filter((file) => file !== undefined)
 }
 
 type ByText = { [K in 'abilities' | 'enhancements' | 'stratagems']: StoredEffects[K][string] }

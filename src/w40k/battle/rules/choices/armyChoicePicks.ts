@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
-import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import { PHASE_IDS } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
@@ -206,7 +206,7 @@ export function choiceOf(
       ? [myFactionId, myPartnerArmy?.faction]
       : [opponentArmy?.faction ?? opponentFactionId, opponentPartnerArmy?.faction]
   for (const id of factions) {
-    for (const edition of [own, PRESENT_EDITION, '10e']) {
+    for (const edition of [own, ...EDITION_IDS]) {
       const faction = id && getFactionData(edition, id)
       const found = faction && unitChoiceOf(faction, rule)
       if (found) return found

@@ -1,4 +1,5 @@
 import { trk } from '@/i18n/tr'
+import { ofEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger } from '../../force'
 
@@ -46,5 +47,6 @@ const TENTH: CoreRules = {
   reinforcements: { timing: 'end' },
 }
 
-/** Armies of other phones may name an edition that is not known here. */
-export const coreRulesOf = (edition: EditionId): CoreRules => (edition === '10e' ? TENTH : ELEVENTH)
+const EDITIONS: Readonly<Record<EditionId, CoreRules>> = { '11e': ELEVENTH, '10e': TENTH }
+
+export const coreRulesOf = (edition: EditionId): CoreRules => ofEdition(EDITIONS, edition)

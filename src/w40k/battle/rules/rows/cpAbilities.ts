@@ -1,4 +1,5 @@
 import { CHAPTERS } from '@/w40k/data/chapters'
+import { EDITION_IDS } from '@/w40k/data/editionIds'
 import type { PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
 import { markKey } from '@/w40k/lists/unitMarks'
@@ -30,7 +31,7 @@ interface Row extends Partial<Pick<CpAbility, 'kind' | 'timing' | 'warlord' | 'w
   on: Record<string, readonly string[]>
 }
 
-function tableOf(rows: readonly Row[]): CpTable {
+function byFaction(rows: readonly Row[]) {
   const factions = new Map<string, Map<string, CpAbility[]>>()
   for (const { on, ...row } of rows) {
     for (const [factionId, names] of Object.entries(on)) {
@@ -45,8 +46,11 @@ function tableOf(rows: readonly Row[]): CpTable {
       }
     }
   }
-  return new Map([['11e', factions]])
+  return factions
 }
+
+const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable =>
+  new Map(EDITION_IDS.map((edition) => [edition, byFaction(editions[edition])]))
 
 const FIGHT: readonly PhaseWindow[] = [{ phase: 'fight', turn: 'either' }]
 const KILLS: readonly PhaseWindow[] = [{ phase: 'shooting', turn: 'your' }, ...FIGHT]
@@ -63,7 +67,7 @@ const CAPTAINS = [
   'Captain with Jump Pack',
 ]
 
-export const CP_ABILITIES = tableOf([
+const ABILITIES: readonly Row[] = [
   { ability: 'Fiery Conviction', timing: 'command-phase', on: { 'adepta-sororitas': ['Junith Eruita'] } },
   {
     ability: 'Aquila Commander',
@@ -214,7 +218,9 @@ export const CP_ABILITIES = tableOf([
   { ability: 'Feeder Tendrils', windows: KILLS, on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
   { ability: 'Hive Commander', ...EACH_TURN, on: { tyranids: ['The Swarmlord'] } },
   { ability: 'A Worthy Skull', windows: KILLS, on: { 'world-eaters': ['Master of Executions'] } },
-])
+]
+
+export const CP_ABILITIES = tableOf({ '11e': ABILITIES, '10e': [] })
 
 /** Each is called by its own name. */
 const item = (factions: string | readonly string[], ability: string, more: Partial<Row> = {}): Row => ({
@@ -225,7 +231,7 @@ const item = (factions: string | readonly string[], ability: string, more: Parti
 
 const COMMAND = { timing: 'command-phase' } as const
 
-export const CP_ITEMS = tableOf([
+const ITEMS: readonly Row[] = [
   item('adepta-sororitas', 'Eyes of the Oracle'),
   item('adeptus-mechanicus', 'Magos'),
   item('aeldari', 'Echoes of Ulthanesh'),
@@ -241,4 +247,6 @@ export const CP_ITEMS = tableOf([
   item('necrons', 'Quantum Abacus'),
   item('tau-empire', 'Puretide Engram Neurochip'),
   item('world-eaters', 'Killing Clarity', { windows: KILLS }),
-])
+]
+
+export const CP_ITEMS = tableOf({ '11e': ITEMS, '10e': [] })

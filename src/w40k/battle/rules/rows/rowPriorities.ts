@@ -1,8 +1,8 @@
 import { groupBy } from '@/basics/grouping'
 import { plainWords } from '@/basics/names'
 import type { Side } from '@/battle/sides'
-import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
-import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
+import { EDITION_IDS } from '@/w40k/data/editionIds'
+import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../../force'
 import type { BattleSession } from '../../records'
 
@@ -54,7 +54,9 @@ export const rowKey = ({ source, unit = '', name, as }: PriorityRow): string =>
 
 const SHARED_SOURCES: readonly string[] = ['core', 'twist', 'format', 'patrol']
 const SHARED_STRATAGEMS = new Set(
-  [...CORE_STRATAGEMS, ...CORE_STRATAGEMS_10E, { name: NEW_ORDERS }].map(({ name }) => plainWords(name)),
+  [...EDITION_IDS.flatMap((id) => editionRules(id).coreStratagems), { name: NEW_ORDERS }].map(({ name }) =>
+    plainWords(name),
+  ),
 )
 
 export const isSharedRow = ({ source, name }: PriorityRow): boolean =>

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { matchesExclusion, matchesLeaderPhrase, unitMatchesPhrase } from '../phraseMatch'
 import { sheet } from '../testing'
 import {
   attachAllowanceOf,
@@ -10,25 +9,6 @@ import {
   proxyClauseOf,
 } from './attachClauses'
 import { canLeadNoteText, leaderTextFor, settledAttachText } from './leaderText'
-
-test.each([
-  ['Intercessor Squad', 'Intercessor Squads', true],
-  ['Intercessor Squad', 'Squad', true],
-  ['Intercessor Squad', 'Inter', false],
-  ['Captain in Terminator Armour', 'CAPTAIN', true],
-  ['Captaincy', 'captain', false],
-  ["Kâhl's Guard", 'hl', false],
-  ['Intercessor Squad', ' ', false],
-])('%s answers to "%s": %s', (name, phrase, matches) => {
-  expect(unitMatchesPhrase(sheet(name), phrase)).toBe(matches)
-})
-
-test('an exclusion folds "heroes", a leader may match word by word', () => {
-  expect(matchesExclusion(sheet('Lord', ['Epic Hero']), 'EPIC HEROES')).toBe(true)
-  const lord = sheet('Lord', ['Terminator', 'Character'])
-  expect(matchesLeaderPhrase(lord, 'TERMINATOR CHARACTER')).toBe(true)
-  expect(unitMatchesPhrase(lord, 'TERMINATOR CHARACTER')).toBe(false)
-})
 
 test.each([
   [

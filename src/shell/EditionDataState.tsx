@@ -5,22 +5,23 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
-import type { TenthData } from '@/w40k/data/tenth'
-import { useBackToEleventh } from './backToEleventh'
+import { useEditionData } from '@/w40k/data/downloads'
+import { GO_TO_EDITION } from '@/w40k/data/edition'
+import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
+import { useBackToPresentEdition } from './backToPresentEdition'
 import { Coming } from './latePart'
 
-/** Stands in place of the 10th edition's pages while its datasheets are not there. */
-export function TenthDataState({ loading, downloading, error, retry }: Omit<TenthData, 'ready'>) {
-  const backToEleventh = useBackToEleventh()
+/** Stands in place of an edition's pages while its datasheets are not there. */
+export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
+  const { loading, downloading, error, retry, fetching } = useEditionData(edition)
+  const goBack = useBackToPresentEdition()
   // What the device has is there in a moment.
   if (loading && !downloading) return <Coming />
   return (
     <Screen>
       {error === null ? (
         <Panel accent title={tr('Loading Datasheets')}>
-          <Text>
-            {loading ? tr('Fetching the 10th Edition datasheets.') : tr('Preparing the datasheets.')}
-          </Text>
+          <Text>{loading ? fetching : tr('Preparing the datasheets.')}</Text>
         </Panel>
       ) : (
         <Panel accent title={tr('Datasheets Unavailable')}>
@@ -30,7 +31,7 @@ export function TenthDataState({ loading, downloading, error, retry }: Omit<Tent
           </View>
         </Panel>
       )}
-      <AccentButton variant="outline" title={tr('Back to 11th Edition')} onPress={backToEleventh} />
+      <AccentButton variant="outline" title={tr(GO_TO_EDITION[PRESENT_EDITION])} onPress={goBack} />
     </Screen>
   )
 }

@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr, trn } from '@/i18n/tr'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { Panel, type PanelProps } from '@/ui/Panel'
+import { shareMessage } from '@/ui/shareMessage'
+import { Text } from '@/ui/Text'
+import { useCollection } from './CollectionProvider'
+import type { ShoppingRow } from './coverage'
+import { liveEntries } from './queries'
+import type { CollectionEdition, CollectionTarget } from './records'
+import { countedModels } from './ShelfCount'
+import { shoppingListText } from './shoppingList'
+import { WishChip } from './WishChip'
+
+/** Whether the player has recorded any models: lists tell nothing of a collection before. */
+export const useIsCollector = (edition?: CollectionEdition): boolean =>
+  useCollection(({ collection }) => liveEntries(collection, edition).length > 0)
+
+export const shareShoppingList = (list: Parameters<typeof shoppingListText>[0]): void =>
+  void shareMessage(shoppingListText(list)).catch(() => {})
+
+interface ArmyShelfPanelProps extends Pick<PanelProps, 'accent' | 'headerRight' | 'headerRightWraps'> {
+  /** Said while the panel is folded. */
+  summary: ReactNode
+  /** What is still to buy. */
+  shopping: readonly ShoppingRow[]
+  edition?: CollectionTarget['edition']
+  /** Above what is still to buy. */
+  children: ReactNode
+  foot?: ReactNode
+}
+
+/** What of an army is on the shelf, and what is still to buy. */
+export function ArmyShelfPanel({
+  summary,
+  shopping,
+  edition,
+  children,
+  foot,
+  ...panel
+}: ArmyShelfPanelProps) {
+  const { accent } = useFactionTheme().faction
+  return (
+    <Panel {...panel} collapsible defaultCollapsed title={tr('Collection')} collapsedSummary={summary}>
+      <View style={styles.column}>
+        {children}
+        {shopping.map(({ factionId, unitId, name, models, counting }) => (
+          <View key={unitId} style={styles.row}>
+            <Text variant="bodySm" numberOfLines={1} style={styles.name}>
+              {tg(name)}
+            </Text>
+            <Text variant="caption" tone="muted">
+              {counting === 'copies' ? `${models} ${trn(models, 'unit', 'units')}` : countedModels(models)}
+            </Text>
+            <WishChip
+              target={{ factionId, unitId, name, ...(edition && { edition }) }}
+              count={models}
+              label={tg(name)}
+              accent={accent}
+            />
+          </View>
+        ))}
+        {foot}
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  column: { gap: Spacing.three },
+  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  name: { flex: 1, minWidth: 0 },
+}))

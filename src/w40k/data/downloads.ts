@@ -1,0 +1,71 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { downloadProblem, ShownError } from '@/backend/errors'
+import { type LoadState, type OneLoad, useLoad } from '@/backend/oneLoad'
+import { tr } from '@/i18n/tr'
+import type { DownloadedEdition } from './editionIds'
+import { fetchFactions } from './packedFactions'
+import type { EditionId } from './records'
+import { dataVersion, subscribeEditions } from './registry'
+import { TENTH_DOWNLOAD } from './tenth'
+
+/** The editions whose datasheets are downloaded once they are needed. */
+
+interface EditionDownload extends OneLoad {
+  fetching: () => string
+  failed: () => string
+}
+
+const DOWNLOADS: Readonly<Record<DownloadedEdition, EditionDownload>> = { '10e': TENTH_DOWNLOAD }
+
+/** Nothing for an edition that comes with the app, or that it doesn't know. */
+const downloadOf = (edition: string | undefined): EditionDownload | undefined =>
+  edition !== undefined && Object.hasOwn(DOWNLOADS, edition)
+    ? DOWNLOADS[edition as DownloadedEdition]
+    : undefined
+
+const notFetched = (): never => {
+  throw new ShownError(tr('Couldn’t download the datasheets. Check your connection and try again.'))
+}
+
+/** Before anything is made of the datasheets of an edition. Browsers fetch those that come with the app, too. */
+export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> =>
+  downloadOf(edition)?.ensure() ?? fetchFactions().catch(notFetched)
+
+/** What to tell of a failed `ensureDatasheets`. */
+export const datasheetsProblem = (error: unknown, edition: EditionId | undefined): string =>
+  downloadProblem(error, downloadOf(edition)?.failed() ?? '')
+
+/**
+ * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
+ * drawn anew once they are there, and gets the version of the data; a screen of its own tells of a failure.
+ */
+export function useDatasheetsOf(edition: EditionId | undefined): number {
+  useEffect(() => {
+    downloadOf(edition)
+      ?.ensure()
+      .catch(() => {})
+  }, [edition])
+  return useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
+}
+
+const isMissing = (edition: string | undefined): edition is DownloadedEdition =>
+  downloadOf(edition)?.isReady() === false
+
+/** The first of these editions whose datasheets are not there yet. */
+export function useMissingEdition(editions: readonly (string | undefined)[]): DownloadedEdition | undefined {
+  const missing = () => editions.find(isMissing)
+  return useSyncExternalStore(subscribeEditions, missing, missing)
+}
+
+export interface EditionData extends LoadState {
+  ready: boolean
+  /** Says what is loading. */
+  fetching: string
+}
+
+/** Loads the datasheets of an edition when a screen first needs them. */
+export function useEditionData(edition: DownloadedEdition): EditionData {
+  const { fetching, failed, ...load } = DOWNLOADS[edition]
+  const ready = useSyncExternalStore(subscribeEditions, load.isReady, load.isReady)
+  return { ready, fetching: fetching(), ...useLoad(load, ready, failed) }
+}
