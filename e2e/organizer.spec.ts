@@ -87,7 +87,14 @@ test('eight players are brought to their champion, while two report from their p
   await expect
     .poll(async () => (await page.getByText('NOT AGREED').count()) > 0 || (await reported.count()) === 2)
     .toBe(true)
+  // A cut that was drawn too early follows the results: it is for the four winners.
+  await press(page, 'TOP 4')
   await enterResults(page)
+  for (const { p1, p2, result } of (await games()).data!) {
+    const winner = entries!.find(({ id }) => id === (result === 'p1' ? p1 : p2))!.name
+    await page.getByTestId('plan').getByText(winner).waitFor()
+  }
+  await press(page, 'Discard')
   await shown(phones[0]!.page, 'Standings')
   await shown(page, 'Rounds drawn: 1 of 1')
   await button(page, 'Draw an Extra Round').waitFor()

@@ -2,7 +2,7 @@ import type { Session, User } from '@supabase/supabase-js'
 import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import * as accounts from '@/account/accounts'
-import { account, identityOf, watchAccount } from '@/account/identity'
+import { account, identityOf, isDeleted, watchAccount } from '@/account/identity'
 import { backend } from '@/backend/client'
 import { withSessionRetry } from '@/backend/session'
 
@@ -16,6 +16,11 @@ async function readProfile(userId: string): Promise<Profile | null> {
     backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
   )
   if (error) return null
+  // A token outlives its account for a while.
+  if (!data && (await isDeleted(userId))) {
+    await accounts.signOut()
+    return null
+  }
   return { username: data?.username ?? null, displayName: data?.display_name ?? null }
 }
 
@@ -49,8 +54,9 @@ export function useAuth(): Auth {
   return auth
 }
 
-/** For a screen that shows nothing else of the account, and isn't drawn anew with it. */
-export const useSignedIn = (): boolean => useStore(account, ({ session }) => session !== null)
+/** For a screen that shows nothing else of the account, and isn't drawn anew with it. At the start, who was here counts. */
+export const useSignedIn = (): boolean =>
+  useStore(account, ({ session, loading, cachedId }) => session !== null || (loading && !!cachedId))
 
 /** Shows the screens who is signed in, with the profile. */
 export function AuthProvider({ children }: { children: ReactNode }) {

@@ -158,6 +158,14 @@ test('a sign-out on another device leaves this one what it has, and so does the 
   stop()
 })
 
+test('whoever signs out of an account that was deleted on another device keeps what this one has', async () => {
+  const id = await signedUp('ended@example.com')
+  await storage.set(`quorvel.rosters.v1:${id}`, '[{"id":"kept"}]')
+  await server.db.query('delete from auth.users where id = $1', [id])
+  await accounts.signOut()
+  expect(await storage.get('quorvel.rosters.v1:anon')).toContain('"kept"')
+})
+
 test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
   const id = await signedUp('deleted@example.com')
   await storage.setMany([

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { handToDevice } from '@/account/handover'
-import { lastUserKey } from '@/account/identity'
+import { isDeleted, lastUserKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
@@ -116,7 +116,10 @@ export async function sendProofCode(email: string | undefined): Promise<Outcome>
  */
 export async function signOut(): Promise<void> {
   const answer = await withTimeout(backend.auth.getSession(), REFRESH_TIMEOUT_MS, null)
-  const token = answer?.data.session?.access_token
+  const { access_token: token, user } = answer?.data.session ?? {}
+  // Deleted on another device: nobody could sign in again to what this one has of the account.
+  if (user && (await withTimeout(isDeleted(user.id), REFRESH_TIMEOUT_MS, false)))
+    await handToDevice(user.id, [sessionKey, lastUserKey])
   await storage.remove(lastUserKey)
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
   if (token) void answerOf(backend.auth.admin.signOut(token, 'global'))
@@ -126,6 +129,9 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
   const { data, error } = await answerOf(
     backend.functions.invoke<{ error?: string }>('delete-account', { method: 'POST' }),
   )
+  // The client's own words for it are no player's.
+  if ((error as Error | undefined)?.name === 'FunctionsHttpError')
+    return { error: tr('Your account couldn’t be deleted. Try again later.') }
   if (error) return outcomeOf(error)
   if (data?.error) return { error: data.error }
   try {

@@ -41,7 +41,7 @@ export async function recallAccount(): Promise<void> {
 }
 
 /** Whether the account was deleted on another device. Nobody can sign in to it any more. */
-async function isDeleted(id: string): Promise<boolean> {
+export async function isDeleted(id: string): Promise<boolean> {
   const { data } = await backend.rpc('account_exists', { in_account: id })
   return data === false
 }

@@ -38,6 +38,15 @@ export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing
 export const plannedRounds = ({ pairing, rounds }: Event, pairings: readonly Pairing[]): number =>
   pairing === 'swiss' && !pairings.some(isCut) ? rounds : 0
 
+/** What a draw follows from: once it reads otherwise, the plan is out of date. */
+export const drawnFrom = ({ players, pairings, teams, matches }: EventBundle): string =>
+  JSON.stringify([
+    players.map(({ id, dropped, teamId }) => [id, dropped, teamId]),
+    pairings.map(({ id, result, p1Score, p2Score }) => [id, result, p1Score, p2Score]),
+    teams.map(({ id, dropped }) => [id, dropped]),
+    matches.map(({ id, result, t1Score, t2Score }) => [id, result, t1Score, t2Score]),
+  ])
+
 /** `cutSize` begins the cut with as many of the best. Without pairs there is nothing to play yet, or no more. */
 export function planRound(
   event: Event,

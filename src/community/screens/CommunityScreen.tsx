@@ -101,35 +101,42 @@ function Tabs({ tab, invites, onChoose }: TabsProps) {
     friends: tr('FRIENDS'),
     clubs: invites ? tr('CLUBS & VENUES {n}', { n: invites }) : tr('CLUBS & VENUES'),
   }
+  const chipOf = (name: Tab) => (
+    <Chip
+      small
+      role="radio"
+      label={labels[name]}
+      on={name === tab}
+      onPress={() => onChoose(name)}
+      style={styles.tab}
+    />
+  )
   return (
     <View style={styles.tabs}>
-      {TABS.map((name) => (
+      <View style={styles.pair}>
+        {chipOf('feed')}
+        {chipOf('friends')}
+      </View>
+      <View style={styles.pair}>
+        {chipOf('clubs')}
         <Chip
-          key={name}
           small
-          role="radio"
-          label={labels[name]}
-          on={name === tab}
-          onPress={() => onChoose(name)}
+          label={tr('EVENTS ›')}
+          on={false}
+          ink={accent}
+          onPress={() => router.push('/events')}
           style={styles.tab}
         />
-      ))}
-      <Chip
-        small
-        label={tr('EVENTS ›')}
-        on={false}
-        ink={accent}
-        onPress={() => router.push('/events')}
-        style={styles.tab}
-      />
+      </View>
     </View>
   )
 }
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
-  tabs: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
-  // Side by side on the smallest phones, too.
+  tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  // Where not all fit side by side, two stand below two.
+  pair: { flexGrow: 1, flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
   tab: { flexGrow: 1, paddingHorizontal: 5 },
   problem: { gap: Spacing.two, alignItems: 'flex-start' },
 }))

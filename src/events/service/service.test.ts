@@ -310,19 +310,25 @@ test('cards and friends tell of a private event only those who may read it; a pl
 })
 
 test('of a deleted account the results stay, and not the name', async () => {
-  const [max, event] = [await newPlayer('max'), await newEvent()]
+  const [max, sam, namesake] = [await newPlayer('max'), await newPlayer('sam'), await newPlayer('max3')]
+  const [event, another] = [await newEvent({ name: 'Spring' }), await newEvent({ name: 'Spring' })]
   const entry = await got(max, join(max, event))
-  const sam = await newPlayer('sam')
   const { name: other } = await got(sam, () => joinEvent(event.id, sam.id, { name: 'Sam' }))
-  const game = { game_key: 'g', source: 'app', edition: '11e', faction_a: 'orks', score_a: 50, score_b: 40 }
-  const named = { player_a: entry.name, player_b: other, event_name: event.name }
-  const played = { ...game, ...named, result: 'a', played_on: '2026-03-01' }
-  expect((await max.client.rpc('submit_game_stats', { in_rows: [played] })).error).toBeNull()
-  const archived = async () =>
-    (await ann.client.from('game_stats').select('player_a, player_b').eq('event_name', event.name)).data
-  expect(await archived()).toEqual([{ player_a: entry.name, player_b: other }])
+  await got(namesake, () => joinEvent(another.id, namesake.id, { name: entry.name }))
+  const play = async ({ client }: Player, key: string, opponent?: string) => {
+    const game = { game_key: key, source: 'app', edition: '11e', faction_a: 'orks', score_a: 50, score_b: 40 }
+    const named = { player_a: entry.name, player_b: opponent, event_name: 'Spring' }
+    const played = { ...game, ...named, result: 'a', played_on: '2026-03-01' }
+    expect((await client.rpc('submit_game_stats', { in_rows: [played] })).error).toBeNull()
+  }
+  await play(max, 'g', other)
+  await play(namesake, 'h')
+  const names = () =>
+    ann.client.from('game_stats').select('player_a, player_b').eq('event_name', 'Spring').order('created_at')
+  const foreign = { player_a: entry.name, player_b: null }
+  expect((await names()).data).toEqual([{ player_a: entry.name, player_b: other }, foreign])
   await server.db.query('delete from auth.users where id = $1', [max.id])
-  expect(await archived()).toEqual([{ player_a: 'Player', player_b: other }])
+  expect((await names()).data).toEqual([{ player_a: 'Player', player_b: other }, foreign])
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
     players: [{ id: entry.id, userId: null, name: 'Player' }, { name: other }],
   })

@@ -27,19 +27,20 @@ const AUDIENCES = Object.keys(SHARE_GAMES_LABEL) as ShareGames[]
 
 interface CommunityProfilePanelProps {
   userId: string
-  username: string | null
+  /** Undefined until the profile has been read. */
+  username?: string | null
 }
 
 /** What others see of the player. Drawn anew for each user, so that no answer for one reaches another's fields. */
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
-  const { fields, homes, message, saving, hasSettings, canSave, edit, save, letGo } =
+  const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =
     useCommunityProfile(userId)
   const router = useRouter()
 
   return (
     <Panel title={tr('Community')} headerRight={username ? `@${username}` : undefined}>
       <Form>
-        {!username && (
+        {username === null && (
           <Text variant="caption" tone="muted">
             {tr('Pick a username above to get a public page and a friend code.')}
           </Text>
@@ -123,12 +124,16 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
           {tr('Add a home base from a venue’s or a club’s page in the Community.')}
         </Text>
         <Notice text={message?.text} tone={message?.success ? 'success' : 'danger'} />
-        <AccentButton
-          fullWidth
-          title={saving ? tr('Saving…') : tr('Save Community Settings')}
-          disabled={!canSave}
-          onPress={() => void save()}
-        />
+        {unread ? (
+          <AccentButton fullWidth variant="outline" title={tr('Try Again')} onPress={readAgain} />
+        ) : (
+          <AccentButton
+            fullWidth
+            title={saving ? tr('Saving…') : tr('Save Community Settings')}
+            disabled={!canSave}
+            onPress={() => void save()}
+          />
+        )}
       </Form>
     </Panel>
   )

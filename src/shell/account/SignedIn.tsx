@@ -30,6 +30,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
   const [displayName, setDisplayName] = useState(profile?.displayName ?? '')
   const [saving, setSaving] = useState(false)
   const [deleting, setDeleting] = useState(false)
+  const [undeleted, setUndeleted] = useState<string>()
   const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
   const [clubsPassOn, setClubsPassOn] = useState(false)
   useEffect(() => void clubAdminsAvailable().then(setClubsPassOn), [])
@@ -73,11 +74,11 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
   }
 
   async function remove() {
-    setNotice({})
+    setUndeleted(undefined)
     setDeleting(true)
     const { error } = await deleteAccount()
     setDeleting(false)
-    if (error) setNotice({ text: error })
+    if (error) setUndeleted(error)
   }
 
   function askToRemove() {
@@ -142,7 +143,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
           />
         </Form>
       </Panel>
-      {user && <CommunityProfilePanel key={user.id} userId={user.id} username={profile?.username ?? null} />}
+      {user && <CommunityProfilePanel key={user.id} userId={user.id} username={profile?.username} />}
       <PhotoSyncPanel />
       <LanguagePanel />
       <CentredCaption>
@@ -150,6 +151,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
       </CentredCaption>
       <AccentButton fullWidth variant="outline" title={tr('Change Password')} onPress={onChangePassword} />
       <AccentButton fullWidth variant="outline" title={tr('Sign Out')} onPress={() => void signOut()} />
+      <Notice text={undeleted} tone="danger" />
       <AccentButton
         fullWidth
         variant="ghost"

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useAuth } from '@/account/AuthProvider'
 import type { CommunitySettings, HomeBase, ProfileExtras } from '@/community/records'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import {
@@ -40,13 +41,17 @@ export interface Message {
  * nothing that was typed. What could not be read is not written either.
  */
 export function useCommunityProfile(userId: string) {
+  const { refreshProfile } = useAuth()
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
   const [homes, setHomes] = useState<HomeBase[]>([])
   const [edits, setEdits] = useState<Partial<Fields>>({})
   const [saving, setSaving] = useState(false)
   const [message, setMessage] = useState<Message>()
+  const [unread, setUnread] = useState(false)
+  const [reading, setReading] = useState(1)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
   useEffect(() => {
     let gone = false
     /** Hands over what was read, unless the page has been left. */
@@ -56,13 +61,18 @@ export function useCommunityProfile(userId: string) {
       })
     const readSettings = async () =>
       (await communitySettingsAvailable()) ? getCommunitySettings(userId) : { data: null }
-    apply(getMyProfileExtras(userId), (extras) => setProfile({ ...NO_PROFILE, ...extras }))
+    void getMyProfileExtras(userId).then(({ data, error }) => {
+      if (gone) return
+      if (data) setProfile({ ...NO_PROFILE, ...data })
+      setMessage(error === null ? undefined : { text: error })
+      setUnread(error !== null)
+    })
     apply(listHomes(userId), setHomes)
     apply(readSettings(), setSettings)
     return () => {
       gone = true
     }
-  }, [userId])
+  }, [userId, reading])
 
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
   const newProfile = pick<Profile>(fields, NO_PROFILE)
@@ -87,6 +97,12 @@ export function useCommunityProfile(userId: string) {
     homes,
     message,
     saving,
+    /** Nothing can be saved before it has been read. */
+    unread,
+    readAgain() {
+      setReading((count) => count + 1)
+      void refreshProfile()
+    },
     hasSettings: settings !== undefined,
     canSave: !saving && profile !== undefined && (settingsChanged || differs(newProfile, profile)),
     edit: (patch: Partial<Fields>) => setEdits((now) => ({ ...now, ...patch })),

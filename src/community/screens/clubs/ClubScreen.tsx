@@ -11,6 +11,7 @@ import { Factions } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { ListScreen } from '@/ui/ListScreen'
+import { PanelSlice } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
@@ -84,7 +85,7 @@ function InClubColours({ factionId = '', children }: { factionId?: string; child
 // ---- The page ----
 
 type Tab = 'about' | 'members' | 'armies' | 'events'
-type Row = { member: ClubMember; army?: undefined } | { army: ClubRoster; member?: undefined }
+type Row = { member: ClubMember; last: boolean; army?: undefined } | { army: ClubRoster; member?: undefined }
 
 const keyOf = ({ member, army }: Row) => member?.userId ?? army!.id
 const typeOf = ({ member }: Row) => (member ? 'member' : 'army')
@@ -93,9 +94,16 @@ function ArmyRow({ army }: { army: ClubRoster }) {
   return <game.ArmyRow army={army} />
 }
 
-const renderRow = ({ member, army }: Row) => (
-  <View style={styles.row}>{member ? <MemberRow member={member} /> : <ArmyRow army={army} />}</View>
-)
+const renderRow = (row: Row) =>
+  row.member ? (
+    <PanelSlice last={row.last}>
+      <MemberRow member={row.member} />
+    </PanelSlice>
+  ) : (
+    <View style={styles.row}>
+      <ArmyRow army={row.army} />
+    </View>
+  )
 
 function Page({ former }: { former: string | undefined }) {
   const { club, members, armies, events } = useClub()
@@ -105,7 +113,7 @@ function Page({ former }: { former: string | undefined }) {
   // The segment answers the tap at once, and its content follows.
   const open = useDeferredValue(tab)
   const rows = useMemo((): Row[] => {
-    if (open === 'members') return active.map((member) => ({ member }))
+    if (open === 'members') return active.map((member, at) => ({ member, last: at === active.length - 1 }))
     return open === 'armies' ? armies.map((army) => ({ army })) : []
   }, [open, active, armies])
   const { handle } = club

@@ -13,7 +13,7 @@ import type { ClubMember } from '@/community/records'
 import { answerClubMember, leaveClub, setClubRole } from '@/community/service/members'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette } from '@/theme/tokens'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
@@ -21,7 +21,6 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { PersonNames } from '../PersonNames'
-import { cardRow } from './cardRow'
 import { InvitePanel } from './InvitePanel'
 import { type ClubView, useClub } from './useClub'
 
@@ -31,12 +30,18 @@ const nameOf = (member: ClubMember) => playerLabel(member, tr('A player'))
 export function MembersHead() {
   const { members, runs, administers, invitesPlayers } = useClub()
   const running = tr('ADMINS {n}/{cap}', { n: runningCount(members), cap: CLUB_ADMIN_CAP })
+  const hasRows = members.some(({ status }) => status === 'active')
   return (
     <>
       {runs && <Waiting />}
       {runs && invitesPlayers && <InvitePanel />}
-      <Panel title={tr('Members')} headerRight={runs && administers && running}>
-        {!members.some(({ status }) => status === 'active') && (
+      <Panel
+        openBelow={hasRows}
+        style={hasRows && styles.open}
+        title={tr('Members')}
+        headerRight={runs && administers && running}
+      >
+        {!hasRows && (
           <Text variant="bodySm" tone="muted">
             {tr('No members yet.')}
           </Text>
@@ -90,7 +95,7 @@ export const MemberRow = memo(function MemberRow({ member }: { member: ClubMembe
   const colour = { owner: accentBright, admin: accent, member: Palette.textMuted }[role]
   const actions = me ? memberActions(me, member, runningCount(members), administers) : []
   return (
-    <View style={cardRow.row}>
+    <View style={[rowStyles.row, styles.member]}>
       <PersonNames player={member} />
       <Text variant="label" color={colour}>
         {tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
@@ -185,3 +190,9 @@ function manage(view: ClubView, member: ClubMember, actions: readonly MemberActi
     buttons: [...actions.map((action) => buttons[action]), cancel()],
   })
 }
+
+const styles = themedSheet(() => ({
+  // The list keeps a distance to its head.
+  open: { marginBottom: -Spacing.three },
+  member: { paddingVertical: Spacing.two, borderTopWidth: 1, borderColor: Palette.line },
+}))

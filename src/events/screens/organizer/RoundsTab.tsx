@@ -1,8 +1,15 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { activeCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
-import { canStartCut, plannedRounds, planRound, type RoundPlan, roundObstacle } from '@/events/nextRound'
+import {
+  canStartCut,
+  drawnFrom,
+  plannedRounds,
+  planRound,
+  type RoundPlan,
+  roundObstacle,
+} from '@/events/nextRound'
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
 import { updateEvent } from '@/events/service/running'
 import { cutRoundLabel } from '@/events/swiss'
@@ -45,6 +52,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   const view = useEvent()
   const { event, players, pairings } = view
   const [plan, setPlan] = useState<RoundPlan>()
+  const [basis, setBasis] = useState<string>()
   const [cutSize, setCutSize] = useState<number>()
   const [layout, setLayout] = useState<string>()
 
@@ -52,6 +60,16 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   const planned = plannedRounds(event, pairings)
   const open = contests.filter(({ round, result, second }) => round === latest && second !== null && !result)
   const obstacle = roundObstacle(event, view)
+
+  const draw = (size = cutSize) => {
+    setPlan(planRound(event, view, size))
+    setBasis(drawnFrom(view))
+  }
+  // Results and players that come meanwhile change who meets whom.
+  useEffect(() => {
+    if (plan && !busy && !obstacle && basis !== drawnFrom(view)) draw()
+  })
+
   if (obstacle === 'champion')
     return <Text tone="success">{tr('The event has its champion. Finish it when everybody is done.')}</Text>
   if (obstacle === 'unfinished')
@@ -59,7 +77,6 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       <Text tone="secondary">{tr('The next round is drawn once every game of this one has a winner.')}</Text>
     )
 
-  const draw = (size = cutSize) => setPlan(planRound(event, view, size))
   const store = async ({ round, teams, stage, pairs }: RoundPlan) => {
     const stored = await run(async () => {
       const made = teams
