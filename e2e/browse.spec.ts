@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { readTexts } from './deviceTexts'
+import { greenTideBattle } from './greenTide'
+import { button, holding, PHONE, RUNNING_BATTLE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -97,6 +99,39 @@ test('a datasheet is built under the finger, and gone when the finger moves on',
   await sheet.waitFor()
   await page.goBack()
   await sheet.waitFor({ state: 'detached' })
+  expect(errors).toEqual([])
+})
+
+/** Rests a finger on a tile of the HQ until the page behind it is built. */
+async function touched(tile: RegExp, text: string, texts?: Record<string, string>) {
+  const device = await opened('/', PHONE, texts)
+  const { page, open } = device
+  await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
+  await open('/')
+  await button(page, tile).hover()
+  const built = await comes(page, text)
+  await page.mouse.down()
+  await built.evaluate(({ coming }) => coming)
+  return device
+}
+
+test('a search that was built under the finger has the keyboard once it opens', async () => {
+  const { page, errors } = await touched(/^Search/, 'All Armies')
+  await page.mouse.up()
+  await page.waitForURL(/\/search$/)
+  await page.keyboard.type('snikrot')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Search' }).inputValue()).toBe('snikrot')
+  expect(errors).toEqual([])
+})
+
+test('a battle that was only touched is left as it was', async () => {
+  const battle = greenTideBattle({ unaskedFrom: { round: 1, activeTurn: 'me', phase: 'command', hand: [] } })
+  const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', holding([], battle))
+  const tracker = page.getByTestId('place')
+  await page.mouse.move(5, 5, { steps: 5 })
+  await page.mouse.up()
+  await tracker.waitFor({ state: 'detached' })
+  expect(JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE]!)).toHaveProperty('unaskedFrom')
   expect(errors).toEqual([])
 })
 

@@ -1,10 +1,11 @@
-import { type Href, useRouter } from 'expo-router'
+import type { Href } from 'expo-router'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { useWayTo } from '@/ui/preparedPage'
 
 interface NewAndImportProps {
   /** What the first button makes. */
@@ -15,7 +16,7 @@ interface NewAndImportProps {
 
 /** The two ways to a further list or force. */
 export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   return (
     <View style={styles.buttons}>
@@ -23,14 +24,14 @@ export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) 
         fullWidth
         title={title}
         left={<Icon name="spark" size={16} color={inkOn(accent)} />}
-        onPress={() => router.push(newPage)}
+        {...wayTo(newPage)}
       />
       <AccentButton
         fullWidth
         variant="outline"
         title={tr('Import List')}
         left={<Icon name="share" size={16} color={accent} />}
-        onPress={() => router.push(importPage)}
+        {...wayTo(importPage)}
       />
     </View>
   )

@@ -13,6 +13,7 @@ import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
@@ -79,6 +80,7 @@ type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' |
 
 function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) {
   const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   return (
     <Panel accent title={title}>
@@ -105,14 +107,9 @@ function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) 
               fullWidth
               title={inUse.open.title}
               left={<Icon name="chevron-right" size={16} color={inkOn(accent)} />}
-              onPress={() => router.push(inUse.open.path)}
+              {...wayTo(inUse.open.path)}
             />
-            <AccentButton
-              fullWidth
-              variant="outline"
-              title={battle.title}
-              onPress={() => router.navigate(battle.path)}
-            />
+            <AccentButton fullWidth variant="outline" title={battle.title} {...wayTo(battle.path)} />
           </>
         ) : (
           <>

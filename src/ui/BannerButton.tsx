@@ -9,11 +9,13 @@ interface BannerButtonProps {
   label: string
   /** The banner shows a picture. */
   onArt?: boolean
+  /** The finger comes down: the page that it opens may be prepared. */
+  onPressIn?: () => void
   onPress: () => void
 }
 
 /** A square button at the right end of a `FactionBanner` or of a page's head. */
-export function BannerButton({ icon, label, onArt = false, onPress }: BannerButtonProps) {
+export function BannerButton({ icon, label, onArt = false, ...press }: BannerButtonProps) {
   const { faction } = useFactionTheme()
   const ink = onArt ? faction.accentOnArt : faction.accent
   return (
@@ -21,7 +23,7 @@ export function BannerButton({ icon, label, onArt = false, onPress }: BannerButt
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={HIT_SLOP}
-      onPress={onPress}
+      {...press}
       style={({ pressed }) => [
         styles.button,
         { borderColor: hexToRgba(ink, 0.5) },

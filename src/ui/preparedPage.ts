@@ -1,4 +1,4 @@
-import { useNavigation } from 'expo-router'
+import { type Href, useNavigation, useRouter } from 'expo-router'
 import { StackActions } from 'expo-router/react-navigation'
 import { useMemo } from 'react'
 
@@ -33,4 +33,16 @@ export function usePageOpener(page: string): PageOpener {
     }),
     [navigation, page],
   )
+}
+
+/** What a button needs that leads to a page. */
+export interface Way {
+  onPressIn?(): void
+  onPress(): void
+}
+
+/** Gives the ways to pages by their addresses. */
+export function useWayTo(): (address: Href) => Way {
+  const router = useRouter()
+  return (address) => ({ onPress: () => router.push(address) })
 }

@@ -1,9 +1,9 @@
-import { useNavigation } from 'expo-router'
+import { type Href, useNavigation, useRouter } from 'expo-router'
 import { CommonActions, StackActions } from 'expo-router/react-navigation'
 import { useCallback, useMemo } from 'react'
 import { whenIdle } from '@/platform/idle'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import type { PageOpener, PreparedPage } from './preparedPage'
+import type { PageOpener, PreparedPage, Way } from './preparedPage'
 
 /** Builds the page that comes next in all likelihood: the function given only has to show it. */
 export function usePreparedPage(page: string, id: string): () => void {
@@ -34,4 +34,21 @@ export function usePageOpener(page: string): PageOpener {
       },
     }
   }, [navigation, page])
+}
+
+export function useWayTo(): (address: Href) => Way {
+  const router = useRouter()
+  return useMemo(() => {
+    let callOff = () => {}
+    return (address) => ({
+      onPressIn() {
+        callOff()
+        callOff = whenIdle(() => router.prefetch(address))
+      },
+      onPress() {
+        callOff()
+        router.push(address)
+      },
+    })
+  }, [router])
 }

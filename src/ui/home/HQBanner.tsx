@@ -23,6 +23,8 @@ export interface HQBannerProps {
   rounded?: boolean
   /** At the top right. */
   chip?: { label: string; dot?: boolean; icon?: IconName }
+  /** The finger comes down: the page that it opens may be prepared. */
+  onPressIn?: () => void
   onPress?: () => void
   accessibilityLabel?: string
 }
@@ -39,6 +41,7 @@ export function HQBanner(props: HQBannerProps) {
     <View>
       <Pressable
         disabled={!onPress}
+        onPressIn={props.onPressIn}
         onPress={onPress}
         accessibilityRole={onPress && 'button'}
         accessibilityLabel={props.accessibilityLabel}

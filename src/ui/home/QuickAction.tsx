@@ -13,6 +13,8 @@ interface QuickActionProps {
   accent: string
   width: number
   disabled?: boolean
+  /** The finger comes down: the page that it opens may be prepared. */
+  onPressIn?: () => void
   onPress: () => void
 }
 
@@ -20,13 +22,13 @@ interface QuickActionProps {
 const ONE_WORD = { numberOfLines: 1, adjustsFontSizeToFit: true, minimumFontScale: 0.7 }
 
 /** A tile that leads to one feature. */
-export function QuickAction({ title, sub, icon, accent, width, disabled, onPress }: QuickActionProps) {
+export function QuickAction({ title, sub, icon, accent, width, disabled, ...press }: QuickActionProps) {
   useThemeRepaint()
   return (
     <Pressable
       accessibilityRole="button"
       disabled={disabled}
-      onPress={onPress}
+      {...press}
       style={({ pressed }) => [
         styles.tile,
         { width },

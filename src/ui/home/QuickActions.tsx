@@ -1,8 +1,9 @@
-import { type Href, useRouter } from 'expo-router'
+import type { Href } from 'expo-router'
 import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import type { IconName } from '../Icon'
+import { useWayTo } from '../preparedPage'
 import { useLayout } from '../windowLayout'
 import { QuickAction } from './QuickAction'
 import { quickActionGrid } from './quickActionGrid'
@@ -16,7 +17,7 @@ export interface QuickActionTile {
 
 /** The tiles on a game's home that lead to its other pages. */
 export function QuickActions({ tiles }: { tiles: readonly QuickActionTile[] }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { columnsFor, gridCellWidth } = useLayout()
   const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)
@@ -28,7 +29,7 @@ export function QuickActions({ tiles }: { tiles: readonly QuickActionTile[] }) {
           {...tile}
           accent={accent}
           width={gridCellWidth(lastAlone && at === tiles.length - 1 ? 1 : cols)}
-          onPress={() => router.navigate(path)}
+          {...wayTo(path)}
         />
       ))}
     </View>

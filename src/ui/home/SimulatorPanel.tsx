@@ -1,16 +1,17 @@
-import { type Href, useRouter } from 'expo-router'
+import type { Href } from 'expo-router'
 import { featureArtKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useFeatureArt } from '../factionArt'
 import { Panel } from '../Panel'
+import { useWayTo } from '../preparedPage'
 import { HQBanner } from './HQBanner'
 
 const FEATURE = 'threat-range'
 
 /** On a game's home, the way to its simulator. */
 export function SimulatorPanel({ path }: { path: Href & string }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent, accentBright } = useFactionTheme().faction
   const { image } = useFeatureArt(FEATURE)
   return (
@@ -22,7 +23,7 @@ export function SimulatorPanel({ path }: { path: Href & string }) {
         artKey={featureArtKey(FEATURE)}
         tint={accent}
         tintBright={accentBright}
-        onPress={() => router.push(path)}
+        {...wayTo(path)}
       />
     </Panel>
   )

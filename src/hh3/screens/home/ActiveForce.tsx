@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
@@ -10,6 +9,7 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import type { HH3Data } from '../../data/records'
 import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
 import { factionById, SHARED_LIST } from '../../lists/pack'
@@ -84,7 +84,7 @@ interface WayButtonProps {
 }
 
 function WayButton({ title, path, icon }: WayButtonProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   return (
     <AccentButton
@@ -92,7 +92,7 @@ function WayButton({ title, path, icon }: WayButtonProps) {
       variant={icon ? 'solid' : 'outline'}
       title={title}
       left={icon && <Icon name={icon} size={16} color={inkOn(accent)} />}
-      onPress={() => router.push(path)}
+      {...wayTo(path)}
     />
   )
 }

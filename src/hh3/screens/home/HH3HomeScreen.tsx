@@ -11,6 +11,7 @@ import { QuickAction } from '@/ui/home/QuickAction'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import type { IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { useLayout } from '@/ui/windowLayout'
 import type { HH3Data } from '../../data/records'
@@ -50,7 +51,7 @@ export function HH3HomeScreen() {
 }
 
 function Simulator() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent, accentBright } = useFactionTheme().faction
   return (
     <Panel accent padded={false} title={tr('Combat Simulator')}>
@@ -60,7 +61,7 @@ function Simulator() {
         art={getHH3HeroBannerB()}
         tint={accent}
         tintBright={accentBright}
-        onPress={() => router.push('/hh3/threat')}
+        {...wayTo('/hh3/threat')}
       />
     </Panel>
   )
@@ -102,7 +103,7 @@ const TILES: readonly Tile[] = [
 ]
 
 function Tiles({ data }: { data: HH3Data }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { columnsFor, gridCellWidth } = useLayout()
   const rostersCount = useHH3Rosters(({ rosters }) => rosters.length)
@@ -119,7 +120,7 @@ function Tiles({ data }: { data: HH3Data }) {
           icon={icon}
           accent={accent}
           width={width}
-          onPress={() => router.push(path)}
+          {...wayTo(path)}
         />
       ))}
     </View>

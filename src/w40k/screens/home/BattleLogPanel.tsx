@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { BattleRow, tallyText } from '../shared/BattleRow'
@@ -13,6 +14,7 @@ const NEWEST = 5
 /** The newest games, and the way to all of them. */
 export function BattleLogPanel() {
   const router = useRouter()
+  const wayTo = useWayTo()
   const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
   return (
     <Panel
@@ -30,14 +32,14 @@ export function BattleLogPanel() {
             fullWidth
             variant="outline"
             title={tr('See All {battlesCount} Games', { battlesCount: battles.length })}
-            onPress={() => router.push('/battle/log')}
+            {...wayTo('/battle/log')}
           />
         )}
         <AccentButton
           fullWidth
           variant="outline"
           title={tr('Log a Game Played Elsewhere')}
-          onPress={() => router.push('/battle/new')}
+          {...wayTo('/battle/new')}
         />
       </View>
     </Panel>

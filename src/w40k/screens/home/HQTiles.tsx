@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
@@ -13,6 +12,7 @@ import { hqTiles as arrangedTiles } from '@/ui/arrange/arrangementPrefs'
 import { QuickAction } from '@/ui/home/QuickAction'
 import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { LinkButton } from '@/ui/LinkButton'
+import { useWayTo } from '@/ui/preparedPage'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
@@ -21,7 +21,7 @@ import { HQ_TILE_KEYS, type HqTileKey, hqTiles } from './tiles'
 
 /** The features of the section, one tile each, in the player's own order. */
 export function HQTiles() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const { columnsFor, gridCellWidth } = useLayout()
@@ -40,7 +40,7 @@ export function HQTiles() {
   return (
     <>
       <View style={styles.grid}>
-        {shown.map(({ key, path, ...tile }, at) => (
+        {shown.map(({ key, path, acts, ...tile }, at) => (
           <QuickAction
             key={key}
             {...tile}
@@ -48,7 +48,8 @@ export function HQTiles() {
             width={gridCellWidth(lastAlone && at === shown.length - 1 ? 1 : cols)}
             // Until the device has been read, nobody knows whether a battle runs.
             disabled={key === 'battle' && !loaded}
-            onPress={() => router.push(path)}
+            {...wayTo(path)}
+            {...(acts && { onPressIn: undefined })}
           />
         ))}
       </View>

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { GLOSSARY_COUNT } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
@@ -8,6 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -62,7 +62,7 @@ const pages = (): Page[] => [
 
 /** From here every page of the rules reference is one tap away. */
 export function RulesHubScreen() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent, accentBright } = useFactionTheme().faction
   return (
     <Screen>
@@ -71,7 +71,7 @@ export function RulesHubScreen() {
         <Pressable
           key={path}
           accessibilityRole="button"
-          onPress={() => router.push(path)}
+          {...wayTo(path)}
           style={({ pressed }) => [styles.page, pressed && styles.pressed]}
         >
           <View style={[styles.stripe, { backgroundColor: accent }]} />

@@ -9,6 +9,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
+import { useOpened } from '@/ui/useOpened'
 import { useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { editionReady } from '@/w40k/data/registry'
@@ -38,6 +39,7 @@ const paramsOf = ({ unit, army }: Target, edition: EditionId) => ({ id: unit.id,
 /** Finds units and rules in all armies of the edition. */
 export function SearchScreen() {
   const datasheets = usePageOpener('unit/[id]')
+  const opened = useOpened()
   const { edition } = useEdition()
   const own = useRosters(({ activeRoster }) => activeRoster?.factionId)
   const { search, ready } = useSearch(edition)
@@ -100,6 +102,8 @@ export function SearchScreen() {
         <View style={styles.head}>
           <Title />
           <SearchBox
+            // A field out of sight can't take the keyboard.
+            key={String(opened)}
             autoFocus
             sought={query}
             onSearch={(text) => setSearch(newSearch(text))}

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { useOpened } from '@/ui/useOpened'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderWishes } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
@@ -26,9 +27,10 @@ function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
   const reminders = useReminderWishes()
+  const opened = useOpened()
   useEffect(() => {
-    if (session) store.see({ engine, session, viewed, reminders })
-  }, [store, engine, session, viewed, reminders])
+    if (opened && session) store.see({ engine, session, viewed, reminders })
+  }, [opened, store, engine, session, viewed, reminders])
   return null
 }
 
