@@ -79,10 +79,10 @@ test('a forgotten password is set anew before anything of the account is shown',
 })
 
 test('saving a profile that could not be read empties none of its names', async () => {
-  const email = newEmail('carl')
+  const username = `carl_${Date.now().toString(36)}`
   const { page } = await product.device()
-  await signUp(product, page, email, 'Carl')
-  await fill(page, 'Username', 'carl_the_iron')
+  await signUp(product, page, newEmail('carl'), 'Carl')
+  await fill(page, 'Username', username)
   await press(page, 'Save Profile')
   await page.getByText('Profile saved.').waitFor()
 
@@ -90,13 +90,14 @@ test('saving a profile that could not be read empties none of its names', async 
   await page.reload()
   await fill(page, 'Display name', 'Carl II')
   await press(page, 'Save Profile')
-  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  // The community's fields, which can't be read either, say so themselves.
+  await expect.poll(() => page.getByText('Couldn’t reach Quorvel.').count()).toBe(2)
   await page.unroute('**/rest/v1/my_profile*')
   await press(page, 'Save Profile')
   await page.getByText('Profile saved.').waitFor()
   await page.reload()
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Carl II')
-  expect(await page.getByLabel('Username').inputValue()).toBe('carl_the_iron')
+  expect(await page.getByLabel('Username').inputValue()).toBe(username)
 })
 
 test('a name typed before the stored ones have come stays', async () => {
