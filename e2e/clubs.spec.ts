@@ -69,6 +69,8 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   const near = { lat: 48.14, lng: 11.58, city: 'Munich' }
   await page.route('**/api/geo', (route) => route.fulfill({ json: near }))
   await open('/community?tab=clubs')
+  // Until the account is known, the page asks to sign in, and what lies below moves.
+  await button(page, 'Create a Club').waitFor()
   await text(page, 'YOUR CLUBS').waitFor({ state: 'hidden' })
   await shot('clubs/hub-empty')
   await press(page, 'Near Me')
@@ -101,6 +103,8 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   const his = await deviceOf(product, lee, TABLET)
   await his.page.route('**/api/geo', (route) => route.fulfill({ json: near }))
   await his.open('/community?tab=clubs')
+  await button(his.page, 'Create a Club').waitFor()
+  await text(his.page, 'Dice Dojo').waitFor()
   await press(his.page, 'Near Me')
   await text(his.page, 'NEAR YOU').waitFor()
   await his.shot('clubs/hub-wide')
