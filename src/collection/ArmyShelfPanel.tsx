@@ -3,8 +3,8 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel, type PanelProps } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
@@ -45,11 +45,11 @@ export function ArmyShelfPanel({
   const { accent } = useFactionTheme().faction
   return (
     <Panel {...panel} collapsible defaultCollapsed title={tr('Collection')} collapsedSummary={summary}>
-      <View style={styles.column}>
+      <View style={rowStyles.roomy}>
         {children}
         {shopping.map(({ factionId, unitId, name, models, counting }) => (
-          <View key={unitId} style={styles.row}>
-            <Text variant="bodySm" numberOfLines={1} style={styles.name}>
+          <View key={unitId} style={rowStyles.row}>
+            <Text variant="bodySm" numberOfLines={1} style={rowStyles.name}>
               {tg(name)}
             </Text>
             <Text variant="caption" tone="muted">
@@ -68,9 +68,3 @@ export function ArmyShelfPanel({
     </Panel>
   )
 }
-
-const styles = themedSheet(() => ({
-  column: { gap: Spacing.three },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  name: { flex: 1, minWidth: 0 },
-}))

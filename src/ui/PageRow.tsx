@@ -3,8 +3,9 @@ import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
+import { rowStyles } from './rowStyles'
 import { Text } from './Text'
 
 interface PageRowProps {
@@ -37,7 +38,7 @@ export function PageRow(props: PageRowProps) {
       onPress={onPress}
       onPressIn={props.onPressIn}
       style={({ pressed }) => [
-        styles.row,
+        rowStyles.card,
         outside && { borderColor: hexToRgba(accent, 0.4) },
         bar && { borderLeftWidth: 3 },
         bar === 'accent' && { borderLeftColor: accent },
@@ -63,16 +64,6 @@ export function PageRow(props: PageRowProps) {
 }
 
 const styles = themedSheet(() => ({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.twoAndHalf,
-    padding: Spacing.twoAndHalf,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
-  },
   pressed: { backgroundColor: Palette.surfaceHigh },
   texts: { flex: 1, minWidth: 0 },
 }))

@@ -8,9 +8,9 @@ import { HH3 } from '@/collection/records'
 import { tr, trn } from '@/i18n/tr'
 import { ownedOnly, showOwned } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
-import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { LinkButton } from '@/ui/LinkButton'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
@@ -81,7 +81,7 @@ export function ForceShelfPanel({ data, force }: OfForce) {
       }
     >
       {coverage && <Text variant="bodySm">{state}</Text>}
-      <View style={styles.row}>
+      <View style={rowStyles.row}>
         <Chip small role="switch" on={shown} label={tr('SHOW OWNED')} onPress={() => show(!shown)} />
       </View>
     </ArmyShelfPanel>
@@ -93,9 +93,9 @@ export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   const [on, set] = usePref(ownedOnly)
   if (!useIsCollector(HH3)) return null
   return (
-    <View style={styles.row}>
+    <View style={rowStyles.row}>
       <Chip small role="switch" on={on} label={tr('OWNED')} onPress={() => set(!on)} />
-      <Text variant="caption" tone="muted" style={styles.name}>
+      <Text variant="caption" tone="muted" style={rowStyles.name}>
         {on
           ? isEmpty
             ? tr('None of these units is on your shelf. Turn Owned off to see every unit.')
@@ -126,8 +126,3 @@ export function OwnedCount({ unitId }: { unitId: string }) {
     </Text>
   )
 }
-
-const styles = themedSheet(() => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  name: { flex: 1, minWidth: 0 },
-}))

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
@@ -48,7 +48,7 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
             key={weapon.id}
             accessibilityRole="button"
             onPress={() => setOpened(weapon)}
-            style={({ pressed }) => [styles.weapon, pressed && styles.pressed]}
+            style={({ pressed }) => [rowStyles.card, pressed && styles.pressed]}
           >
             <Icon name={weapon.melee ? 'melee' : 'ranged'} size={20} color={accent} />
             <View style={rowStyles.name}>
@@ -99,15 +99,5 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
 })
 
 const styles = themedSheet(() => ({
-  weapon: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.twoAndHalf,
-    padding: Spacing.twoAndHalf,
-    borderWidth: 1,
-    borderRadius: Radius.sm,
-    borderColor: Palette.lineStrong,
-    backgroundColor: Palette.surfaceElevated,
-  },
   pressed: { backgroundColor: Palette.surfaceHigh },
 }))

@@ -1,7 +1,6 @@
 import { memo, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import type { ClubRoster } from '@/community/records'
-import { cardRow } from '@/community/screens/clubs/cardRow'
 import { useClub } from '@/community/screens/clubs/useClub'
 import { ListTexts } from '@/community/screens/ListTexts'
 import { attempt } from '@/community/service/answers'
@@ -17,6 +16,7 @@ import { confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { PickerRow } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { isArchivedList } from '@/w40k/battle/store/readers'
 import { ensureDatasheets, useDatasheetsOf } from '@/w40k/data/downloads'
@@ -111,7 +111,7 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
       ],
     })
   return (
-    <View style={cardRow.row}>
+    <View style={rowStyles.card}>
       <Pressable
         accessibilityRole="button"
         onPress={() => void show()}
