@@ -12,9 +12,11 @@ interface Activations {
   theirActivations?: number
 }
 
-/** How many of theirs can still activate, of those that they have in the battle. */
-export const theirsLeft = ({ theirActivations = 0 }: Activations, theirs: number): number =>
-  Math.max(0, theirs - theirActivations)
+/** How many of theirs have activated, of those that they have in the battle. Some may have fallen since. */
+export const theirsDone = ({ theirActivations = 0 }: Activations, theirs: number): number =>
+  Math.min(theirActivations, theirs)
+
+export const theirsLeft = (battle: Activations, theirs: number): number => theirs - theirsDone(battle, theirs)
 
 /** Who can still activate on our side, and how many they have in the battle. */
 interface Models {
@@ -29,13 +31,22 @@ export function passTurn<T extends Activations>(battle: T, after: ActingSide, { 
   return withFields(battle, { turn } as Partial<T>)
 }
 
+/**
+ * Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. Theirs it stays while any
+ * of them stands, for who fell may have activated before.
+ */
+export function turnNow({ turn }: Activations, { ready, theirs }: Models): ActingSide {
+  if (turn === 'them') return theirs > 0 ? 'them' : 'us'
+  return ready.length > 0 ? 'us' : 'them'
+}
+
 export function countTheirActivation<T extends Activations>(battle: T, models: Models): T {
   const theirActivations = Math.min((battle.theirActivations ?? 0) + 1, models.theirs)
   return passTurn({ ...battle, theirActivations }, 'them', models)
 }
 
-export const undoTheyActivated = <T extends Activations>(battle: T): T => ({
+export const undoTheyActivated = <T extends Activations>(battle: T, theirs: number): T => ({
   ...battle,
-  theirActivations: Math.max(0, (battle.theirActivations ?? 0) - 1),
+  theirActivations: Math.max(0, theirsDone(battle, theirs) - 1),
   turn: 'them',
 })

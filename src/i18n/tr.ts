@@ -83,9 +83,9 @@ export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }
 
-/** A text that needs a translation of its own in one use. "stat" follows the language of the game data. */
+/** A text that needs a translation of its own in one use. "stat" and "stat-short" follow the language of the game data. */
 export function trc(context: string, text: string, values?: TextValues): string {
-  const catalog = context === 'stat' ? installed.dataCatalog : installed.catalog
+  const catalog = context === 'stat' || context === 'stat-short' ? installed.dataCatalog : installed.catalog
   return fill(plainEntry(catalog, context + CONTEXT_MARK + text, text), values)
 }
 

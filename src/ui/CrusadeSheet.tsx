@@ -19,6 +19,8 @@ interface CrusadeSheetProps {
   caption?: string
   chip?: string
   children?: ReactNode
+  /** Of a sheet that leads from one list to another: each begins at its top. */
+  page?: string
   /** Without it the sheet only closes. */
   primary?: { title: string; disabled?: boolean; onPress: () => void }
   /** Between the content, which scrolls, and the buttons. */
@@ -52,6 +54,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
       <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
       <LeavingContext value={fields}>
         <ScrollView
+          key={props.page}
           keyboardShouldPersistTaps="handled"
           style={styles.body}
           contentContainerStyle={styles.content}

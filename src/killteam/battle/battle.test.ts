@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { undoTheyActivated } from '@/battle/activations'
+import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
+import type { KTBattle } from '../lists/records'
 import { addOperative, newRoster, pickOption } from '../lists/roster'
 import { testBattle } from '../testing'
 import {
@@ -12,9 +13,11 @@ import {
   firefightDone,
   setEnemyStart,
   setOrder,
+  theirReady,
   theyActivated,
   toggleCounteract,
   toggleOut,
+  turnOf,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { reach } from './moments'
@@ -63,9 +66,24 @@ test('activations pass between the sides until nobody is left', () => {
   expect(battle.turn).toBe('them')
   battle = theyActivated(battle)
   expect([battle.turn, theyActivated(battle).theirActivations]).toEqual(['us', 1])
-  expect(undoTheyActivated(battle)).toMatchObject({ turn: 'them', theirActivations: 0 })
+  expect(undoTheyActivated(battle, 1)).toMatchObject({ turn: 'them', theirActivations: 0 })
   battle = endActivation(activate(battle, 'op1'))
   expect([battle.turn, firefightDone(battle)]).toEqual([undefined, true])
+})
+
+test('of theirs who activated and then fell, none is counted or taken back', () => {
+  const battle = testBattle(1, { enemyStart: 4, enemyDown: 2, theirActivations: 3 })
+  expect([theirsDone(battle, 2), theirReady(battle)]).toEqual([2, 0])
+  expect(theirReady(undoTheyActivated(battle, 2))).toBe(1)
+})
+
+test.each([
+  ['their last one fell in their turn', { turn: 'them', enemyDown: 3 }, 'us'],
+  ['one fell that may have activated before', { turn: 'them', enemyDown: 1, theirActivations: 2 }, 'them'],
+  ['one of ours came back after the last activation', { theirActivations: 3 }, 'us'],
+  ['our last one fell in our turn', { turn: 'us', ops: [] }, 'them'],
+] as const)('whose turn it is: %s', (_, more, side) => {
+  expect(turnOf(testBattle(1, { enemyStart: 3, ...(more as Partial<KTBattle>) }))).toBe(side)
 })
 
 test('who is expended and on Engage counteracts while only the enemy has somebody left', () => {
@@ -159,12 +177,23 @@ test('a moment comes up once a turning point, also for two operatives of one dat
   for (const uid of ['x', 'y']) roster = addOperative(roster, trooper, uid)
   const plan = { id: 'b', startedAt: '', opponent: 'Ann', enemyStart: 10, rules: ktTeamRules(korps.id) }
   const battle = startBattle(roster, korps, plan)
-  const first = reach(activate(battle, 'x'), 'activation', trooper.id)
+  const first = reach(battle, (now) => activate(now, 'x'), 'activation', trooper.id)
   expect(first.reminders?.length).toBeGreaterThan(0)
-  expect(reach(activate(first.battle, 'y'), 'activation', trooper.id).reminders).toBeUndefined()
-  expect(reach(endTurningPoint(first.battle), 'activation', trooper.id).reminders).toBeDefined()
+  expect(reach(first.battle, (now) => activate(now, 'y'), 'activation', trooper.id).reminders).toBeUndefined()
+  expect(reach(first.battle, endTurningPoint, 'activation', trooper.id).reminders).toBeDefined()
   const manual = startBattle(roster, korps, { ...plan, tracking: 'manual' })
-  expect([manual.step, reach(manual, 'activation', trooper.id).reminders]).toEqual([undefined, undefined])
+  expect([manual.step, reach(manual, (now) => now, 'activation', trooper.id).reminders]).toEqual([
+    undefined,
+    undefined,
+  ])
+})
+
+test('who falls brings up what its own datacard says of that', () => {
+  const squig = ktTeam('kommandos')!.operatives.find(({ name }) => name === 'Bomb Squig')!
+  const [op] = testBattle(1).ops
+  const battle = testBattle(1, { teamId: 'kommandos', ops: [{ ...op!, opId: squig.id }] })
+  const { reminders } = reach(battle, (now) => toggleOut(now, 'op0'), 'incapacitated')
+  expect(reminders?.map(({ name }) => name)).toContain('Boom!')
 })
 
 test('a battle takes along what the roster carries', () => {

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { countTheirActivation, passTurn, theirsLeft } from '@/battle/activations'
+import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 
 /** Activations by turns, and what happens to our operatives. */
@@ -21,6 +21,8 @@ export const nobodyHasActed = ({ tp, ops, activeUid, theirActivations }: KTBattl
   tp === 1 && !activeUid && !theirActivations && !ops.some(({ expended }) => expended)
 
 const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: enemyStanding(battle) })
+
+export const turnOf = (battle: KTBattle): ActingSide => turnNow(battle, modelsOf(battle))
 
 export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   ...battle,

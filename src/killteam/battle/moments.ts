@@ -53,11 +53,19 @@ export interface ReachedMoment {
   reminders?: KTReminder[]
 }
 
-/** The battle once it has reached a moment, and the reminders that this brings up. */
-export function reach(battle: KTBattle, moment: BattleMoment, opId?: string): ReachedMoment {
+/** The battle once a change has brought it to a moment, and the reminders that this brings up. */
+export function reach(
+  before: KTBattle,
+  change: (battle: KTBattle) => KTBattle,
+  moment: BattleMoment,
+  opId?: string,
+): ReachedMoment {
+  const battle = change(before)
   const key = opId === undefined ? moment : `${moment}:${opId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.tp, key)) return { battle }
-  const reminders = remindersNow(battle, moment, opId)
+  // Whoever falls still has the rules that say what happens then.
+  const source = moment === 'incapacitated' ? before : battle
+  const reminders = remindersNow(source, moment, opId)
   if (!reminders.length) return { battle }
   return { battle: { ...battle, seen: withSeen(battle.seen, battle.tp, key) }, reminders }
 }

@@ -23,9 +23,9 @@ export function KTStats({ op, accent, wounds }: KTStatsProps) {
   useThemeRepaint()
   const cells = [
     ['APL', String(op.apl)],
-    [trc('stat', 'Move'), op.move],
-    [trc('stat', 'Save'), op.save],
-    [trc('stat', 'Wounds'), wounds === undefined ? String(op.wounds) : `${wounds}/${op.wounds}`],
+    [trc('stat-short', 'Move'), op.move],
+    [trc('stat-short', 'Save'), op.save],
+    [trc('stat-short', 'Wounds'), wounds === undefined ? String(op.wounds) : `${wounds}/${op.wounds}`],
   ]
   return (
     <View style={styles.stats}>

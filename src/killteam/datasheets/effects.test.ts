@@ -66,6 +66,14 @@ test('conditions and defence are listed apart and change nothing', () => {
   expect([conditional.length, defence.length, changedBy]).toEqual([2, 1, []])
 })
 
+test('a weapon that equipment brings is changed by what was in force before it', () => {
+  const { weapons } = effectiveCard(card, [
+    { name: 'Waaagh!', fx: [{ on: 'melee', wr: 'Balanced' }] },
+    { name: 'Choppas', fx: [{ weapon: { ...fist, name: 'Choppa' } }] },
+  ])
+  expect(weapons.map(({ wr }) => wr)).toEqual([rifle.wr, 'Balanced', 'Balanced'])
+})
+
 test('APL: never below 0, and a cap never lowers the own one', () => {
   expect(after([], { aplDelta: -4 }).apl).toBe(0)
   expect(after([{ apl: 1, max: 2 }]).apl).toBe(3)

@@ -166,22 +166,22 @@ export function effectiveCard(
     return changed
   }
 
-  for (const { name: source, fx: effects } of sources) {
-    for (const fx of effects) {
-      if (fx.if) conditional.push({ source, fx })
-      else if (isDefence(fx)) defence.push({ source, fx })
-      else if (fx.reroll) conditional.push({ source, fx })
-      else if (fx.weapon) {
-        const { name } = fx.weapon
-        // One of their own is better, and counts instead.
-        if (card.weapons.some((weapon) => weapon.name === name)) continue
-        weapons = [...weapons, { ...fx.weapon, id: `fx-${name}` }]
-        changedBy.add(source)
-      } else if (fx.noInjury) {
-        ignoresInjury = true
-        changedBy.add(source)
-      } else if (changes(fx)) changedBy.add(source)
-    }
+  const listed = sources.flatMap(({ name: source, fx: effects }) => effects.map((fx) => ({ source, fx })))
+  // What changes weapons changes those, too, that another rule brings.
+  for (const { source, fx } of listed.sort((a, b) => Number(!a.fx.weapon) - Number(!b.fx.weapon))) {
+    if (fx.if) conditional.push({ source, fx })
+    else if (isDefence(fx)) defence.push({ source, fx })
+    else if (fx.reroll) conditional.push({ source, fx })
+    else if (fx.weapon) {
+      const { name } = fx.weapon
+      // One of their own is better, and counts instead.
+      if (card.weapons.some((weapon) => weapon.name === name)) continue
+      weapons = [...weapons, { ...fx.weapon, id: `fx-${name}` }]
+      changedBy.add(source)
+    } else if (fx.noInjury) {
+      ignoresInjury = true
+      changedBy.add(source)
+    } else if (changes(fx)) changedBy.add(source)
   }
 
   const injured = isInjured(wounds, card.wounds)

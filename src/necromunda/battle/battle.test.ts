@@ -150,7 +150,7 @@ test('their fighters are counted from 0 to 40, and an activation can be taken ba
     0, 40,
   ])
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
-  expect(undoTheyActivated(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
+  expect(undoTheyActivated(battle, 1)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
 })
 

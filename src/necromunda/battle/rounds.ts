@@ -1,4 +1,4 @@
-import { type ActingSide, countTheirActivation, passTurn, theirsLeft } from '@/battle/activations'
+import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { changeEntry, type Fighters, hasLeft } from './crew'
@@ -46,11 +46,11 @@ export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battl
 export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
 
-/** Whether a fighter of the crew can begin its activation. A turn that nobody has is ours while one is left. */
+/** Whether a fighter of the crew can begin its activation. */
 export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: Fighters): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'action' &&
-  battle.turn !== 'them' &&
+  turnOf(battle, fighters) === 'us' &&
   !activeFighter(battle, fighters) &&
   isReady(entry)
 
@@ -62,6 +62,9 @@ const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
   ready: ourToActivate(battle, fighters),
   theirs: battle.theirCrew ?? 0,
 })
+
+export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
+  turnNow(battle, modelsOf(battle, fighters))
 
 export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
   const { activeStart: _, ...rest } = battle

@@ -1,8 +1,10 @@
 import { useRef } from 'react'
+import { withFields } from '@/basics/fields'
 import { type ReminderRow, RemindersSheet } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import type { KTReminder } from '../../battle/reminders'
+import { spentNow } from '../../battle/ruleState'
 import type { KTBattle } from '../../lists/records'
 import { nothingNow, reminderRows } from './reminderRows'
 import type { Popup } from './useMoments'
@@ -14,10 +16,14 @@ interface MomentSheetProps {
   onClose: () => void
 }
 
-/** The reminders as they are by now: marked, paid for, or as they came up. */
+/** The reminders as they are by now: marked or paid for. Those of who fell are no longer among the moment's. */
 function present({ moment, reminders }: Popup, battle: KTBattle): KTReminder[] {
   const now = new Map(remindersNow(battle, moment).map((reminder) => [reminder.key, reminder]))
-  return reminders.map((reminder) => now.get(reminder.key) ?? reminder)
+  const spent = spentNow(battle)
+  return reminders.map(
+    (reminder) =>
+      now.get(reminder.key) ?? withFields(reminder, { spent: reminder.key in spent ? true : undefined }),
+  )
 }
 
 /** What a moment of the battle brings up. */

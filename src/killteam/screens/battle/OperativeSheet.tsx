@@ -156,14 +156,14 @@ const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect
     </Labelled>
   )
 
-/** A mark is on or off, or has one of its levels. */
+/** A mark is on or off, or has one of its levels, which take lines of their own. */
 function MarkRow({ uid, mark, value }: { uid: string; mark: KTMark; value: string | undefined }) {
   const { name, levels } = mark
   const set = (next: string | undefined) => rosters.editBattle((now) => setMark(now, uid, name, next))
   const options = levels ?? [ON]
   return (
-    <View style={rowStyles.row}>
-      <Text numberOfLines={1} style={rowStyles.name}>
+    <View style={levels ? rowStyles.column : rowStyles.row}>
+      <Text numberOfLines={1} style={levels ? undefined : rowStyles.name}>
         {name}
       </Text>
       <View style={rowStyles.pills}>

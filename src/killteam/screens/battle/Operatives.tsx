@@ -1,5 +1,5 @@
 import { isManualTracking } from '@/prefs/trackingMode'
-import { canCounteract } from '../../battle/firefight'
+import { canCounteract, turnOf } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
@@ -15,9 +15,10 @@ interface OperativesProps {
 }
 
 export function Operatives({ battle, marks, reach, onOpen }: OperativesProps) {
-  const { activeUid, turn, phase } = battle
+  const { activeUid, phase } = battle
   const isManual = isManualTracking(battle)
-  const ourTurn = !isManual && stepOf(battle) === 'firefight' && turn === 'us' && activeUid === undefined
+  const ourTurn =
+    !isManual && stepOf(battle) === 'firefight' && activeUid === undefined && turnOf(battle) === 'us'
   return battle.ops.map((op) => (
     <OpCard
       key={op.uid}

@@ -1,6 +1,6 @@
 import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
-import { undoTheyActivated } from '@/battle/activations'
+import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
@@ -17,6 +17,7 @@ import {
   ourReady,
   theirReady,
   theyActivated,
+  turnOf,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
@@ -128,8 +129,10 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
   </Step>
 )
 
-const undoOf = ({ theirActivations }: KTBattle) =>
-  theirActivations ? () => rosters.editBattle(undoTheyActivated) : undefined
+const undoOf = (battle: KTBattle) =>
+  theirsDone(battle, enemyStanding(battle))
+    ? () => rosters.editBattle((now) => undoTheyActivated(now, enemyStanding(now)))
+    : undefined
 
 function Firefight(props: StepPanelProps) {
   const { battle, reach } = props
@@ -156,7 +159,7 @@ function Firefight(props: StepPanelProps) {
             />
           </View>
         </>
-      ) : battle.turn === 'us' ? (
+      ) : turnOf(battle) === 'us' ? (
         <OurTurn
           caption={tr('Pick a ready operative below to activate it.')}
           theyCan={theirs > 0}
@@ -169,7 +172,7 @@ function Firefight(props: StepPanelProps) {
       {!done && (
         <StepCaption>
           {tr('{n} of their {total} operatives have activated.', {
-            n: battle.theirActivations ?? 0,
+            n: theirsDone(battle, enemyStanding(battle)),
             total: enemyStanding(battle),
           })}
         </StepCaption>

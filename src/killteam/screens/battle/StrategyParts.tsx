@@ -1,5 +1,6 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
@@ -30,29 +31,27 @@ export function InitiativeCards({ battle }: BattleProps) {
       {hands.length > 0 && (
         <Labelled tone="muted" label={tr('Initiative Cards')}>
           {hands.map(({ side, held, played: gone }) => (
-            <View key={side} style={rowStyles.row}>
-              <Text variant="bodySm" numberOfLines={1} style={rowStyles.name}>
+            <View key={side} style={[rowStyles.row, styles.hand]}>
+              <Text variant="bodySm" numberOfLines={1}>
                 {sideName(battle, side)}
               </Text>
-              <View style={rowStyles.pills}>
-                {held.map((card, at) => (
-                  <Pill
-                    key={`${card}${at}`}
-                    label={cardLabel(card)}
-                    on={false}
-                    disabled={tp === 1}
-                    onPress={() => rosters.editBattle((now) => playCard(now, side, card))}
-                  />
-                ))}
-                {gone.map((card, at) => (
-                  <Pill
-                    key={`played-${card}${at}`}
-                    on
-                    label={tr('{card} Played', { card: cardLabel(card) })}
-                    onPress={() => rosters.editBattle((now) => unplayCard(now, side, card))}
-                  />
-                ))}
-              </View>
+              {held.map((card, at) => (
+                <Pill
+                  key={`${card}${at}`}
+                  label={cardLabel(card)}
+                  on={false}
+                  disabled={tp === 1}
+                  onPress={() => rosters.editBattle((now) => playCard(now, side, card))}
+                />
+              ))}
+              {gone.map((card, at) => (
+                <Pill
+                  key={`played-${card}${at}`}
+                  on
+                  label={tr('{card} Played', { card: cardLabel(card) })}
+                  onPress={() => rosters.editBattle((now) => unplayCard(now, side, card))}
+                />
+              ))}
             </View>
           ))}
           <Text variant="caption" tone="muted">
@@ -140,3 +139,5 @@ export const PrimaryPills = ({ battle, label, side }: PrimaryPillsProps) => (
     </View>
   </Labelled>
 )
+
+const styles = themedSheet(() => ({ hand: { flexWrap: 'wrap' } }))

@@ -1,7 +1,7 @@
 import { spokenActivation } from '@/battle/SpokenPlace'
 import { tr, trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
-import { ourReady, theirReady } from '../../battle/firefight'
+import { ourReady, theirReady, turnOf } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
 import type { KTBattle, KTStep } from '../../lists/records'
 
@@ -25,7 +25,7 @@ function activationNow(battle: KTBattle): string[] {
   if (isManualTracking(battle)) return []
   return spokenActivation({
     active: battle.ops.find(({ uid }) => uid === battle.activeUid)?.name,
-    turn: battle.turn === 'us' ? 'us' : 'them',
+    turn: turnOf(battle),
     ours: ourReady(battle).length,
     theirs: theirReady(battle),
   })

@@ -19,7 +19,7 @@ export function useMoments() {
   const [isOpen, setOpen] = useState(false)
   const reachMoment = useCallback<Reach>((moment, change, opId) => {
     rosters.editBattle((stored) => {
-      const { battle, reminders } = reach(change(stored), moment, opId)
+      const { battle, reminders } = reach(stored, change, moment, opId)
       if (reminders) {
         setPopup({ moment, reminders })
         setOpen(true)

@@ -40,6 +40,7 @@ export function OperativePicker({ role, onClose, onPick }: OperativePickerProps)
       onClose={leave}
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
+      page={teamId}
       title={team?.name ?? (role === 'attacker' ? tr('Attacker') : tr('Target'))}
     >
       {team ? (

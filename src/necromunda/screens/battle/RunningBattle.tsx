@@ -69,6 +69,7 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
       }
     >
       <ScreenHeader
+        showBack={false}
         title={tr('Round {n}', { n: round })}
         overline={
           isManual ? tr('Manual Tracking') : tr('{gang} vs {opponent}', { gang: gang.name, opponent })

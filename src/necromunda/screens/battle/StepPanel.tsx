@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { undoTheyActivated } from '@/battle/activations'
+import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
@@ -23,6 +23,7 @@ import {
   stepOf,
   theirToActivate,
   theyActivated,
+  turnOf,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -118,12 +119,14 @@ const Priority = ({ battle }: StepPanelProps) => (
   </Step>
 )
 
-const undoOf = ({ theirActivations }: NecroBattle) =>
-  theirActivations ? () => gangs.editBattle(undoTheyActivated) : undefined
+const undoOf = (battle: NecroBattle) =>
+  theirsDone(battle, battle.theirCrew ?? 0)
+    ? () => gangs.editBattle((now) => undoTheyActivated(now, now.theirCrew ?? 0))
+    : undefined
 
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
-  const { theirCrew = 0, theirActivations = 0 } = battle
+  const { theirCrew = 0 } = battle
   const active = activeFighter(battle, fighters)
   const theirs = theirToActivate(battle)
   const done = !active && actionDone(battle, fighters)
@@ -147,7 +150,7 @@ function Action(props: StepPanelProps) {
             />
           </View>
         </>
-      ) : battle.turn === 'them' ? (
+      ) : turnOf(battle, fighters) === 'them' ? (
         <TheirActivation {...props} />
       ) : (
         <OurTurn
@@ -159,7 +162,10 @@ function Action(props: StepPanelProps) {
       )}
       {!done && theirCrew > 0 && (
         <StepCaption>
-          {tr('{n} of their {total} fighters have activated.', { n: theirActivations, total: theirCrew })}
+          {tr('{n} of their {total} fighters have activated.', {
+            n: theirsDone(battle, theirCrew),
+            total: theirCrew,
+          })}
         </StepCaption>
       )}
     </Step>

@@ -2,7 +2,7 @@ import { spokenActivation } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { Fighters } from '../../battle/crew'
-import { activeFighter, ourToActivate, stepOf, theirToActivate } from '../../battle/rounds'
+import { activeFighter, ourToActivate, stepOf, theirToActivate, turnOf } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import type { NecroBattle } from '../../lists/records'
 
@@ -24,7 +24,7 @@ function stepNow(battle: NecroBattle, fighters: Fighters): string[] {
         tr('Action Phase'),
         ...spokenActivation({
           active: active && fighterName(active),
-          turn: battle.turn === 'them' ? 'them' : 'us',
+          turn: turnOf(battle, fighters),
           ours: ourToActivate(battle, fighters).length,
           theirs: theirToActivate(battle),
         }),
