@@ -61,6 +61,8 @@ test('a forgotten password is set anew before anything of the account is shown',
   await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
   await fill(page, 'New password', 'secret-2')
   await fill(page, 'Confirm password', 'secret-2')
+  await press(page, 'Show New password')
+  await press(page, 'Hide New password')
   expect(await page.title()).not.toBe('the account was shown')
   await shot('account-new-password')
   await press(page, 'Set Password & Sign In')

@@ -214,12 +214,16 @@ test('a club moves on while its page is open: new words, a new handle, a lost ne
   await page.getByText('The club has not written anything yet.').waitFor()
   await press(page, 'Edit the Club')
   await page.getByLabel('Description', { exact: true }).fill('We meet on Fridays.')
+  // Another admin's phone is quicker.
+  const quicker = { website: 'https://dojo.example' }
+  await ann.client.from('clubs').update(quicker).eq('handle', club.handle).throwOnError()
   await page.getByLabel('Discord (https://)', { exact: true }).fill('discord.gg/dojo')
   await page.getByRole('radio', { name: 'ANYONE WITH THE CODE JOINS' }).click()
   await shot('clubs/edit')
   await press(page, 'Save')
   await text(page, 'We meet on Fridays.').waitFor()
   await button(page, 'DISCORD ↗').waitFor()
+  await button(page, 'WEBSITE ↗').waitFor()
   await page.getByText('Anyone with the code joins · Owner').waitFor()
   await press(page, 'Change the Handle')
   const next = `new_${club.handle}`

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
+import { readTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
 import { befriend, deviceOf, game, keep, type Player, player, share } from './players'
 
@@ -187,4 +188,57 @@ test('a player’s page shows friends more than strangers', async () => {
   await page.unroute('**/rpc/public_profile')
   await press(page, 'Try again')
   await page.getByText('Sundays').waitFor()
+
+  const zoe = await player(product, 'Zoe')
+  await share(zoe, game('zoes'))
+  await zoe.client.rpc('request_friend', { p_handle: lee.handle }).throwOnError()
+  await open(`/u/${zoe.handle}`)
+  await page.getByText('Zoe has shared no games you can see.').waitFor()
+  await press(page, 'Zoe Wants to Be Friends. Answer')
+  await press(page, 'Accept: Zoe')
+  await button(page, 'Remove: Zoe').waitFor()
+  await page.goBack()
+  await page.getByTestId('feed-card').waitFor()
+})
+
+test('a tab chosen while the sign-in is renewed stays; one tap asks again for all that failed', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  await befriend(ann, lee)
+  const venue = { name: `Attic ${ann.handle}`, kind: 'store', visibility: 'public', created_by: ann.id }
+  await ann.client.from('venues').insert(venue).throwOnError()
+  const { page, open, seed, context } = await deviceOf(product, ann)
+  const stored = Object.entries(await page.evaluate(readTexts)).find(([key]) => key.endsWith('auth-token'))!
+  await seed({ [stored[0]]: JSON.stringify({ ...JSON.parse(stored[1]), expires_at: 1 }) })
+  let renew = () => {}
+  const renewal = new Promise<void>((resolve) => (renew = resolve))
+  await page.route('**/auth/v1/token*', async (route) => {
+    await renewal
+    await route.continue()
+  })
+  await open('/community')
+  const tab = (name: string) => page.getByRole('radio', { name, exact: true }).first().click()
+  await tab('FRIENDS')
+  await page.getByText('Renewing your sign-in.').waitFor()
+  renew()
+  await button(page, 'Remove: Lee').waitFor()
+
+  await context.setOffline(true)
+  await tab('CLUBS & VENUES')
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  await tab('FRIENDS')
+  await context.setOffline(false)
+  await press(page, 'Try Again')
+  await button(page, 'Remove: Lee').waitFor()
+  await page.getByText('Your Shared Lists').waitFor()
+
+  await context.setOffline(true)
+  await tab('CLUBS & VENUES')
+  await page.getByText('Couldn’t reach Quorvel.').waitFor()
+  await context.setOffline(false)
+  await press(page, 'Try Again')
+  await page.getByText(venue.name).waitFor()
+  await page
+    .getByText(/^No clubs yet|^@/)
+    .first()
+    .waitFor()
 })

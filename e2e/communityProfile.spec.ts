@@ -63,6 +63,24 @@ test('what a player says about themselves is there on the next device', async ()
   expect(await canSave(next.page)).toBe(true)
   await shareEach.click()
   expect(await canSave(next.page)).toBe(false)
+
+  // The first phone still shows what it saved itself.
+  await fill(next.page, 'ABOUT YOU', 'Sundays')
+  await press(next.page, SAVE)
+  await saved(next.page)
+  await fill(next.page, 'Display name', 'Ann II')
+  await press(next.page, 'Save Profile')
+  await next.page.getByText('Profile saved.').waitFor()
+  await fill(page, 'HOME CITY', 'Ulm')
+  await press(page, SAVE)
+  const username = `ann_${Date.now().toString(36)}`
+  await fill(page, 'Username', username)
+  await press(page, 'Save Profile')
+  await page.getByText('Profile saved.').waitFor()
+  const columns = 'bio, home_city, username, display_name'
+  await expect
+    .poll(async () => (await client.from('my_profile').select(columns).single()).data)
+    .toEqual({ bio: 'Sundays', home_city: 'Ulm', username, display_name: 'Ann II' })
 })
 
 test('a failed read writes nothing; a save that half failed is sent again', async () => {

@@ -18,7 +18,7 @@ async function readProfile(userId: string): Promise<Profile | null> {
   if (error) return null
   // A token outlives its account for a while.
   if (!data && (await isDeleted(userId))) {
-    await accounts.signOut()
+    await accounts.leaveDeleted(userId)
     return null
   }
   return { username: data?.username ?? null, displayName: data?.display_name ?? null }

@@ -21,6 +21,8 @@ let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
+/** Answers wait for this. */
+let held: Promise<void> | undefined
 
 beforeAll(async () => {
   server = await startServer()
@@ -28,7 +30,7 @@ beforeAll(async () => {
   globalThis.fetch = (input, init) => {
     if (offline) return Promise.reject(new TypeError('Network request failed'))
     requests.push(`${init?.method ?? 'GET'} ${String(input).replace(server.url, '')}`)
-    return realFetch(input, init)
+    return held ? held.then(() => realFetch(input, init)) : realFetch(input, init)
   }
   accounts = await import('./accounts')
   identity = await import('./identity')
@@ -41,6 +43,7 @@ afterAll(async () => {
 })
 beforeEach(() => {
   offline = false
+  held = undefined
   requests.length = 0
 })
 
@@ -110,23 +113,22 @@ test('an expired session that cannot be refreshed at a start without network is 
   await restarted.backend.auth.stopAutoRefresh()
 })
 
-test('signing out offline takes the session off the device at once', async () => {
-  await signedUp('leave@example.com')
-  const events: string[] = []
-  const { data } = backend.auth.onAuthStateChange((event) => events.push(event))
-  offline = true
-  await accounts.signOut()
-  expect(await cachedUserId()).toBeNull()
-  expect(events).toContain('SIGNED_OUT')
-  data.subscription.unsubscribe()
-})
-
-test('signing out ends the sessions of all devices', async () => {
+test('signing out takes the session off the device at once, and ends those of all others', async () => {
   await signedUp('everywhere@example.com')
   const other = connect(server)
   await other.auth.signInWithPassword({ email: 'everywhere@example.com', password: 'secret-1' })
+  const stop = identity.watchAccount()
+  await expect.poll(() => identity.account.getState().session).not.toBeNull()
+  let answer = () => {}
+  held = new Promise<void>((resolve) => (answer = resolve))
+  const before = Date.now()
   await accounts.signOut()
+  expect(Date.now() - before).toBeLessThan(1000)
+  expect(await cachedUserId()).toBeNull()
+  expect(identity.account.getState().session).toBeNull()
+  answer()
   await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
+  stop()
 })
 
 test('a sign-out on another device leaves this one what it has, and so does the end of the account there', async () => {
@@ -158,12 +160,23 @@ test('a sign-out on another device leaves this one what it has, and so does the 
   stop()
 })
 
-test('whoever signs out of an account that was deleted on another device keeps what this one has', async () => {
+test('whoever signs out offline of an account that was deleted elsewhere has it all again once that is known', async () => {
+  const { account, recallAccount, watchAccount } = identity
   const id = await signedUp('ended@example.com')
+  let stop = watchAccount()
+  await expect.poll(() => account.getState().session?.user.id).toBe(id)
   await storage.set(`quorvel.rosters.v1:${id}`, '[{"id":"kept"}]')
   await server.db.query('delete from auth.users where id = $1', [id])
+  offline = true
   await accounts.signOut()
+  stop()
+  offline = false
+  stop = watchAccount()
+  await expect.poll(() => storage.keys('quorvel.ended')).toHaveLength(1)
+  stop()
+  await recallAccount()
   expect(await storage.get('quorvel.rosters.v1:anon')).toContain('"kept"')
+  expect(await storage.keys('quorvel.ended')).toEqual([])
 })
 
 test('what the device keeps for a deleted account is handed to the signed-out user', async () => {

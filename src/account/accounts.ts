@@ -1,8 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { handToDevice } from '@/account/handover'
-import { isDeleted, lastUserKey } from '@/account/identity'
+import { account, lastUserKey, leftIsDeleted, leftKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
+import { restartApp } from '@/backend/restart'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { sessionKey } from '@/backend/storedSession'
 import { tr } from '@/i18n/tr'
@@ -114,15 +115,27 @@ export async function sendProofCode(email: string | undefined): Promise<Outcome>
  * The session leaves the device whether or not the backend can be told. The library's own sign-out asks the
  * backend first, and keeps the session when that fails.
  */
-export async function signOut(): Promise<void> {
-  const answer = await withTimeout(backend.auth.getSession(), REFRESH_TIMEOUT_MS, null)
-  const { access_token: token, user } = answer?.data.session ?? {}
-  // Deleted on another device: nobody could sign in again to what this one has of the account.
-  if (user && (await withTimeout(isDeleted(user.id), REFRESH_TIMEOUT_MS, false)))
-    await handToDevice(user.id, [sessionKey, lastUserKey])
+async function endSession(): Promise<void> {
   await storage.remove(lastUserKey)
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
-  if (token) void answerOf(backend.auth.admin.signOut(token, 'global'))
+}
+
+export async function signOut(): Promise<void> {
+  const { session, cachedId } = account.getState()
+  const id = session?.user.id ?? cachedId
+  // A full device must not keep anybody signed in.
+  if (id) await storage.set(leftKey, id).catch(() => {})
+  await endSession()
+  if (session) void answerOf(backend.auth.admin.signOut(session.access_token, 'global'))
+  void withTimeout(leftIsDeleted(), REFRESH_TIMEOUT_MS, false).then((deleted) => {
+    if (deleted && !account.getState().session) void restartApp()
+  })
+}
+
+/** Nobody could sign in again to what the device has of a deleted account. */
+export async function leaveDeleted(userId: string): Promise<void> {
+  await handToDevice(userId, [sessionKey, lastUserKey])
+  await endSession()
 }
 
 export async function deleteAccount(userId: string | undefined): Promise<Outcome> {
@@ -134,11 +147,5 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
     return { error: tr('Your account couldn’t be deleted. Try again later.') }
   if (error) return outcomeOf(error)
   if (data?.error) return { error: data.error }
-  try {
-    if (userId) await handToDevice(userId, [sessionKey, lastUserKey])
-  } catch (failure) {
-    return outcomeOf(failure)
-  }
-  await signOut()
-  return {}
+  return settle((userId ? leaveDeleted(userId) : endSession()).then(() => ({ error: null })))
 }

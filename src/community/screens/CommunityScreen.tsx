@@ -24,12 +24,13 @@ const TABS: readonly Tab[] = ['feed', 'friends', 'clubs']
 
 interface Problem {
   text: string
-  retry?: () => void
+  /** Ask again for all that has failed. */
+  retries: ReadonlySet<() => void>
 }
 
 /** The community's hub. An account's page never shows another's. */
 export function CommunityScreen() {
-  return <Hub key={useAuth().user?.id} />
+  return <Hub key={useAuth().identity} />
 }
 
 function Hub() {
@@ -42,7 +43,11 @@ function Hub() {
   const invites = useClubInvites(userId)
 
   const tell = useCallback<TellProblem>((error, retry) => {
-    if (error) setProblem({ text: communityProblem(error), retry })
+    if (!error) return
+    setProblem((before) => ({
+      text: communityProblem(error),
+      retries: new Set([...(before?.retries ?? []), ...(retry ? [retry] : [])]),
+    }))
   }, [])
   const scan = () => setScanning(true)
   const head = (
@@ -60,14 +65,14 @@ function Hub() {
             <Text tone="warning" accessibilityLiveRegion="polite">
               {problem.text}
             </Text>
-            {problem.retry && (
+            {problem.retries.size > 0 && (
               <AccentButton
                 size="sm"
                 variant="outline"
                 title={tr('Try Again')}
                 onPress={() => {
                   setProblem(undefined)
-                  problem.retry?.()
+                  for (const retry of problem.retries) retry()
                 }}
               />
             )}

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
-import { type ReactNode, useState } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { normalizeHandle, profileUrl } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
 import { PlayerFinder } from '@/community/PlayerFinder'
@@ -34,14 +34,17 @@ interface FriendsTabProps {
 /** The player's friends, and how to find more. */
 export function FriendsTab(props: FriendsTabProps) {
   const { user, loading } = useAuth()
+  const signedIn = useSignedIn()
   if (user) return <Friends {...props} userId={user.id} />
   return (
     <Panel title={tr('Friends')}>
       <View style={styles.rows}>
         <Text variant="bodySm" tone="secondary">
-          {tr(
-            'Friends need an account: sign in, pick a handle, and add people by theirs or by scanning their QR in the app.',
-          )}
+          {signedIn
+            ? tr('Renewing your sign-in. Without a connection, this can take half a minute.')
+            : tr(
+                'Friends need an account: sign in, pick a handle, and add people by theirs or by scanning their QR in the app.',
+              )}
         </Text>
         {!loading && <GoToAccount />}
       </View>
@@ -144,8 +147,11 @@ function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: stri
           )}
         </View>
       </Panel>
-      <SharedListsPanel userId={userId} onProblem={onProblem} />
-      <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
+      {/* Without a network they stay away; once it is back, they look anew whether they are offered. */}
+      <Fragment key={overview.error}>
+        <SharedListsPanel userId={userId} onProblem={onProblem} />
+        <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
+      </Fragment>
       <OwnCode userId={userId} />
     </>
   )

@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { normalizeHandle } from '@/community/handles'
@@ -105,6 +105,12 @@ function Page({ profile, userId }: PageProps) {
 
   const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
   useEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
+  // Friends see more games than strangers do.
+  const formerTie = useRef(tie)
+  useEffect(() => {
+    if (formerTie.current && formerTie.current !== tie) feed.reload()
+    formerTie.current = tie
+  }, [tie, feed.reload])
   const items = useMemo(() => arrangeFeed(feed.data ?? NO_ITEMS), [feed.data])
   const { useLog, FeedCard } = useCommunityGame()
   const battles = useLog()

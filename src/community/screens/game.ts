@@ -4,7 +4,7 @@ import type { LoggedGame } from './player'
 
 export interface SharedListsProps {
   userId: string
-  onProblem: (error: string | undefined) => void
+  onProblem: (error: string | undefined, retry?: () => void) => void
 }
 
 export interface FriendListsProps extends SharedListsProps {

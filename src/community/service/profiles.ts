@@ -48,7 +48,7 @@ export const getCommunitySettings = (userId: string) =>
     return { friendsSeeEvents: friendsSeeEvents === true, shareEachGame: shareEachGame === true }
   })
 
-export const updateCommunitySettings = (userId: string, settings: CommunitySettings) =>
+export const updateCommunitySettings = (userId: string, settings: Partial<CommunitySettings>) =>
   attempt(() => {
     const row = {
       user_id: userId,

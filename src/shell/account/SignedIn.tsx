@@ -47,20 +47,20 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
 
   const [initial = '?'] = (displayName || username || user?.email || '?').trim()
 
-  /** An empty field clears a name only where that name had been shown: before the first read both are empty. */
+  /** A name that stands as it was shown is not sent: it may not have been read yet, or be a new one by now. */
   async function saveProfile(userId: string): Promise<{ text?: string; success?: boolean }> {
-    const stored = profile ?? (await refreshProfile())
-    if (!stored) return { text: tr('Couldn’t reach Quorvel. Check your connection and try again.') }
-    const kept = profile ? { username: null, displayName: null } : stored
+    const shown = filled.current
     const row = {
-      username: username.trim() || kept.username,
-      display_name: displayName.trim() || kept.displayName,
+      id: userId,
+      ...(username !== shown.username && { username: username.trim() || null }),
+      ...(displayName !== shown.displayName && { display_name: displayName.trim() || null }),
     }
-    const { error } = await backend.from('my_profile').upsert({ id: userId, ...row }, { onConflict: 'id' })
+    const { error } = await backend.from('my_profile').upsert(row, { onConflict: 'id' })
     if (error) return { text: accountProblem(error) }
     filled.current = { username, displayName }
-    void refreshProfile()
-    void entriesFollowName(userId, row.display_name ?? row.username ?? '')
+    void refreshProfile().then(
+      (stored) => stored && entriesFollowName(userId, stored.displayName ?? stored.username ?? ''),
+    )
     return { text: tr('Profile saved.'), success: true }
   }
 

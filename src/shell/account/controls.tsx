@@ -43,18 +43,31 @@ export function EmailField({ value, onChangeText }: Pick<TextInputProps, 'value'
   )
 }
 
-export function PasswordField({ label, placeholder, ...input }: Omit<TextFieldProps, 'right'>) {
+export function PasswordField({
+  label = tr('Password'),
+  placeholder,
+  ...input
+}: Omit<TextFieldProps, 'right'>) {
   const [hidden, setHidden] = useState(true)
   return (
     <TextField
       autoComplete="current-password"
       {...input}
-      label={label ?? tr('Password')}
+      label={label}
       placeholder={placeholder ?? tr('Password')}
       secureTextEntry={hidden}
       autoCapitalize="none"
       autoCorrect={false}
-      right={<LinkButton small label={hidden ? tr('SHOW') : tr('HIDE')} onPress={() => setHidden(!hidden)} />}
+      right={
+        <LinkButton
+          small
+          label={hidden ? tr('SHOW') : tr('HIDE')}
+          accessibilityLabel={
+            hidden ? tr('Show {name}', { name: label }) : tr('Hide {name}', { name: label })
+          }
+          onPress={() => setHidden(!hidden)}
+        />
+      }
     />
   )
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
+import { changesOf, isEmpty } from '@/community/changes'
 import type { CommunitySettings, HomeBase, ProfileExtras } from '@/community/records'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import {
@@ -27,9 +28,6 @@ const NO_SETTINGS: CommunitySettings = { shareEachGame: false, friendsSeeEvents:
 /** The fields of one of the two records, out of all. */
 const pick = <T extends object>(fields: T, shape: T): T =>
   Object.fromEntries(Object.keys(shape).map((key) => [key, fields[key as keyof T]])) as T
-
-const differs = <T extends object>(fields: T, saved: T | undefined): boolean =>
-  saved !== undefined && Object.entries(saved).some(([key, value]) => fields[key as keyof T] !== value)
 
 export interface Message {
   text: string
@@ -77,15 +75,18 @@ export function useCommunityProfile(userId: string) {
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
   const newProfile = pick<Profile>(fields, NO_PROFILE)
   const newSettings = pick<CommunitySettings>(fields, NO_SETTINGS)
-  const settingsChanged = differs(newSettings, settings)
+  const profileChanges = changesOf(newProfile, profile ?? newProfile)
+  const settingsChanges = changesOf(newSettings, settings ?? newSettings)
 
   /** Both records as they stand now; what is typed meanwhile counts as changed afterwards. */
   async function write(): Promise<Message> {
-    const { error } = await updateMyProfileExtras(userId, newProfile)
-    if (error !== null) return { text: error }
-    setProfile(newProfile)
-    if (settingsChanged) {
-      const written = await updateCommunitySettings(userId, newSettings)
+    if (!isEmpty(profileChanges)) {
+      const { error } = await updateMyProfileExtras(userId, profileChanges)
+      if (error !== null) return { text: error }
+      setProfile(newProfile)
+    }
+    if (!isEmpty(settingsChanges)) {
+      const written = await updateCommunitySettings(userId, settingsChanges)
       if (written.error !== null) return { text: written.error }
       setSettings(newSettings)
     }
@@ -104,7 +105,7 @@ export function useCommunityProfile(userId: string) {
       void refreshProfile()
     },
     hasSettings: settings !== undefined,
-    canSave: !saving && profile !== undefined && (settingsChanged || differs(newProfile, profile)),
+    canSave: !saving && profile !== undefined && !(isEmpty(profileChanges) && isEmpty(settingsChanges)),
     edit: (patch: Partial<Fields>) => setEdits((now) => ({ ...now, ...patch })),
 
     async save() {

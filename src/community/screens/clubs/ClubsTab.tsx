@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { CenterChooser } from '@/community/CenterChooser'
 import { parseCommunityScan } from '@/community/handles'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
@@ -150,6 +150,7 @@ function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
   const [code, setCode] = useState('')
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
+  const signedIn = useSignedIn()
   const join = () =>
     void run('join', async () => {
       const scan = parseCommunityScan(code)
@@ -194,7 +195,7 @@ function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
           onPress={join}
         />
       </View>
-      {!userId && (
+      {!signedIn && (
         <Text variant="bodySm" tone="muted">
           {tr('Sign in to join a club.')}
         </Text>
@@ -238,6 +239,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
   const openClub = useOpenClub()
   const [text, setText] = useState('')
   const [form, setForm] = useState<'club' | 'venue'>()
+  const signedIn = useSignedIn()
   const [added, setAdded] = useState<Venue[]>([])
   const clubs = useAnswer(text, () => searchClubs(text), onProblem)
   const venues = useAnswer(text, () => searchVenues(text), onProblem)
@@ -294,7 +296,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
             <None text={searched ? tr('No venue matches.') : tr('No venues yet. Add the place you play.')} />
           )}
         </Labelled>
-        {userId ? (
+        {signedIn ? (
           <View style={rowStyles.row}>
             <AccentButton
               variant="outline"

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { changesOf, isEmpty } from '@/community/changes'
 import type { Club } from '@/community/records'
 import { updateClub } from '@/community/service/clubs'
 import { tr } from '@/i18n/tr'
@@ -21,13 +22,16 @@ type Form = ReturnType<typeof formOf>
 export function EditButton() {
   const { club, invitesPlayers, page } = useClub()
   const [form, setForm] = useState<Form>()
+  const [before, setBefore] = useState<Form>()
   const [problem, setProblem] = useState<string>()
   const shown = form ?? formOf(club)
   const change = (patch: Partial<Form>) => setForm({ ...shown, ...patch })
   const close = () => setForm(undefined)
   const save = async () => {
     setProblem(undefined)
-    const result = await page.act(() => updateClub(club.id, shown))
+    const changes = changesOf(shown, before ?? shown)
+    if (isEmpty(changes)) return close()
+    const result = await page.act(() => updateClub(club.id, changes))
     if (result?.error) setProblem(result.error)
     else if (result) close()
   }
@@ -51,6 +55,7 @@ export function EditButton() {
         title={tr('Edit the Club')}
         onPress={() => {
           setProblem(undefined)
+          setBefore(formOf(club))
           setForm(formOf(club))
         }}
       />

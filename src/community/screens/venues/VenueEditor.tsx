@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { changesOf, isEmpty } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
 import type { Position } from '@/community/places'
 import type { Venue } from '@/community/records'
@@ -31,11 +32,12 @@ const SHORTEST_NAME = 2
 
 export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: VenueEditorProps) {
   const { name, kind, address = '', city = '', country = '' } = venue
-  const [form, setForm] = useState({ name, kind, address, city, country, website: venue.website ?? '' })
+  const [before] = useState({ name, kind, address, city, country, website: venue.website ?? '' })
+  const [form, setForm] = useState(before)
   const [moved, setMoved] = useState<Position>()
   const [locating, setLocating] = useState(false)
   const [problem, setProblem] = useState<string>()
-  const change = (patch: Partial<typeof form>) => setForm((before) => ({ ...before, ...patch }))
+  const change = (patch: Partial<typeof form>) => setForm((now) => ({ ...now, ...patch }))
 
   const move = async () => {
     setProblem(undefined)
@@ -51,7 +53,9 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
       return
     }
     setProblem(undefined)
-    const result = await page.act(() => updateVenue(venue.id, { ...form, ...moved }))
+    const changes = { ...changesOf(form, before), ...moved }
+    if (isEmpty(changes)) return onClose()
+    const result = await page.act(() => updateVenue(venue.id, changes))
     if (result?.error) setProblem(result.error)
     else if (result) onClose()
   }

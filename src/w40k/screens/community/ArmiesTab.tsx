@@ -54,13 +54,20 @@ function AddList() {
   const [choosing, setChoosing] = useState(false)
   if (!choosing)
     return (
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Add One of My Lists')}
-        disabled={!lists.length || page.busy}
-        onPress={() => setChoosing(true)}
-      />
+      <>
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Add One of My Lists')}
+          disabled={!lists.length || page.busy}
+          onPress={() => setChoosing(true)}
+        />
+        {!lists.length && (
+          <Text variant="bodySm" tone="muted">
+            {tr('No lists yet. Forge a list first.')}
+          </Text>
+        )}
+      </>
     )
   const add = (list: Roster) => {
     setChoosing(false)

@@ -41,7 +41,7 @@ export function SharedListsPanel({ userId, onProblem }: SharedListsProps) {
   const { data: shared, reload } = useAnswer(
     isOn ? userId : undefined,
     () => listMySharedLists(userId),
-    (error) => onProblem(problemOf(error)),
+    (error, retry) => onProblem(problemOf(error), retry),
   )
   const { isBusy, run } = useBusy()
   if (!shared) return null
