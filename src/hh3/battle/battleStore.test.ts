@@ -41,11 +41,13 @@ function phone(channels = createChannels()) {
   const storage = createMemoryStore()
   /** The records of ended battles, by their ids. */
   const records: Record<string, HH3BattleSession> = {}
+  const refuse = vi.fn()
   const open = () => {
     const client = channels.client()
-    const store = createHH3BattleStore(storage, client, (id, session) => {
+    const amend = (id: string, session: HH3BattleSession) => {
       records[id] = session
-    })
+    }
+    const store = createHH3BattleStore(storage, client, amend, refuse)
     store.open()
     return { client, store }
   }
@@ -53,6 +55,7 @@ function phone(channels = createChannels()) {
   const made = {
     storage,
     records,
+    refuse,
     get store() {
       return running.store
     },
@@ -285,7 +288,9 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   await step(one, advance(TEST_PACK))
   await wait(500)
   expect(watcher.session).toEqual(one.session)
+  expect(watcher.refuse).not.toHaveBeenCalled()
   await step(watcher, advance(TEST_PACK))
+  expect(watcher.refuse).toHaveBeenCalledOnce()
   expect(watcher.session).toEqual(one.session)
   await watcher.restart()
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })

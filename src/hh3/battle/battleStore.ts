@@ -109,9 +109,14 @@ export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
 
 /**
  * Owns the battle that is being played, with its way back and its link to other phones. `amend` brings into the record
- * of an ended battle what the other player had entered by then.
+ * of an ended battle what the other player had entered by then; `refuse` tells who only watches why nothing changes.
  */
-export function createHH3BattleStore(storage: TextStore, client: Channels, amend: AmendRecord = () => {}) {
+export function createHH3BattleStore(
+  storage: TextStore,
+  client: Channels,
+  amend: AmendRecord = () => {},
+  refuse: () => void = () => {},
+) {
   const queue = createTextQueue(storage)
   const running = createRunningBattle(FORM, storage, queue, (session) => {
     void sideKey(storage, KEY)
@@ -261,7 +266,8 @@ export function createHH3BattleStore(storage: TextStore, client: Channels, amend
 
   /** Nobody changes what they only watch. */
   function change(next: (session: HH3BattleSession) => HH3BattleSession): void {
-    if (!isWatching()) running.update(next)
+    if (isWatching()) refuse()
+    else running.update(next)
   }
 
   return {

@@ -27,8 +27,15 @@ import {
   removalCheckFor,
 } from './statuses'
 import { advanceTurn, newTurnState, position, reactiveSide } from './turns'
-import { bothArmies } from './units'
-import { applyDamageRoll, armourProfiles, assignmentRefusal, newSortie, returnToReserves } from './vehicles'
+import { battleUnits, bothArmies } from './units'
+import {
+  applyDamageRoll,
+  armourProfiles,
+  assignmentRefusal,
+  newSortie,
+  returnToReserves,
+  totalHullPoints,
+} from './vehicles'
 
 const { battle } = TEST_PACK as { battle: HH3Battle }
 
@@ -238,11 +245,11 @@ test('armour is told for each part of a vehicle, and as missing where it has non
   const cells = { Primary: '12', HP: '4' }
   const titan = squad(
     model('Titan', undefined, { vehicle: { Type: 'Vehicle' }, blocks: [{ label: 'Legs', cells }] }),
-    model('Knight', undefined, { vehicle: { 'Front Armour': '13', HP: '10' } }),
+    model('Knight', undefined, { vehicle: { 'Front Armour': '13', HP: '10', 'Access Points': '-' } }),
   )
   expect(armourProfiles(titan)).toMatchObject([
     { model: 'Titan (Legs)', front: '12', side: '12', hp: 4 },
-    { model: 'Knight', front: '13', side: '-', hp: 10 },
+    { model: 'Knight', front: '13', side: '-', hp: 10, accessPoints: '' },
   ])
 })
 
@@ -274,6 +281,50 @@ test('a unit is told with its force where both armies have its like', () => {
     bothArmies(TEST_PACK, [force('Ours', 'Grey Pack'), force('Theirs', theirs)]).map(([row]) => row!.force)
   expect(forcesIn('Grey Pack')).toEqual(['Ours', 'Theirs'])
   expect(forcesIn('Line Squad')).toEqual([undefined, undefined])
+})
+
+test('a unit fights as it was mustered, with what its prime advantage gives it', () => {
+  const hull = { vehicle: { Type: 'Vehicle', HP: '4' } }
+  const units: HH3Unit[] = [
+    {
+      ...squad(model('Man', { CL: '7' }), model('Leader', { CL: '8', Type: 'Infantry (Sergeant)' })),
+      id: 'men',
+    },
+    { ...squad(model('Gunner', { CL: '7' }, { min: 2 }), model('Gun', { CL: '1' })), id: 'guns' },
+    {
+      ...squad(model('Old Tank', undefined, { ...hull, min: 0 }), model('New Tank', undefined, hull)),
+      id: 'tanks',
+    },
+  ]
+  const statMods = [{ stat: 'CL', scope: 'all' as const, add: 1 }]
+  const data = {
+    ...TEST_PACK,
+    factions: [{ id: 'x', name: 'X', units }],
+    forceSystem: {
+      ...TEST_PACK.forceSystem!,
+      primeAdvantages: [{ name: 'Master Sergeant', subTypeGate: 'Sergeant', statMods }],
+    },
+  }
+  const force = testForce()
+  const [primary] = force.detachments
+  const fill = (slot: number, unitId: string, more = {}) => ({
+    slotKey: `Troops#${slot}`,
+    prime: slot === 0,
+    role: 'Troops',
+    factionId: 'x',
+    unitId,
+    ...more,
+  })
+  const fills = [
+    fill(0, 'men', { advantage: 'Master Sergeant' }),
+    fill(1, 'guns'),
+    fill(2, 'tanks', { config: { modelCounts: { 'New Tank': 2 } } }),
+  ]
+  const [men, guns, tanks] = battleUnits(data, { ...force, detachments: [{ ...primary!, fills }] }, 0)
+  expect(championModels(men!.unit)).toEqual(['Leader'])
+  expect(removalCheckFor(men!.unit, 'pinned')).toMatchObject({ target: 8 })
+  expect(removalCheckFor(guns!.unit, 'pinned')).toMatchObject({ target: 7 })
+  expect(totalHullPoints(tanks!.unit)).toBe(8)
 })
 
 test('two forces fight as one, unless they quarrel over a hero', () => {

@@ -52,7 +52,21 @@ test.each<[string, Change[], Change[], object]>([
     { mission: { vp: [3, 3] } },
   ],
   ['one secondary objective scored by both', [warlord], [warlord], { mission: { vp: [3, 0] } }],
-  ['points corrected and scored', [score], [correctPoints(0, 1, 'Wolves')], { mission: { vp: [4, 0] } }],
+  [
+    'points scored and corrected twice, which one line tells',
+    [score],
+    [correctPoints(0, 1, 'Wolves'), correctPoints(0, 1, 'Wolves')],
+    {
+      mission: { vp: [5, 0] },
+      log: [{}, { text: '3 VP scored (3 : 0).' }, { text: 'Wolves has 5 VP by the book (5 : 0).' }],
+    },
+  ],
+  [
+    'points taken back by both',
+    [score, correctPoints(0, -2, 'Wolves')],
+    [score, correctPoints(0, -1, 'Wolves'), correctPoints(0, -1, 'Wolves')],
+    { mission: { vp: [0, 0] }, log: [{}, {}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
+  ],
   ['the battle moves on from the same place only', [next, next], [next, next, next], { turn: { step: 3 } }],
   [
     'it ends where the other phone has moved on',

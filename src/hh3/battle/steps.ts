@@ -1,7 +1,14 @@
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, type Fields, isNumber } from '@/basics/readers'
 import { readHH3Session } from './readSession'
-import type { BothSides, HH3BattleSession, HH3MissionState } from './records'
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3LogEntry,
+  type HH3MissionState,
+  type HH3Side,
+  hh3LogLine,
+} from './records'
 import { isScored, stampOf } from './session'
 
 /** What one change has done to a battle, kept so that it can be done anew on top of what the other phone has changed. */
@@ -135,6 +142,21 @@ function redoneMission(
   })
 }
 
+/** Lines that tell the score count on from what both sides have now. */
+function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
+  const [old, next] = [before.mission?.vp, after.mission?.vp]
+  if (!old || !next || isSame(old, now.mission.vp)) return (line) => line
+  const counted = (points: number, side: HH3Side) => Math.max(0, points + now.mission.vp[side] - old[side])
+  const scorer = old[0] === next[0] ? 1 : 0
+  return (line) => {
+    const { vp, vp2, points } = line.said?.vars ?? {}
+    if (!line.said || typeof vp !== 'number' || typeof vp2 !== 'number') return line
+    const vars = { ...line.said.vars, vp: counted(vp, 0), vp2: counted(vp2, 1) }
+    if (typeof points === 'number') Object.assign(vars, { points: counted(points, scorer) })
+    return hh3LogLine({ ...line.said, vars }, line.at)
+  }
+}
+
 /** The points of a player turn that is over are of no use any more. */
 function redoneLedgers({ at, before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['ledgers'] {
   if (!before.ledgers || !after.ledgers) return now.ledgers
@@ -181,6 +203,7 @@ function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boo
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   if (isOvertaken(step, now)) return now
   const { before, after } = step
+  const told = rescored(step, now)
   const next: { [P in PartsKept<'whole' | 'lines'>]: HH3BattleSession[P] } = {
     turn: redoneTurn(step, now),
     ledgers: redoneLedgers(step, now),
@@ -189,7 +212,7 @@ export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
         ? redoneMission(before.mission, after.mission, now.mission)
         : now.mission,
     lastScored: before.lastScored === now.lastScored ? after.lastScored : now.lastScored,
-    log: redone(before.log, after.log, now.log) as HH3BattleSession['log'],
+    log: redone(before.log?.map(told), after.log?.map(told), now.log) as HH3BattleSession['log'],
     linkCode: after.linkCode || now.linkCode,
   }
   const maps = MAPS.flatMap((name) =>

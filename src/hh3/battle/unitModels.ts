@@ -31,12 +31,11 @@ export interface ModelValue {
   value: number
 }
 
-/** The models that have a number for a characteristic. */
+/** The models that have a number for a characteristic that is checked. Guns have a 1, which no two dice come to. */
 export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
   modelsOf(unit).flatMap((model) => {
-    const text = model.statline?.[stat]?.trim()
-    const value = text ? Number(text) : Number.NaN
-    return Number.isFinite(value) ? [{ model, value }] : []
+    const value = Number(model.statline?.[stat]?.trim())
+    return value > 1 ? [{ model, value }] : []
   })
 
 export const isVehicleUnit = (unit: HH3Unit): boolean =>

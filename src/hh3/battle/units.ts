@@ -1,10 +1,13 @@
 import { ownValue } from '@/basics/ownValue'
 import { rememberPair } from '@/basics/remember'
-import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
+import type { HH3Data, HH3Model, HH3PrimeAdvantage, HH3RitePackage, HH3Unit } from '../data/records'
+import { withAdvantageStats } from '../datasheets/profiles'
 import { detLegion, unitOfFill } from '../lists/force'
+import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
-import { type HH3Roster, PRIMARY_KEY } from '../lists/records'
+import { advantageNamed } from '../lists/pack'
+import { type HH3Fill, type HH3Roster, PRIMARY_KEY } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import { inSlotOrder } from '../lists/slots'
 import { giftsOf } from './gifts'
@@ -16,7 +19,7 @@ import {
   unitKey,
 } from './records'
 import { newCondition } from './statuses'
-import { isFlyerUnit, isVehicleUnit } from './unitModels'
+import { isAnyOf, isFlyerUnit, isVehicleUnit, typeOf } from './unitModels'
 
 /** A unit of one of the two armies, as a battle knows it. */
 export interface HH3BattleUnitRow {
@@ -36,6 +39,7 @@ export interface HH3BattleUnitRow {
   rules: readonly string[]
   vehicle: boolean
   flyer: boolean
+  /** With the models that it has in its list alone: their number is `min`. */
   unit: HH3Unit
   /** By which it has powers and gambits. */
   gifts: ReadonlySet<string>
@@ -50,6 +54,36 @@ function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
     const isAlone = rows.every((other) => other === row || other.label !== row.label)
     return isAlone ? row : { ...row, number }
   })
+}
+
+/** Each makes one model a Champion. */
+const MAKES_CHAMPION: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord', 'Martial Supremacy'])
+
+function withChampion(models: readonly HH3Model[], { name, subTypeGate }: HH3PrimeAdvantage) {
+  if (!MAKES_CHAMPION.has(name)) return models
+  const chosen = models.find((model) => !subTypeGate || isAnyOf(model, [subTypeGate]))
+  return models.map((model) => {
+    if (model !== chosen || !model.statline) return model
+    const { type, traits } = typeOf(model.statline)
+    return {
+      ...model,
+      statline: { ...model.statline, Type: `${type} (${[...traits, 'Champion'].join(', ')})` },
+    }
+  })
+}
+
+function asMustered(data: HH3Data, unit: HH3Unit, { config, advantage }: HH3Fill): HH3Unit {
+  const claimed = advantageNamed(data, advantage)
+  const changed = (models: HH3Model[]): HH3Model[] =>
+    claimed ? [...withChampion(withAdvantageStats(models, claimed), claimed)] : models
+  const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
+    models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
+  const own = counted(unit.models, ({ name }) => modelCount(unit, config, name))
+  const subUnits = unit.subUnits?.map((sub) => {
+    const copies = subUnitCount(unit, config, sub.name)
+    return { ...sub, models: changed(counted(sub.models, (model) => copies * subModelCount(model))) }
+  })
+  return { ...unit, models: own.length ? changed(own) : unit.models, ...(subUnits && { subUnits }) }
 }
 
 const rowsOf = (side: HH3Side) =>
@@ -77,7 +111,7 @@ const rowsOf = (side: HH3Side) =>
               rules: rules.map(({ name }) => name),
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
-              unit,
+              unit: asMustered(data, unit, fill),
               gifts: giftsOf(unit, config),
               inPrimary: detachment.key === PRIMARY_KEY,
             },

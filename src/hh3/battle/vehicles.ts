@@ -1,6 +1,6 @@
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
-import type { HH3Battle, HH3Cells, HH3Unit, HH3VehicleRules } from '../data/records'
+import type { HH3Battle, HH3Cells, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
 import { rollHits } from './missions'
 import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
 import { applyStatus } from './statuses'
@@ -18,6 +18,7 @@ export interface HH3ArmourProfile {
   rear: string
   hp: number
   capacity?: number
+  /** Empty where there are none. */
   accessPoints: string
 }
 
@@ -25,6 +26,7 @@ const digits = (text = ''): number => Number(text.replace(/\D/g, ''))
 
 function armourOf(model: string, cells: HH3Cells): HH3ArmourProfile {
   const capacity = (cells['Transport Capacity'] ?? cells.Transport ?? '').trim()
+  const access = cells['Access Points'] ?? ''
   return {
     model,
     m: cells.M ?? '-',
@@ -34,21 +36,27 @@ function armourOf(model: string, cells: HH3Cells): HH3ArmourProfile {
     rear: cells.Primary ?? cells['Rear Armour'] ?? '-',
     hp: digits(cells.HP),
     ...(/^\d+$/.test(capacity) && { capacity: Number(capacity) }),
-    accessPoints: cells['Access Points'] ?? '',
+    accessPoints: /^(-|not specified.*)$/i.test(access) ? '' : access,
   }
 }
 
-/** One for each vehicle of the unit, for each part of one built of several, and for the gun of a carriage. */
+function profilesOf({ name, vehicle, gun, blocks }: HH3Model): HH3ArmourProfile[] {
+  if (!vehicle) return []
+  if (blocks?.length) return blocks.map(({ label, cells }) => armourOf(`${name} (${label})`, cells))
+  return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
+}
+
+/** One for each kind of vehicle of the unit, for each part of one built of several, and for the gun of a carriage. */
 export const armourProfiles = remember((unit: HH3Unit): readonly HH3ArmourProfile[] =>
-  modelsOf(unit).flatMap(({ name, vehicle, gun, blocks }) => {
-    if (!vehicle) return []
-    if (blocks?.length) return blocks.map(({ label, cells }) => armourOf(`${name} (${label})`, cells))
-    return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
-  }),
+  modelsOf(unit).flatMap(profilesOf),
 )
 
-export const totalHullPoints = (unit: HH3Unit): number =>
-  armourProfiles(unit).reduce((total, { hp }) => total + hp, 0)
+export function totalHullPoints(unit: HH3Unit): number {
+  const each = modelsOf(unit).flatMap((model) =>
+    profilesOf(model).map(({ hp }) => hp * Math.max(1, model.min ?? 1)),
+  )
+  return each.reduce((total, hp) => total + hp, 0)
+}
 
 /* ---- Damage ---- */
 

@@ -1,13 +1,15 @@
 import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import type {
-  HH3Data,
-  HH3DetachmentDef,
-  HH3DetachmentGate,
-  HH3DetachmentKind,
-  HH3Faction,
-  HH3PrimeAdvantage,
-  HH3Unit,
+import {
+  HH3_ALLEGIANCES,
+  type HH3Allegiance,
+  type HH3Data,
+  type HH3DetachmentDef,
+  type HH3DetachmentGate,
+  type HH3DetachmentKind,
+  type HH3Faction,
+  type HH3PrimeAdvantage,
+  type HH3Unit,
 } from '../data/records'
 
 /** The shared list that the Legions draw from. */
@@ -61,6 +63,13 @@ const sharedListDrawers = remember((data: HH3Data): ReadonlySet<string> => {
 /** Whether an army of this list also fields units of the shared list. */
 export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
   !legion || legion === SHARED_LIST || sharedListDrawers(data).has(legion)
+
+/** The sides for which units of a list fight. */
+export function allegiancesOf(data: HH3Data, listId: string | undefined): readonly HH3Allegiance[] {
+  const units = drawsSharedAstartes(data, listId) ? [] : (factionById(data, listId)?.units ?? [])
+  if (!units.length) return HH3_ALLEGIANCES
+  return HH3_ALLEGIANCES.filter((side) => units.some(({ allegiance = side }) => allegiance === side))
+}
 
 export function gateAdmits(
   data: HH3Data,

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import type { HH3Data } from '../data/records'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
-import { deepFreeze } from '../testing/records'
+import { deepFreeze, group, model, unit, weapon } from '../testing/records'
 import { addDetachment } from './detachments'
 import { setHH3PointsLimit } from './force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
-import { rosterTotals } from './rosterTotals'
+import { issuePlaces, rosterTotals } from './rosterTotals'
 
 const issuesOf = (force: HH3Roster, data: HH3Data = TEST_PACK) => rosterTotals(data, deepFreeze(force)).issues
 
@@ -258,6 +258,22 @@ test.each<[string, HH3Roster, string[]]>([
   ],
 ])('%s', (_, force, issues) => {
   expect(issuesOf(force)).toEqual(issues)
+})
+
+test('an issue of a unit leads to it', () => {
+  const arms = group('Arms', [{ name: 'Axe', weapon: weapon('Axe') }], { min: 1, max: 1 })
+  const bare = unit('Bare', 'Troops', { models: [model('Man', { weaponGroups: [arms] })] })
+  const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, { id: 'x', name: 'X', units: [bare] }] }
+  const force = deepFreeze(
+    holding([fill('Troops#0', 'bare', { factionId: 'x' }), fill('Troops#1', 'gone')], { pointsLimit: 1 }),
+  )
+  const places = issuePlaces(data, force).map((place) => place?.slotKey)
+  expect(issuesOf(force, data).map((issue, at) => [places[at], issue])).toEqual([
+    ['Troops#1', 'gone no longer exists in the data'],
+    [undefined, '100 points exceeds the 1 limit'],
+    [undefined, 'Bare is from the x list, which Primary Detachment may not draw from'],
+    ['Troops#0', 'Bare: Arms: choose 1'],
+  ])
 })
 
 test('a force that stays the same is added up once', () => {

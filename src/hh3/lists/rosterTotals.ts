@@ -70,28 +70,41 @@ function poolsOf(force: HH3Roster, seats: readonly TakenSlot[]): Pools {
 
 /* ---- The checks, in their order ---- */
 
-function fillIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
-  const def = detachmentDef(data, detachment.defId)
-  const slots = detSlots(data, force, detachment)
-  const context = offerCtxFor(data, force, detachment)
-  return detachment.fills.flatMap((fill) => {
-    const unit = unitOfFill(data, fill)
-    if (!unit) return [tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]
-    const slot = slotOf(slots, fill.slotKey)
-    const seat = { data, force, detachment, fill, unit }
-    const misplaced = slot
-      ? seatIssues(seat, slot)
-      : def
-        ? [tr('{name}: fills a slot {name2} no longer has', { name: unit.name, name2: def.name })]
-        : []
-    return [
-      ...misplaced,
-      ...gateIssues(unit, fill.config, context),
-      ...configIssues(seat),
-      ...advantageIssues(seat),
-    ]
-  })
+/** What a unit breaks, and where it stands. */
+interface PlacedIssue {
+  issue: string
+  detKey: string
+  slotKey: string
 }
+
+/** The first issues of a force: what its units break by themselves. */
+const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
+  force.detachments.flatMap((detachment) => {
+    const def = detachmentDef(data, detachment.defId)
+    const slots = detSlots(data, force, detachment)
+    const context = offerCtxFor(data, force, detachment)
+    const issuesOf = (fill: HH3Fill): string[] => {
+      const unit = unitOfFill(data, fill)
+      if (!unit) return [tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]
+      const slot = slotOf(slots, fill.slotKey)
+      const seat = { data, force, detachment, fill, unit }
+      const misplaced = slot
+        ? seatIssues(seat, slot)
+        : def
+          ? [tr('{name}: fills a slot {name2} no longer has', { name: unit.name, name2: def.name })]
+          : []
+      return [
+        ...misplaced,
+        ...gateIssues(unit, fill.config, context),
+        ...configIssues(seat),
+        ...advantageIssues(seat),
+      ]
+    }
+    return detachment.fills.flatMap((fill) =>
+      issuesOf(fill).map((issue) => ({ issue, detKey: detachment.key, slotKey: fill.slotKey })),
+    )
+  }),
+)
 
 const DESPERATION = 'The Weapons of Desperation'
 const BOLTER_EXCHANGE = /^may exchange (?:bolter|bolt pistol) for:/i
@@ -297,7 +310,7 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
 }
 
 /** The last issues of a force: units that lack weapons, and where they stand. */
-export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster) =>
+export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
     if (!unit) return []
     const context = offerCtxFor(data, force, detachment, fill)
@@ -319,7 +332,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
     const each = (check: (data: HH3Data, force: HH3Roster, detachment: HH3Detachment) => string[]) =>
       force.detachments.flatMap((detachment) => check(data, force, detachment))
     const issues = [
-      ...each(fillIssues),
+      ...brokenUnits(data, force).map(({ issue }) => issue),
       ...subFactionIssues(data, force),
       ...oathIssues(data, force),
       ...each(desperationIssues),
@@ -336,3 +349,10 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
     return { ...pools, issues }
   },
 )
+
+/** Where each issue is mended; nothing for those of the whole force. */
+export const issuePlaces = rememberPair((data: HH3Data, force: HH3Roster) => {
+  const [first, last] = [brokenUnits(data, force), unarmedUnits(data, force)]
+  const { length } = rosterTotals(data, force).issues
+  return Array.from({ length }, (_, at) => first[at] ?? last[at - length + last.length])
+})

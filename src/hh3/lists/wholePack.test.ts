@@ -7,7 +7,7 @@ import { validateConfig } from './configChecks'
 import { configuredLoadout } from './loadout'
 import { modelMaxCount, unitModelTotal } from './modelCounts'
 import { offeredGroups, optionHeadroom } from './offers'
-import { drawsSharedAstartes, SHARED_LIST } from './pack'
+import { allegiancesOf, drawsSharedAstartes, SHARED_LIST } from './pack'
 import { unitCost, unitMinCost } from './unitCost'
 
 const PACK = join(import.meta.dirname, '../../../server/files/data/hh3.json')
@@ -57,4 +57,17 @@ test('what a unit of the served pack is offered leaves it legal', { timeout: 60_
     (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) => unsoundOffers(unit, legion)),
   )
   expect([...new Set(faults)]).toEqual([])
+})
+
+test('a list whose units all fight for one side offers no other', () => {
+  const bound = data.factions.flatMap(({ id }) => {
+    const sides = allegiancesOf(data, id)
+    return sides.length > 1 ? [] : [[id, ...sides]]
+  })
+  expect(bound).toEqual([
+    ['knights-errant', 'loyalist'],
+    ['anathema-psykana', 'loyalist'],
+    ['divisio-assassinorum', 'loyalist'],
+    ['daemons-of-the-ruinstorm', 'traitor'],
+  ])
 })

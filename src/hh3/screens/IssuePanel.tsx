@@ -15,8 +15,8 @@ interface Place {
 
 interface IssuePanelProps {
   issues: readonly string[]
-  /** Where the last issues are mended, one for each. */
-  places?: readonly Place[]
+  /** Where each of them is mended. */
+  places?: readonly (Place | undefined)[]
   onPlace?: (place: Place) => void
   testID?: string
 }
@@ -36,7 +36,7 @@ export const IssuePanel = memo(function IssuePanel({
         {issues.map((issue, at) => {
           // Two units may break a rule in the same words.
           const key = `${at} ${issue}`
-          const place = places[at - issues.length + places.length]
+          const place = places[at]
           const row = (
             <View key={key} style={styles.issue}>
               <IssueMark severity="error" />

@@ -7,7 +7,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import type { HH3BattleLink } from '../../battle/battleLink'
-import { useHH3Battle } from '../../battle/useHH3Battle'
+import { useHH3Battle, watcherText } from '../../battle/useHH3Battle'
 import { Caption } from './parts'
 import type { SectionProps } from './view'
 
@@ -38,7 +38,9 @@ export function LinkedSection({ view, hold }: SectionProps) {
           alone={tr('Waiting For The Foe')}
         />
         <Caption>
-          {tr('Every action here reaches the whole room; the other side declares its own reactions live.')}
+          {seat === 'watch'
+            ? watcherText()
+            : tr('Every action here reaches the whole room; the other side declares its own reactions live.')}
         </Caption>
       </View>
     </Panel>

@@ -54,9 +54,14 @@ export const ReactionsSection = steadySection(
         }
         headerRightWraps
         headerRight={
-          <Text variant="caption" color={accentBright} numberOfLines={1}>
-            {`${tg(force.name)} · ${'●'.repeat(pool)}${'○'.repeat(spent)}`}
-          </Text>
+          <View style={styles.points}>
+            <Text variant="caption" color={accentBright} numberOfLines={1} style={styles.force}>
+              {tg(force.name)}
+            </Text>
+            <Text variant="caption" color={accentBright} style={styles.dots}>
+              {`\u00a0·\u00a0${'●'.repeat(pool)}${'○'.repeat(spent)}`}
+            </Text>
+          </View>
         }
       >
         <View style={rowStyles.column}>
@@ -111,6 +116,10 @@ function Offer({ data, card, spent, accent, onPress }: OfferProps) {
 }
 
 const styles = themedSheet(() => ({
+  // A long name gives way to them.
+  points: { flexDirection: 'row', flexShrink: 1 },
+  force: { flexShrink: 1 },
+  dots: { flexShrink: 0 },
   offer: { flexDirection: 'column', alignItems: 'stretch', gap: Spacing.one },
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two },
 }))

@@ -34,7 +34,10 @@ export const TurnSection = steadySection(
   }),
   function Turn({ view, hold }) {
     const { data, id, turn, themes, acting } = view
-    const canUndo = useHH3Battle((state) => state.canUndo)
+    const { canUndo, watches } = useHH3Battle(({ canUndo, link }) => ({
+      canUndo,
+      watches: link?.seat === 'watch',
+    }))
     const goOn = () => {
       hh3Battle.change(advance(data))
       // The second tap of a double tap must not do what the button has only come to mean.
@@ -44,7 +47,7 @@ export const TurnSection = steadySection(
       <Panel accent accentColor={themes[acting].accent} hold={hold}>
         <View style={styles.panel}>
           <Phases view={view} />
-          {!turn.over && (
+          {!turn.over && !watches && (
             <AccentButton
               fullWidth
               accentColor={themes[acting].accent}

@@ -46,7 +46,7 @@ import { detachmentOf, fillOf, unitCount } from '../../lists/force'
 import { migrateNames } from '../../lists/nameChanges'
 import { SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
-import { rosterTotals, unarmedUnits } from '../../lists/rosterTotals'
+import { issuePlaces, rosterTotals } from '../../lists/rosterTotals'
 import { rescueSlots } from '../../lists/slotRescue'
 import { forces, useForce, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { ForceShelfPanel } from '../collection/ownership'
@@ -137,7 +137,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
     <>
       {units > 0 && <SheetsButton id={id} />}
       {isLocked(force) && <LockNotice id={id} />}
-      <IssuePanel issues={issues} places={unarmedUnits(data, force)} onPlace={actions.open} testID="issues" />
+      <IssuePanel issues={issues} places={issuePlaces(data, force)} onPlace={actions.open} testID="issues" />
       <MusterPicks data={data} force={force} onChange={(change) => forces.edit(id, change)} />
       {units >= HH3_SEARCHABLE_FROM && (
         <SearchBox

@@ -10,9 +10,9 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
-import type { HH3Data } from '../../data/records'
+import { HH3_ALLEGIANCES, type HH3Data } from '../../data/records'
 import { newHH3Roster, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { factionById, isArmy, SHARED_LIST } from '../../lists/pack'
+import { allegiancesOf, factionById, isArmy, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
@@ -25,11 +25,13 @@ export function HH3NewForceScreen() {
   const router = useRouter()
   const [listId, setListId] = useState<string>()
   const [mustering, setMustering] = useState(false)
-  const [draft, setDraft] = useState<ForceDraft>({
+  const [typed, setTyped] = useState<ForceDraft>({
     name: '',
     allegiance: 'loyalist',
     pointsLimit: USUAL_POINTS_LIMIT,
   })
+  const sides = data ? allegiancesOf(data, listId) : HH3_ALLEGIANCES
+  const draft = { ...typed, allegiance: sides.find((side) => side === typed.allegiance) ?? sides[0]! }
   const created = useRef(false)
   const theme = useHH3Theme(listId)
   const listName = data && listId && (factionById(data, listId)?.name ?? 'Legiones Astartes')
@@ -81,7 +83,8 @@ export function HH3NewForceScreen() {
           listName={listName || ''}
           usualName={usualName}
           draft={draft}
-          onChange={(fields) => setDraft((now) => ({ ...now, ...fields }))}
+          sides={sides}
+          onChange={(fields) => setTyped((now) => ({ ...now, ...fields }))}
           onCreate={create}
           onClose={() => setMustering(false)}
         />

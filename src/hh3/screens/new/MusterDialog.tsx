@@ -13,7 +13,7 @@ import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Labelled } from '@/ui/Labelled'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-import type { HH3Allegiance } from '../../data/records'
+import { HH3_ALLEGIANCES, type HH3Allegiance } from '../../data/records'
 import { HH3_POINTS_LIMITS } from '../../lists/force'
 import { sideOf } from '../words'
 
@@ -30,16 +30,16 @@ interface MusterDialogProps {
   /** Taken where no name is typed. */
   usualName: string
   draft: ForceDraft
+  /** Those for which the list can fight. */
+  sides: readonly HH3Allegiance[]
   onChange: (fields: Partial<ForceDraft>) => void
   onCreate: () => void
   onClose: () => void
 }
 
-const SIDES: readonly HH3Allegiance[] = ['loyalist', 'traitor']
-
 /** Names a new force and shows what it will be. */
 export function MusterDialog(props: MusterDialogProps) {
-  const { visible, listId, listName, usualName, draft, onChange, onCreate, onClose } = props
+  const { visible, listId, listName, usualName, draft, sides, onChange, onCreate, onClose } = props
   const { name, allegiance, pointsLimit } = draft
   const { accent } = useFactionTheme().faction
   return (
@@ -67,12 +67,13 @@ export function MusterDialog(props: MusterDialogProps) {
         />
         <Labelled tone="muted" label={tr('Allegiance')}>
           <View style={styles.sides}>
-            {SIDES.map((side) => (
+            {HH3_ALLEGIANCES.map((side) => (
               <Chip
                 key={side}
                 role="radio"
                 label={sideOf(side)}
                 on={side === allegiance}
+                disabled={!sides.includes(side)}
                 onPress={() => onChange({ allegiance: side })}
                 style={styles.side}
               />

@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { ScrollView } from 'react-native'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { ReferenceDialog } from '@/paper/ReferenceDialog'
 import { canPrint } from '@/platform/printing'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { handOver, tellFailure } from '@/ui/handOver'
@@ -68,7 +70,7 @@ const codeOf = remember(encodeHH3Share)
 function CodeOfForce({ force }: { force: HH3Roster }) {
   const code = codeOf(force)
   return (
-    <>
+    <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
       {code.length <= HH3_SHARE_MAX ? (
         <QrPicture
           value={code}
@@ -91,6 +93,12 @@ function CodeOfForce({ force }: { force: HH3Roster }) {
         title={tr('Share Code')}
         onPress={() => void shareMessage(code).catch(() => {})}
       />
-    </>
+    </ScrollView>
   )
 }
+
+const styles = themedSheet(() => ({
+  // Leaves the button's glow room, which a scroll view cuts off at its edges.
+  scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three, marginBottom: 0 },
+  content: { gap: Spacing.three, padding: Spacing.three, paddingBottom: 0 },
+}))
