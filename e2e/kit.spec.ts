@@ -189,13 +189,18 @@ test('on a tablet the chosen item stands beside its list', async () => {
   await shot('kit/split')
 })
 
-test('a pinned head collapses its section and leads back to it', async () => {
+test('a pinned head lets the wheel through, collapses its section and leads back to it', async () => {
   const { page } = await gallery('sticky')
   await page.mouse.move(195, 400)
   await page.mouse.wheel(0, 500)
-  await page.getByRole('button', { name: 'Collapse Characters' }).click()
-  await page.getByText('Characters away').waitFor()
+  const pinned = page.getByRole('button', { name: 'Collapse Characters' })
   const head = page.getByRole('button', { name: 'Characters', exact: true })
+  await pinned.hover()
+  const before = (await head.boundingBox())!.y
+  await page.mouse.wheel(0, 60)
+  await expect.poll(async () => (await head.boundingBox())!.y).toBeLessThan(before - 40)
+  await pinned.click()
+  await page.getByText('Characters away').waitFor()
   await expect.poll(async () => Math.abs((await head.boundingBox())!.y)).toBeLessThan(5)
 })
 

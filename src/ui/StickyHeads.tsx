@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, type RefObject, use, useEffect, useRef, useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { wheelThrough } from '@/platform/wheelThrough'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -176,7 +177,7 @@ interface StickyHeadBarProps {
 function StickyHeadBar({ title, top, onPress }: StickyHeadBarProps) {
   const { accent } = useFactionTheme().faction
   return (
-    <View style={[styles.place, { top }]}>
+    <View {...wheelThrough} style={[styles.place, { top }]}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={tr('Collapse {name}', { name: title })}

@@ -99,6 +99,12 @@ export function migrationsOf(
       const keys = kit.keysFor(items, old.items, key)
       if (keys) add({ from: [key], to: keys, ...scope })
     }
+    // Of what every model had no list saved a pick, but other tools' lists name it.
+    for (const item of old.items.filter((name) => !kit.isNamed(name))) {
+      const today = kit.nameOf(item)
+      if (today) add({ from: [item], to: [today], ...scope })
+      else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
+    }
     for (const [from, to] of pairsOf(old.groups)) {
       if (kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)) continue
       const keys = kit.keysFor([...from[1], ...to[1]], old.items)
@@ -160,7 +166,9 @@ const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$
 
 function kitOf(model: CompModel) {
   const key = (item: string) => foldPlural(withoutRemark(itemName(item)))
-  const fixed = new Set([...model.fixedWeapons, ...(model.fixedAbilities ?? [])].map(({ name }) => key(name)))
+  const fixed = new Map(
+    [...model.fixedWeapons, ...(model.fixedAbilities ?? [])].map(({ name }) => [key(name), itemName(name)]),
+  )
   const options = model.weaponGroups.flatMap((group) =>
     group.options.map((option) => ({
       group,
@@ -173,7 +181,7 @@ function kitOf(model: CompModel) {
       ],
     })),
   )
-  const known = new Set([...fixed, ...options.flatMap(({ items }) => items)])
+  const known = new Set([...fixed.keys(), ...options.flatMap(({ items }) => items)])
   const defaults = new Set(
     model.weaponGroups.flatMap(({ kind, options: [first] }) =>
       kind === 'one' && first ? [first.key ?? first.name] : [],
@@ -200,6 +208,12 @@ function kitOf(model: CompModel) {
     /** The option that is this item alone. */
     soleKey: (item: string) =>
       options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,
+    /** What the item alone is called today. */
+    nameOf(item: string): string | undefined {
+      const name = this.soleKey(item) ?? fixed.get(now(item))
+      return name && !isPair(name) && !/ and /i.test(name) ? name : undefined
+    },
+    isNamed: (item: string) => known.has(key(item)),
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /** The options that together are these items; nothing where one of them is gone. */
     keysFor(items: string[], beside: string[], called = ''): string[] | undefined {

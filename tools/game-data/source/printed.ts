@@ -137,7 +137,8 @@ function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedShe
   // Until a model carries it, a weapon stands there for reference.
   sheet.weapons.push(...others.map((weapon) => ({ ...weapon, ref: true })))
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
-  for (const [from, to] of renamed) renameItem(sheet, itemName(from), itemName(to))
+  const items = new Map([...renamed].map((names) => names.map(itemName) as [string, string]))
+  for (const [from, to] of items) renameItem(sheet, from, to)
 }
 
 /** Whether the card's list of wargear has the weapon under this name, whatever its table says. */
@@ -154,9 +155,12 @@ function renameItem(sheet: SheetFacts, from: string, to: string): void {
   const options = composition.models.flatMap((model) => model.weaponGroups.flatMap((group) => group.options))
   if (options.some(({ name }) => name === to)) return
   const renamed = JSON.stringify(composition).replaceAll(JSON.stringify(from), JSON.stringify(to))
-  const migrations = options.some(({ name }) => name === from)
-    ? [...optionMigrations, { from: [from], to }]
-    : optionMigrations
+  const carried = composition.models.flatMap(({ fixedWeapons, fixedAbilities = [] }) =>
+    [...fixedWeapons, ...fixedAbilities].map(({ name }) => itemName(name)),
+  )
+  // Of what every model has no list saved a pick, but other tools' lists name it.
+  const isKnown = options.some(({ name }) => name === from) || carried.includes(from) || carried.includes(to)
+  const migrations = isKnown ? [...optionMigrations, { from: [from], to }] : optionMigrations
   sheet.composition = {
     ...(JSON.parse(renamed) as Composition),
     ...(migrations.length && { optionMigrations: migrations }),

@@ -72,6 +72,12 @@ test('an ability of wargear shows only while the unit has taken it', () => {
   expect(shown).toEqual([false, true])
 })
 
+test('the cult’s ambush is due as the opponent’s Movement phase ends', () => {
+  const cult = table(listOf('genestealer-cults', ['Neophyte Hybrids']), { phase: 'movement' })
+  const due = (turn: Side) => row(after(cult, { activeTurn: turn }), 'Cult Ambush')?.timing
+  expect([due('me'), due('opponent')]).toEqual([undefined, 'end'])
+})
+
 test('what a character does for its unit needs a unit that it leads', () => {
   const alone = listOf('adepta-sororitas', ['Hospitaller', 'Battle Sisters Squad'])
   const leading = listOf('adepta-sororitas', [

@@ -215,6 +215,7 @@ test('what isn’t the player’s to tell stays on the phone', async () => {
   const ann = await newPhone()
   await server.db.exec('truncate public.army_lists cascade')
   await ann.end({ ...GAME, gameType: 'kotc', myList: armyOf('orks') })
+  await ann.end({ ...GAME, myList: { ...armyOf('orks'), edition: '10e' } })
   await ann.end({ ...GAME, opponentList: armyOf('aeldari'), opponentListPrivate: true })
   expect(await counted()).toEqual(['orks 60:50'])
   expect((await browseBattlesSummary()).lists).toBe(0)

@@ -13,9 +13,11 @@ import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 const isEventKind = (kind: string | undefined): kind is EventKind =>
   kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
 
-/** Whose rules make it another game isn't counted. */
-export const entersPublicStats = (battle: BattleRecord): boolean =>
-  battle.myFactionId !== '' && !isKotcGame(battle)
+/** Whose rules make it another game isn't counted, and all rows are of one edition. */
+export const entersPublicStats = (battle: BattleRecord): boolean => {
+  const { edition = UNNAMED_EDITION } = battle.myList ?? {}
+  return battle.myFactionId !== '' && !isKotcGame(battle) && edition === UNNAMED_EDITION
+}
 
 function sourceOf(battle: BattleRecord): GameSource {
   if (isEventKind(battle.eventKind)) return battle.eventKind

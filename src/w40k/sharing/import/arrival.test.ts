@@ -611,6 +611,33 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     '1× Beastboss: Shoota, Beast Snagga Klaw and Beastchoppa',
   ],
   [
+    'what every model has under another name by now',
+    gw(
+      'Adeptus Custodes',
+      '',
+      'Caladius Grav-tank (210 points)\n  • 1x Twin iliastus accelerator cannon\n  • 1x Twin lastrum bolt cannon',
+    ),
+    '1× Caladius Grav-tank: Iliastus Accelerator Cannon, Twin Lastrum Bolt Cannon, Armoured Hull',
+  ],
+  [
+    'the same where the name tells models apart',
+    gw(
+      'Adepta Sororitas',
+      '',
+      'Sisters Novitiate Squad (100 points)\n  • 5x Novitiate autogun\n  • 4x Novitiate melee weapon',
+    ),
+    '10× Sisters Novitiate Squad: 5× Autogun, 9× Autopistol, Bolt Pistol and Boltgun, 5× Close Combat Weapon, 4× Novitiate Melee Weapon',
+  ],
+  [
+    'a set of several weapons in the plural',
+    wtc(
+      'Imperium - Astra Militarum',
+      'Combined Arms',
+      '1x Baneblade (415 pts): Baneblade cannon, Twin heavy bolter, 2 Lascannons and 2 twin heavy bolters',
+    ),
+    '1× Baneblade: 2 Lascannon and 2 Twin Heavy Bolter, 2 Twin Heavy Flamers, Baneblade Cannon, Coaxial Autocannon, Demolisher Cannon, Heavy Stubber, 2× Lascannon, Twin Heavy Bolter, Armoured Tracks',
+  ],
+  [
     'models that bear the name of their faction',
     gw(
       'World Eaters',

@@ -20,6 +20,23 @@ test.each([
   expect(found(name, getFactionData('11e', 'space-marines')!)).toBe(datasheet)
 })
 
+test.each([
+  ['Grot Band', ['Grot blasta', 'Scavenged Shivs'], 'Gretchin'],
+  ['Kustom Boosta-blasta', ['Burna exhausts', 'Grot blasta', 'Rivet kannon', 'Spiked wheels'], undefined],
+])('by its weapons, "%s" with %s is %s', (name, weapons, datasheet) => {
+  const orks = getFactionData('11e', 'orks')!
+  const unit = { name, weapons: weapons.map((weapon) => ({ name: weapon, count: 1 })) }
+  expect(resolveUnit(unit, orks, [orks], [])?.unit.name).toBe(datasheet)
+})
+
+test.each([
+  ['Helblade', 115, 'Hellblade'],
+  ['Fellblade', 480, undefined],
+])('"%s" for %i points is %s', (name, points, datasheet) => {
+  const chaos = getFactionData('11e', 'chaos-space-marines')!
+  expect(resolveUnit({ name, points }, chaos, [chaos], [])?.unit.name).toBe(datasheet)
+})
+
 const swapped = (name: string): string => {
   const longest = name.split(' ').reduce((a, b) => (b.length > a.length ? b : a))
   const at = Math.floor(longest.length / 2)

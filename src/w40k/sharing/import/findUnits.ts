@@ -2,7 +2,7 @@ import { remember } from '@/basics/remember'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { type KnownNames, knownNames } from './knownNames'
-import { weaponKey } from './loadout/keys'
+import { bareWeaponKey, weaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit } from './parsedArmy'
 
 const FACTION_ALIASES = new Map([
@@ -84,6 +84,10 @@ export function resolveByLoadout(
     } else next = Math.max(next, own)
   }
   if (!best || score < 1 || score < 2 * next) return undefined
+  // A unit that the game has no more may share a single rare weapon with another.
+  const carried = new Set(best.unit.weapons.map(({ name }) => bareWeaponKey(name)))
+  const known = unit.weapons!.filter(({ name }) => carried.has(bareWeaponKey(name)))
+  if (2 * known.length <= listed.length) return undefined
   const { points } = unit
   const rows = pricingFor(best.unit)
   if (points === undefined || !rows.length) return best
@@ -123,6 +127,14 @@ export const resolveNearby = (
   allies: readonly Faction[],
 ): FoundUnit | undefined => unitNamed(name, [faction, ...allies], ['exact', 'same', 'start', 'part'])
 
+/** Prices change from one update to the next, but not that much. */
+function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {
+  const rows = pricingFor(unit, alliedFactionId !== undefined)
+  return (
+    !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= 2 * size * row.points)
+  )
+}
+
 /** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */
 export function resolveUnit(
   unit: ParsedUnit,
@@ -138,13 +150,11 @@ export function resolveUnit(
     return datasheet ? [{ unit: datasheet, alliedFactionId: other.id }] : []
   })
   if (elsewhere.length === 1) return elsewhere[0]
-  // The name of another faction's unit is no slip.
-  const unsure = unitNamed(
-    unit.name,
-    [faction, ...allies],
-    elsewhere.length ? ['amid'] : ['amid', 'misspelt'],
-  )
-  if (unsure) return unsure
+  const amid = unitNamed(unit.name, [faction, ...allies], ['amid'])
+  if (amid) return amid
+  // The name of another faction's unit is no slip, nor is that of a unit that cost a multiple.
+  const misspelt = elsewhere.length ? undefined : unitNamed(unit.name, [faction, ...allies], ['misspelt'])
+  if (misspelt && costsAlike(unit, misspelt)) return misspelt
   const byLoadout = resolveByLoadout(unit, [faction, ...allies])
   if (!byLoadout) return undefined
   return {

@@ -33,7 +33,7 @@ const canonWord = (word: string): string =>
 const canonWords = (text: string): string[] =>
   plainWords(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
     .split(' ')
-    .flatMap((word) => (word && !FILLERS.has(word) ? canonWord(word) : []))
+    .flatMap((word) => (FILLERS.has(word) ? [] : canonWord(word) || []))
 
 /** How many letters were left out, added, changed or swapped; no more than `most` are counted. */
 function slipsBetween(a: string, b: string, most: number): number {

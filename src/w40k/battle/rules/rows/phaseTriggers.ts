@@ -36,14 +36,42 @@ export interface FactionTriggers {
 // ---- Rules whose texts don't tell ----
 
 const ATTACKS: readonly RuleTime[] = [{ phase: 'shooting', turn: 'your' }]
+const FIGHTS: readonly RuleTime[] = [{ phase: 'fight', turn: 'either' }]
+const COMMAND: readonly RuleTime[] = [{ phase: 'command', turn: 'your' }]
+const UNDER_ATTACK: readonly RuleTime[] = [{ phase: 'shooting', turn: 'opponent' }, ...FIGHTS]
 
 /** By folded name; an empty list for a rule that is no use to be reminded of. */
 const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   ['power from pain', [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }]],
   ['code chivalric', [{ phase: 'end', turn: 'either' }]],
+  [
+    'cult ambush',
+    [{ phase: 'movement', turn: 'opponent', timing: 'end', prompt: 'reminder' }, ...UNDER_ATTACK],
+  ],
+  ['the shadow of chaos', [{ phase: 'command', turn: 'either' }]],
   ['overwhelming obliteration', ATTACKS],
   ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
-  ['blinding spray', [{ phase: 'fight', turn: 'either' }]],
+  ['armorium cherub', [...ATTACKS, ...FIGHTS]],
+  ['blacklight marker drones', ATTACKS],
+  ['blinding spray', FIGHTS],
+  ['curse of the walking pox', FIGHTS],
+  ['falsehood', [{ phase: 'movement', turn: 'your' }]],
+  ['harpooned', ATTACKS],
+  ['inevitable death', UNDER_ATTACK],
+  ['inspiring leader', COMMAND],
+  ['martial honour', FIGHTS],
+  ['nanoscarab projector', COMMAND],
+  ['no foe shall stand', ATTACKS],
+  ['nova burst', [{ phase: 'movement', turn: 'your' }]],
+  ['one with the warp psychic', [{ phase: 'charge', turn: 'your' }]],
+  ['parasitic infection', FIGHTS],
+  ['pestilent familiar psychic', ATTACKS],
+  ['repulsor grid', [{ phase: 'shooting', turn: 'opponent' }]],
+  ['servo scribes', COMMAND],
+  ['shieldbreaker', ATTACKS],
+  ['styrix s duty bondsman', [...ATTACKS, ...FIGHTS]],
+  ['that ll learn ya', COMMAND],
+  ['unholy bloodshed', [...ATTACKS, ...FIGHTS]],
   // Their texts call core stratagems by former names.
   ['grenadiers', ATTACKS],
   ['gheistskull', ATTACKS],
@@ -51,13 +79,7 @@ const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, re
   ['shock charge', [{ phase: 'charge', turn: 'your' }]],
   ['vengeful tread', [{ phase: 'charge', turn: 'your' }]],
   ['destroyer of futures', [{ phase: 'fight', turn: 'opponent' }]],
-  [
-    'frenzied reprisal',
-    [
-      { phase: 'shooting', turn: 'opponent' },
-      { phase: 'fight', turn: 'either' },
-    ],
-  ],
+  ['frenzied reprisal', UNDER_ATTACK],
 ])
 
 // ---- Rows ----

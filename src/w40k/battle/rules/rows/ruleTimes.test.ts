@@ -29,6 +29,16 @@ test.each([
     'movement opponent, charge opponent',
   ],
   ['Once per battle, the Rapid Ingress Stratagem costs you 0CP.', 'movement opponent'],
+  ['Once per phase, you can use Smokescreen on this unit for 1CP less.', 'shooting opponent'],
+  ['When an enemy unit within Engagement Range of this unit Falls Back, roll a D6.', 'movement opponent'],
+  ['Once this unit has fought, it heals D3 wounds.', 'fight either'],
+  [
+    'Once this model has shot in your Shooting phase, or fought, pick one enemy unit.',
+    'shooting your, fight either',
+  ],
+  ['You gain 1CP whenever this model destroys an enemy unit.', 'shooting your, fight either'],
+  ['When an enemy unit picks this unit as a target, it can hide.', 'shooting opponent, fight either'],
+  ['When this unit or an enemy unit ends a move, it explodes.', 'movement either, charge opponent'],
   ['In the Reinforcements step of your Movement phase, one model returns.', 'movement your'],
   // Only one of the options will be in force.
   [

@@ -28,13 +28,19 @@ const everyPhase = (timing?: RuleTime['timing']): RuleTime[] =>
 const SHOOTING: RuleTime = { phase: 'shooting', turn: 'your' }
 const FIGHT: RuleTime = { phase: 'fight', turn: 'either' }
 const SHOT_AT: RuleTime = { phase: 'shooting', turn: 'opponent' }
+const MOVING: RuleTime = { phase: 'movement', turn: 'your' }
+const MOVED_AT: RuleTime = { phase: 'movement', turn: 'opponent' }
 
 /** Moments that belong to a phase without naming it. */
 const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bstart of (?:any|a) phase\b/i, everyPhase('start')],
   [/\bend of (?:any|each) phase\b/i, everyPhase('end')],
   [/\bin any phase\b/i, everyPhase()],
-  [/\b(?:is|are) picked to shoot or fight\b/i, [SHOOTING, FIGHT]],
+  [/\b(?:is|are) picked to shoot or fight\b|\bhas shot or fought\b/i, [SHOOTING, FIGHT]],
+  [/\benemy unit\b[^.]* (?:Falls|to Fall) Back\b/, [MOVED_AT]],
+  [/\benemy unit (?:is set up|that arrives from Reserves)\b/i, [MOVED_AT]],
+  [/\bpicked (?:to|for an) Advance\b/i, [MOVING]],
+  [/\bwhen (?:this|the equipped) (?:unit|model)(?:'s unit)? (?:arrives|is set up)\b/i, [MOVING]],
   [
     /\benemy unit has shot\b|\benemy unit [^.,]{0,90}\bis picked to shoot\b|\bwhen a ranged attack targets\b/i,
     [SHOT_AT],
@@ -43,8 +49,14 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bunit is picked as a target\b|\benemy unit has picked its targets\b|\bwhen an attack targets\b/i,
     [SHOT_AT, FIGHT],
   ],
+  [/\benemy unit (?:picks [^.,]* as a|can) target\b/i, [SHOT_AT, FIGHT]],
   [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
-  [/\b(?:is|are) picked to fight\b|\bmelee attack destroys\b|\bdestroyed before it has fought\b/i, [FIGHT]],
+  [/\b(?:is|are) picked to fight\b|\b(?:after|once) [^.,]* has fought\b/i, [FIGHT]],
+  [
+    /\bmelee attack destroys\b|\bdestroys with a melee attack\b|\battacks destroy [\w ]+ in a fight\b/i,
+    [FIGHT],
+  ],
+  [/\bdestroyed before (?:it|its unit) has fought\b/i, [FIGHT]],
   [/\ban enemy unit declares a charge\b/i, [{ phase: 'charge', turn: 'opponent' }]],
   [/\bdeclares a charge\b/i, [{ phase: 'charge', turn: 'your' }]],
   [
@@ -54,6 +66,17 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [
     /\b(?:this model|a model of this unit) is destroyed, roll\b|\bfor each [\w ]{1,40} model that is destroyed\b/i,
     [SHOT_AT, FIGHT],
+  ],
+  [/\bphase in which (?:this|the equipped) model was destroyed\b/i, [SHOT_AT, FIGHT]],
+  [/\b(?:once the attacking unit has finished|after an enemy unit has attacked)\b/i, [SHOT_AT, FIGHT]],
+  [/\bafter (?:a|its) saving throw\b/i, [SHOT_AT, FIGHT]],
+  [/\bwhen(?:ever)? [^.]*\b(?:destroys an enemy|an enemy unit is destroyed)\b/i, [SHOOTING, FIGHT]],
+  [
+    /\benemy unit ends a move\b/i,
+    [
+      { phase: 'movement', turn: 'either' },
+      { phase: 'charge', turn: 'opponent' },
+    ],
   ],
   [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b/i, [SHOOTING, FIGHT]],
   [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
@@ -97,7 +120,9 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
 
 /** A rule that makes core stratagems cheaper acts when they do. */
 const coreStratagemTimes = (sentence: string): RuleTime[] =>
-  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\bfires with the\b/.test(sentence)
+  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\buse (?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
+    sentence,
+  )
     ? CORE_STRATAGEMS.filter(({ name }) => sentence.includes(name)).flatMap((stratagem) =>
         stratagemWindows(stratagem).flatMap(({ phase, turn }) => (phase ? [{ phase, turn }] : everyPhase())),
       )
@@ -118,8 +143,8 @@ function timesIn(sentence: string): RuleTime[] {
   const end = TURN_END.exec(sentence)
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (!times.length) times.push(...coreStratagemTimes(sentence))
-  // What happens in a phase that the sentence names has no other one.
-  if (times.length) return times
+  // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
+  if (times.length) return /, or fought\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
   return event ? [...event[1]] : moveTimes(sentence)
 }

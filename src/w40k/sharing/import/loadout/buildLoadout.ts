@@ -3,9 +3,9 @@ import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
-import { wordings } from './carried'
+import { type KnownGear, wordings } from './carried'
 import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
-import { weaponKey } from './keys'
+import { singularKey } from './keys'
 import { type ListedGear, listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
@@ -38,10 +38,10 @@ export function buildLoadout(
  * "2 with 2x Plasma rifle" may tell what each of the two has, or their sum, and "2 Skorcha" may be an option's name.
  * What fits tells, else the likelier.
  */
-function readings(tokens: readonly WeaponToken[], keys: ReadonlySet<string>) {
+function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   const isShared = tokens.some(({ bearers }) => bearers)
   const isEach = tokens.some(({ each }) => each)
-  const isName = tokens.some(({ name, count }) => count > 1 && keys.has(weaponKey(`${count} ${name}`)))
+  const isName = tokens.some(({ name, count }) => count > 1 && singulars.has(singularKey(`${count} ${name}`)))
   const ways = isShared ? [isEach, !isEach] : [false]
   return (isName ? [false, true] : [false]).flatMap((numbered) =>
     ways.map((forEach) => ({ forEach, numbered })),
@@ -54,7 +54,7 @@ function describedLoadout(composition: Composition, size: number, tokens: readon
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
   let best: (Fit & ListedGear) | undefined
-  for (const reading of readings(tokens, gear.keys)) {
+  for (const reading of readings(tokens, gear)) {
     const gearListed = listedGear(tokens, gear, reading)
     const { listed, unknown } = gearListed
     if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }

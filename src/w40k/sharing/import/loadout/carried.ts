@@ -9,7 +9,7 @@ import {
 } from '@/w40k/lists/loadout/carriedWeapons'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { type KnownNames, knownNames } from '../knownNames'
-import { bareWeaponKey, weaponKey, withoutNumber } from './keys'
+import { bareWeaponKey, singularKey, weaponKey, withoutNumber } from './keys'
 
 /** What one model or one pick brings along, by key. */
 export type Amounts = ReadonlyMap<string, number>
@@ -95,10 +95,12 @@ function wordingOf(
 /** Everything that a list may name of a unit, by key. */
 export interface KnownGear {
   keys: ReadonlySet<string>
+  /** The same by `singularKey`. */
+  singulars: ReadonlySet<string>
   names: KnownNames<string>
   /** "Servo-arm", where nothing but "Omnissian Power Axe and Servo-arm" has it, leads to that one's key. */
   joined: ReadonlyMap<string, string>
-  /** What older lists call by a name that nothing has any more, by its key. */
+  /** What older lists call by a name that nothing has any more, by its key; nothing where every model has it anyway. */
   renamed: ReadonlyMap<string, readonly string[]>
 }
 
@@ -107,8 +109,8 @@ function renamedOptions({ optionMigrations = [] }: Composition, keys: ReadonlySe
   for (const { from, to } of optionMigrations) {
     const [old = '', ...others] = from.map(weaponKey)
     const names = [to].flat()
-    const isCurrent = names.length > 0 && names.every((name) => keys.has(weaponKey(name)))
-    if (!others.length && !keys.has(old) && !renamed.has(old) && isCurrent) renamed.set(old, names)
+    const isCurrent = names.every((name) => keys.has(weaponKey(name)))
+    if (!others.length && !keys.has(old) && !renamed.get(old)?.length && isCurrent) renamed.set(old, names)
   }
   return renamed
 }
@@ -147,6 +149,7 @@ export const wordings = remember((composition: Composition) => {
   const keys = new Set([...byOption.keys, ...byWeapon.keys])
   const gear: KnownGear = {
     keys,
+    singulars: new Set([...keys].map(singularKey)),
     names: knownNames(
       [...keys].map((key) => [key, key] as const),
       idleWords(composition, keys),

@@ -12,6 +12,9 @@ export const weaponKey = (text: string): string =>
       .replace(/\band 1 (?=\S)/g, 'and '),
   )
 
+/** The same for "2 lascannons" and "2x Lascannon". */
+export const singularKey = (text: string): string => weaponKey(text).replace(/(\d)x\b|s\b/g, '$1')
+
 const PROFILE = /\s[-–—]\s/
 
 export const isProfileName = (text: string): boolean => PROFILE.test(text)

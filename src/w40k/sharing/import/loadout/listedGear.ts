@@ -1,6 +1,6 @@
 import type { WeaponToken } from '../parsedArmy'
 import { gearKey, type KnownGear } from './carried'
-import { bareWeaponKey, isProfileName, weaponKey } from './keys'
+import { bareWeaponKey, isProfileName, singularKey, weaponKey } from './keys'
 
 /** How much of what a list names, by key. */
 export type Listed = ReadonlyMap<string, number>
@@ -11,9 +11,10 @@ const MOST_PIECES = 4
 /** Puts names together again that were cut at their commas, counts or "and". */
 function wholeNames(
   tokens: readonly WeaponToken[],
-  isKnown: (key: string) => boolean,
+  { keys, singulars }: KnownGear,
   numbered: boolean,
 ): WeaponToken[] {
+  const isKnown = (key: string) => keys.has(key)
   const whole: WeaponToken[] = []
   for (let at = 0; at < tokens.length; at++) {
     const first = tokens[at]!
@@ -32,10 +33,8 @@ function wholeNames(
         used = next
       }
     }
-    const counted = [`${first.count} ${name}`, `${first.count}x ${name}`].find((text) =>
-      isKnown(weaponKey(text)),
-    )
-    const inName = counted !== undefined && (numbered || !isKnown(weaponKey(name)))
+    const counted = `${first.count} ${name}`
+    const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
     // Readers that can't tell offer "A and B" beside "A" and "B".
@@ -63,9 +62,10 @@ export interface ListedGear {
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
-  { keys, names, joined, renamed }: KnownGear,
+  gear: KnownGear,
   { forEach = false, numbered = false } = {},
 ): ListedGear {
+  const { keys, names, joined, renamed } = gear
   const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
   const said = new Map<string, string>()
@@ -81,9 +81,10 @@ export function listedGear(
       (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
     )
   }
-  const open = wholeNames(tokens, isKnown, numbered).flatMap(
-    (token) => renamed.get(weaponKey(token.name))?.map((name) => ({ ...token, name })) ?? token,
-  )
+  const open = wholeNames(tokens, gear, numbered).flatMap((token) => {
+    const today = renamed.get(weaponKey(token.name))
+    return today?.length ? today.map((name) => ({ ...token, name })) : token
+  })
   for (const token of open) {
     const { name, rule, bearers = 1 } = token
     const count = token.count * (forEach ? bearers : 1)
@@ -92,7 +93,7 @@ export function listedGear(
       // "Slugga and big choppa" is one option to some tools, and two weapons here.
       const parts = name.split(/\s(?:and|&)\s/i).map((part) => ({ ...token, name: part.trim() }))
       if (parts.length > 1 && parts.some(keyOf)) open.push(...parts)
-      else unknown.push(token)
+      else if (!renamed.has(weaponKey(name))) unknown.push(token)
       continue
     }
     if (!rule) said.set(key, said.get(key) ?? name)

@@ -1,0 +1,2 @@
+/** For what lies over a page that scrolls; only a browser has a wheel. */
+export const wheelThrough = {}
