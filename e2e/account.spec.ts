@@ -6,8 +6,10 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
+import { list } from '../src/w40k/lists/testing'
 import { enterCode, fill, newEmail, press, signUp } from './accounts'
 import { PHONE, startProduct, WEB_DIR } from './harness'
+import { deviceOf, player } from './players'
 
 const product = startProduct()
 
@@ -41,6 +43,21 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
   await page.getByText('This email and password don’t match.').waitFor()
   await browser.close()
   rmSync(folder, { recursive: true, force: true })
+})
+
+test('signed out of an account that was deleted elsewhere, every window shows its lists', async () => {
+  const ann = await player(product, 'Ann')
+  const { page, open, seed, context } = await deviceOf(product, ann)
+  await seed({ [`quorvel.rosters.v1:${ann.id}`]: JSON.stringify([list([], { name: 'Green Tide' })]) })
+  await open('/account')
+  const other = await context.newPage()
+  await other.goto('/rosters')
+  await other.getByText('Green Tide').waitFor()
+  await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Ann')
+  await ann.client.functions.invoke('delete-account', { method: 'POST' })
+  await press(page, 'Sign Out')
+  await other.getByText('Green Tide').waitFor({ state: 'hidden' })
+  await other.getByText('Green Tide').waitFor()
 })
 
 test('a forgotten password is set anew before anything of the account is shown', async () => {

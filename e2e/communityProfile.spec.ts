@@ -73,6 +73,7 @@ test('what a player says about themselves is there on the next device', async ()
   await next.page.getByText('Profile saved.').waitFor()
   await fill(page, 'HOME CITY', 'Ulm')
   await press(page, SAVE)
+  await expect.poll(() => page.getByLabel('ABOUT YOU').inputValue()).toBe('Sundays')
   const username = `ann_${Date.now().toString(36)}`
   await fill(page, 'Username', username)
   await press(page, 'Save Profile')

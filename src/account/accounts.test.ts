@@ -119,6 +119,9 @@ test('signing out takes the session off the device at once, and ends those of al
   await other.auth.signInWithPassword({ email: 'everywhere@example.com', password: 'secret-1' })
   const stop = identity.watchAccount()
   await expect.poll(() => identity.account.getState().session).not.toBeNull()
+  // The app comes back after hours.
+  const session = { ...identity.account.getState().session!, access_token: 'run out', expires_at: 1 }
+  identity.account.setState({ session })
   let answer = () => {}
   held = new Promise<void>((resolve) => (answer = resolve))
   const before = Date.now()

@@ -1,4 +1,4 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
+import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import { handToDevice } from '@/account/handover'
 import { account, lastUserKey, leftIsDeleted, leftKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
@@ -120,13 +120,20 @@ async function endSession(): Promise<void> {
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
 }
 
+/** Ends the player's sessions on all devices. After a pause of the app, the token may have run out. */
+async function endEverywhere(session: Session): Promise<Answer> {
+  const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
+  const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }
+  return backend.auth.admin.signOut((data.session ?? session).access_token, 'global')
+}
+
 export async function signOut(): Promise<void> {
   const { session, cachedId } = account.getState()
   const id = session?.user.id ?? cachedId
   // A full device must not keep anybody signed in.
   if (id) await storage.set(leftKey, id).catch(() => {})
   await endSession()
-  if (session) void answerOf(backend.auth.admin.signOut(session.access_token, 'global'))
+  if (session) void answerOf(endEverywhere(session))
   void withTimeout(leftIsDeleted(), REFRESH_TIMEOUT_MS, false).then((deleted) => {
     if (deleted && !account.getState().session) void restartApp()
   })

@@ -2,9 +2,11 @@ import type { Session } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { handToDevice } from '@/account/handover'
 import { backend } from '@/backend/client'
+import { restartApp } from '@/backend/restart'
 import { cachedUserId } from '@/backend/storedSession'
 import { whenIdle } from '@/platform/idle'
 import { storage } from '@/platform/storage'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 
 export interface AccountState {
   session: Session | null
@@ -38,7 +40,12 @@ const endedKey = 'quorvel.ended.v1'
 /** Throws while the device's store can't be read: that says nothing about who was here. */
 async function readLastUser(): Promise<string | null> {
   const [last, ended] = await storage.getMany([lastUserKey, endedKey])
-  if (ended) await handToDevice(ended, [endedKey])
+  // Where that fails, the next start tries again.
+  if (ended)
+    await handToDevice(ended, [endedKey]).then(
+      () => tellOtherWindows({ store: endedKey }),
+      () => {},
+    )
   return last ?? cachedUserId()
 }
 
@@ -123,12 +130,18 @@ export function watchAccount(): () => void {
     unsubscribe = () => data.subscription.unsubscribe()
   }
 
+  // What this window still holds of the signed-out user's would be written over what has been added to it.
+  const endWindows = onOtherWindow((message) => {
+    if ((message as { store?: unknown }).store === endedKey && !account.getState().session) void restartApp()
+  })
+
   // Listening runs the client's code, for which the first page need not wait.
   if (account.getState().cachedId === undefined) void recallAccount().then(listen)
   else whenIdle(listen)
   return () => {
     ended = true
     clearTimeout(reread)
+    endWindows()
     unsubscribe()
     account.setState(account.getInitialState())
   }

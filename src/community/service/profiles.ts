@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
 import type { CommunitySettings, HomeBase, ProfileExtras, Venue } from '../records'
-import { attempt, dataOf, isDuplicate, recordOf, recordsOf, retried, touched } from './answers'
+import { attempt, changedRow, dataOf, isDuplicate, recordOf, recordsOf, retried } from './answers'
 import { textOrNull } from './venues'
 
 /** What a player says about themselves, what others see of it, and where they play. */
@@ -12,10 +12,11 @@ export const BIO_MAX = 280
 const ownRow = (table: string, columns: string, key: string, userId: string) =>
   dataOf<object | null>(backend.from(table).select(columns).eq(key, userId).maybeSingle())
 
+const EXTRAS = 'bio, home_city, share_games, discoverable, faction_id'
+
 export const getMyProfileExtras = (userId: string) =>
   attempt(async (): Promise<ProfileExtras> => {
-    const columns = 'bio, home_city, share_games, discoverable, faction_id'
-    const row = await ownRow('my_profile', columns, 'id', userId)
+    const row = await ownRow('my_profile', EXTRAS, 'id', userId)
     return { shareGames: 'none', discoverable: true, ...(row && recordOf<ProfileExtras>(row)) }
   })
 
@@ -31,19 +32,22 @@ function profileColumns(patch: ProfilePatch): Record<string, unknown> {
   return columns
 }
 
-/** An account without a row gets one. */
+/** Answers all of them as they now are. An account without a row gets one. */
 export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
   attempt(() => {
     const row = { id: userId, ...profileColumns(patch) }
-    return touched(retried(() => backend.from('my_profile').upsert(row, { onConflict: 'id' }).select('id')))
+    return changedRow<ProfileExtras>(
+      retried(() => backend.from('my_profile').upsert(row, { onConflict: 'id' }).select(EXTRAS).single()),
+    )
   })
 
 // ---- Settings ----
 
+const SETTINGS = 'friends_see_events, share_each_game'
+
 export const getCommunitySettings = (userId: string) =>
   attempt(async (): Promise<CommunitySettings> => {
-    const columns = 'friends_see_events, share_each_game'
-    const row = await ownRow('community_settings', columns, 'user_id', userId)
+    const row = await ownRow('community_settings', SETTINGS, 'user_id', userId)
     const { friendsSeeEvents, shareEachGame } = recordOf<Partial<CommunitySettings>>(row ?? {})
     return { friendsSeeEvents: friendsSeeEvents === true, shareEachGame: shareEachGame === true }
   })
@@ -55,9 +59,9 @@ export const updateCommunitySettings = (userId: string, settings: Partial<Commun
       friends_see_events: settings.friendsSeeEvents,
       share_each_game: settings.shareEachGame,
     }
-    return touched(
+    return changedRow<CommunitySettings>(
       retried(() =>
-        backend.from('community_settings').upsert(row, { onConflict: 'user_id' }).select('user_id'),
+        backend.from('community_settings').upsert(row, { onConflict: 'user_id' }).select(SETTINGS).single(),
       ),
     )
   })

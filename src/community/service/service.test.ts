@@ -374,7 +374,9 @@ test('an account without a profile gets one; settings and home bases are kept', 
   const id = await signUp(server, client, 'bare@example.com')
   as({ client })
   expect(await got(getMyProfileExtras(id))).toEqual({ shareGames: 'none', discoverable: true })
-  expect(await got(updateMyProfileExtras(id, { homeCity: ' Ulm ', factionId: '' }))).toBe(true)
+  expect(await got(updateMyProfileExtras(id, { homeCity: ' Ulm ', factionId: '' }))).toMatchObject({
+    homeCity: 'Ulm',
+  })
   expect(await got(getMyProfileExtras(id))).toMatchObject({ homeCity: 'Ulm' })
   expect(await shareEachGameOn(id)).toBe(false)
   await got(updateCommunitySettings(id, { friendsSeeEvents: false, shareEachGame: true }))

@@ -26,6 +26,7 @@ import {
   setPriority,
   theyActivated,
   toggleTactic,
+  turnOf,
 } from './rounds'
 import { startBattle } from './startBattle'
 
@@ -152,6 +153,8 @@ test('their fighters are counted from 0 to 40, and an activation can be taken ba
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
   expect(undoTheyActivated(battle, 1)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
+  const uncounted = battleOf(1, { turn: 'them' })
+  expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])
 })
 
 test('tactics of one name are played together, and taken back in any round', () => {

@@ -63,8 +63,9 @@ const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
   theirs: battle.theirCrew ?? 0,
 })
 
+/** Theirs comes, too, in a battle that doesn't count them. */
 export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
-  turnNow(battle, modelsOf(battle, fighters))
+  turnNow(battle, { ready: ourToActivate(battle, fighters), theirs: battle.theirCrew ?? 1 })
 
 export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
   const { activeStart: _, ...rest } = battle

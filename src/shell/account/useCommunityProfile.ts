@@ -78,17 +78,22 @@ export function useCommunityProfile(userId: string) {
   const profileChanges = changesOf(newProfile, profile ?? newProfile)
   const settingsChanges = changesOf(newSettings, settings ?? newSettings)
 
-  /** Both records as they stand now; what is typed meanwhile counts as changed afterwards. */
+  /** Only what is typed meanwhile still counts as changed afterwards. */
+  const settle = (saved: Partial<Fields>) => setEdits((now) => changesOf(now, saved))
+
+  /** Both records as they stand now. Of either, the answer has what another device has changed. */
   async function write(): Promise<Message> {
     if (!isEmpty(profileChanges)) {
-      const { error } = await updateMyProfileExtras(userId, profileChanges)
+      const { data, error } = await updateMyProfileExtras(userId, profileChanges)
       if (error !== null) return { text: error }
-      setProfile(newProfile)
+      setProfile({ ...NO_PROFILE, ...data })
+      settle(newProfile)
     }
     if (!isEmpty(settingsChanges)) {
-      const written = await updateCommunitySettings(userId, settingsChanges)
-      if (written.error !== null) return { text: written.error }
-      setSettings(newSettings)
+      const { data, error } = await updateCommunitySettings(userId, settingsChanges)
+      if (error !== null) return { text: error }
+      setSettings(data)
+      settle(newSettings)
     }
     return { text: tr('Saved.'), success: true }
   }
