@@ -58,6 +58,9 @@ test('Heresy models: added by squads, seen in a force, and mustered from the she
   await fields.click()
   await button(page, 'Start a Force From These').click()
   await settled(page)
+  await page.getByRole('radio', { name: 'Space Wolves' }).waitFor()
+  // It fields no units of the shared list.
+  expect(await page.getByRole('radio', { name: 'Mechanicum' }).count()).toBe(0)
   await page.getByText('Left out: ').scrollIntoViewIfNeeded()
   await shot('collection/heresyStart')
   await button(page, 'Create the Force').click()

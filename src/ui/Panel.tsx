@@ -144,7 +144,18 @@ export function Panel({
         ) : (
           <View style={headerStyle}>{header}</View>
         ))}
-      {summary && <View style={styles.summary}>{summary}</View>}
+      {summary && (
+        // The head is the button that screen readers and keys find.
+        <Pressable
+          {...hold}
+          accessible={false}
+          tabIndex={-1}
+          onPress={() => change(false)}
+          style={[styles.summary, hold && holdArea]}
+        >
+          {summary}
+        </Pressable>
+      )}
       {!collapsed &&
         hasContent(children) &&
         (hold && !hasHeader ? (

@@ -1,4 +1,12 @@
-/** Cells of a spreadsheet as a text: parted by commas, in quotes where they hold more than plain text. */
+/** Cells of a spreadsheet as a text: written parted by commas, in quotes where they hold more than plain text. */
+
+/** Copied cells are parted by tabs, and where numbers have a decimal comma, programs save semicolons. */
+function separatorOf(text: string): string {
+  const [first = ''] = text.trimStart().split(/[\n\r]/, 1)
+  const plain = first.replace(/"[^"]*"/g, '')
+  const count = (sign: string) => plain.split(sign).length
+  return [',', '\t', ';'].reduce((most, sign) => (count(sign) > count(most) ? sign : most))
+}
 
 /** Cells in rows; a row of blank cells is none. */
 export function parseCsv(text: string): string[][] {
@@ -7,7 +15,8 @@ export function parseCsv(text: string): string[][] {
   let cell = ''
   let quoted = false
   // Each round reads up to the next sign that means something.
-  const SIGNS = /["\n\r,]/g
+  const separator = separatorOf(text)
+  const SIGNS = new RegExp(`["\\n\\r${separator}]`, 'g')
   let at = text.startsWith('\uFEFF') ? 1 : 0
   const endCell = () => {
     row.push(cell)
@@ -30,7 +39,7 @@ export function parseCsv(text: string): string[][] {
         cell += '"'
         at += 1
       } else quoted = !quoted
-    } else if (sign === ',') endCell()
+    } else if (sign === separator) endCell()
     else {
       if (sign === '\r' && text[at] === '\n') at += 1
       endRow()

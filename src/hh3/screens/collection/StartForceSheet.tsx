@@ -9,8 +9,8 @@ import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
-import type { HH3Allegiance, HH3Data, HH3Faction } from '../../data/records'
-import { SHARED_LIST } from '../../lists/pack'
+import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data, type HH3Faction } from '../../data/records'
+import { allegiancesOf, drawsSharedAstartes, isArmy, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { useOpenForce } from '../useOpenForce'
 import { sideOf } from '../words'
@@ -27,7 +27,6 @@ export interface StartChoices {
 export const FIRST_CHOICES: StartChoices = { paintedOnly: false, size: 3000, allegiance: 'loyalist' }
 
 const SIZES = [1000, 1500, 2000, 2500, 3000]
-const SIDES: readonly HH3Allegiance[] = ['loyalist', 'traitor']
 
 interface StartForceSheetProps {
   data: HH3Data
@@ -44,9 +43,11 @@ interface StartForceSheetProps {
 export function StartForceSheet(props: StartForceSheetProps) {
   const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
   const openForce = useOpenForce()
-  const { size, allegiance, paintedOnly } = choices
+  const { size, paintedOnly } = choices
   const isShared = faction.id === SHARED_LIST
   const legion = isShared ? choices.legion : faction.id
+  const sides = allegiancesOf(data, legion)
+  const allegiance = sides.find((side) => side === choices.allegiance) ?? sides[0]!
   const { points } = fieldable
   const units = fieldable.units.reduce((sum, { copies }) => sum + copies, 0)
 
@@ -80,7 +81,11 @@ export function StartForceSheet(props: StartForceSheetProps) {
         'A new force named “{fid} Shelf” with everything {v} above, each unit in the first printed slot that takes it. Trim it in the editor; the shelf is not changed.',
         { fid: faction.name, v: paintedOnly ? tr('painted') : tr('owned') },
       )}
-      primary={{ title: tr('Create the Force'), disabled: !units || !force, onPress: create }}
+      primary={{
+        title: tr('Create the Force'),
+        disabled: !units || !force || !isArmy(data, faction.id),
+        onPress: create,
+      }}
     >
       {isShared && (
         <Labelled tone="muted" label={tr('LEGION')}>
@@ -93,7 +98,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
               onPress={() => onChoose({ ...choices, legion: undefined })}
             />
             {data.factions
-              .filter(({ id }) => id !== SHARED_LIST)
+              .filter(({ id }) => id !== SHARED_LIST && drawsSharedAstartes(data, id))
               .map(({ id, name }) => (
                 <Chip
                   key={id}
@@ -110,13 +115,14 @@ export function StartForceSheet(props: StartForceSheetProps) {
       )}
       <Labelled tone="muted" label={tr('ALLEGIANCE')}>
         <View style={styles.chips}>
-          {SIDES.map((side) => (
+          {HH3_ALLEGIANCES.map((side) => (
             <Chip
               key={side}
               small
               role="radio"
               label={sideOf(side)}
               on={side === allegiance}
+              disabled={!sides.includes(side)}
               onPress={() => onChoose({ ...choices, allegiance: side })}
             />
           ))}

@@ -1,6 +1,6 @@
 import type { StatMod, WeaponProfile, WeaponStatKey } from '@/w40k/data/records'
 import { type Twist, twistWeaponChange } from '@/w40k/data/twists'
-import { boostDir, boundMoved, bump } from '@/w40k/lists/stats/characteristics'
+import { boostDir, boundMoved, bump, markChanged } from '@/w40k/lists/stats/characteristics'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import type { SheetPlace } from './place'
@@ -37,6 +37,7 @@ export function underChoices(
     }
   }
   if (!changed.size) return buffed
+  markChanged(boosts, { values: weapon, printed: listed, changed })
   const { values } = boundMoved({ values: weapon, printed: listed, changed, boosts, edition })
   const told = [...sources].filter(([, keys]) => [...keys].some((key) => values[key] !== buffed.weapon[key]))
   return {

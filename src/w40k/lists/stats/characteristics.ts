@@ -62,6 +62,18 @@ interface MovedProfile<K, P> {
   edition: EditionId
 }
 
+/** Marks how the changed characteristics end against what is printed: one change may take back another. */
+export function markChanged<K extends CharacteristicKey, P extends Profile<K>>(
+  boosts: Boosts,
+  { values, printed, changed }: Pick<MovedProfile<K, P>, 'values' | 'printed' | 'changed'>,
+): void {
+  for (const key of changed) {
+    if (values[key] === printed[key]) delete boosts[key]
+    const [now, before] = [parsed(values[key]), parsed(printed[key])]
+    if (now && before && now.n !== before.n) boosts[key] = boostDir(key, now.n - before.n)
+  }
+}
+
 /**
  * Brings the changed characteristics back into their bounds. Those that end as they are printed are `restored`:
  * they lose their mark in `boosts`, which is updated in place.
@@ -79,13 +91,8 @@ export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
     const bounded = boundCharacteristic(key, result[key], edition)
     if (bounded === result[key]) continue
     result = { ...result, [key]: bounded }
-    if (bounded === printed[key]) {
-      delete boosts[key]
-      restored.add(key)
-      continue
-    }
-    const [now, before] = [parsed(bounded), parsed(printed[key])]
-    if (now && before) boosts[key] = boostDir(key, now.n - before.n)
+    if (bounded === printed[key]) restored.add(key)
+    markChanged(boosts, { values: result, printed, changed: [key] })
   }
   return { values: result, restored }
 }
@@ -125,6 +132,7 @@ export function applyStatDelta<P extends Profile<StatKey>>(
     if (keys.size) changes.push({ source: mod.source ?? '', keys })
   }
   const moved = new Set(changes.flatMap(({ keys }) => [...keys]))
+  markChanged(boosts, { values: stats, printed: statline, changed: moved })
   const { values, restored } = edition
     ? boundMoved({ values: stats, printed: statline, changed: moved, boosts, edition })
     : { values: stats, restored: new Set() }

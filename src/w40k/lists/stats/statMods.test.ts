@@ -48,6 +48,14 @@ test('a change that the bounds undo leaves no note, one that did more keeps it',
   expect(changed).toEqual({ stats: { ...best, M: '8"' }, boosts: { M: 'up' }, notes: ['Wings'] })
 })
 
+test.each<[string, number[], object]>([
+  ['back to what is printed', [1, -1], {}],
+  ['still better than printed', [2, -1], { M: 'up' }],
+])('a mark tells how all changes end: %s', (_, steps, boosts) => {
+  const mods = steps.map((M) => ({ source: `${M}`, statDelta: { M } }))
+  expect(applyStatDelta(line, mods, '11e')).toMatchObject({ boosts, notes: mods.map(({ source }) => source) })
+})
+
 test('only the 10th edition lets a skill fall below 6+', () => {
   expect(boundCharacteristic('skill', '7+', '10e')).toBe('7+')
   expect(boundCharacteristic('skill', '7+', '11e')).toBe('6+')

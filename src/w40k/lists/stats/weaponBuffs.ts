@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { StatMod, WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { enhancementBearer } from './bearer'
-import { type Boosts, boostDir, boundMoved, bump } from './characteristics'
+import { type Boosts, boostDir, boundMoved, bump, markChanged } from './characteristics'
 import { type SheetUnit, unitMods } from './unitMods'
 import { weaponMatches } from './weaponScope'
 
@@ -96,6 +96,7 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
       }
     }
     if (!changes.size) return { weapon: printed, boosts, sources: [] }
+    markChanged(boosts, { values: weapon, printed, changed })
     const { values, restored } = boundMoved({ values: weapon, printed, changed, boosts, edition })
     const counts = (keys: ReadonlySet<WeaponStatKey | 'keywords'>) =>
       [...keys].some((key) => key === 'keywords' || !restored.has(key))

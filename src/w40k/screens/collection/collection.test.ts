@@ -145,6 +145,17 @@ test('sheets of other programs: their columns, quotes and gaps', () => {
   expect(applyCsvRows(after, rows, AT)).toBe(after)
 })
 
+test.each([
+  ['copied cells', 'Orks\tBoyz\t12\n\tBoyz\t1\nOrks\tMeganobz\t3'],
+  ['a program with decimal commas', 'faction;unit;owned\nOrks;"Boyz";12\nOrks;Meganobz;3'],
+  ['semicolons within a cell', 'faction,unit,owned,"a;b;c;d"\nOrks,Boyz,12\nOrks,Meganobz,3'],
+])('a sheet of %s', (_, text) => {
+  expect(read(text).rows).toMatchObject([
+    { unitId: 'boyz', models: 12 },
+    { unitId: 'meganobz', models: 3 },
+  ])
+})
+
 test('the collection goes out and in again, with its shelves', () => {
   const name = (factionId: string, text: string) => ({ ...owned('~name', 0, { factionId }), name: text })
   const before = collectionOf(

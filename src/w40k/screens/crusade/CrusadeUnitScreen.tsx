@@ -139,11 +139,12 @@ function SummaryPanel({ force, unit, card }: CardProps) {
           <Text variant="stat">{tr('{points} pts', { points })}</Text>
         </View>
         <View style={styles.row}>
-          <Figure label={tr('XP')} value={xp} tone="accent" />
+          <Figure label={tr('XP')} value={xp} tone="accent" style={styles.narrow} />
           <Figure
             label={tr('Crusade Pts')}
             value={crusadePoints}
             tone={crusadePoints < 0 ? 'danger' : undefined}
+            style={styles.wide}
           />
           <Figure label={tr('Battles')} value={battles} />
           <Figure label={tr('Survived')} value={survived} />
@@ -520,6 +521,9 @@ const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   texts: { flex: 1, minWidth: 0 },
+  // The names of the figures differ more than they do.
+  narrow: { flex: 0.7 },
+  wide: { flex: 1.5 },
   button: { flex: 1 },
   links: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.three },
 }))

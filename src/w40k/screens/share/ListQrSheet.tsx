@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
+import { ScrollView } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { QrPicture } from '@/ui/QrPicture'
@@ -20,16 +22,18 @@ export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
   return (
     <Dialog visible={visible} onClose={onClose} testID="qr-sheet">
       <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Army List')} />
-      <QrPicture
-        value={payload?.value}
-        name={tg(roster.name)}
-        hint={
-          payload?.short
-            ? tr('Scan it in Quorvel to import the full list, or with any camera to open it in a browser.')
-            : tr('Another Quorvel user scans this (here or from a shared image) to import the full list.')
-        }
-        fileName={`quorvel-${roster.id}.png`}
-      />
+      <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+        <QrPicture
+          value={payload?.value}
+          name={tg(roster.name)}
+          hint={
+            payload?.short
+              ? tr('Scan it in Quorvel to import the full list, or with any camera to open it in a browser.')
+              : tr('Another Quorvel user scans this (here or from a shared image) to import the full list.')
+          }
+          fileName={`quorvel-${roster.id}.png`}
+        />
+      </ScrollView>
       <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
     </Dialog>
   )
@@ -50,3 +54,9 @@ function useQrPayload(code: string | undefined): QrPayload | undefined {
   }, [code])
   return made?.code === code ? made?.payload : undefined
 }
+
+const styles = themedSheet(() => ({
+  // Leaves the button's glow room, which a scroll view cuts off at its edges.
+  scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
+  content: { gap: Spacing.three, padding: Spacing.three },
+}))
