@@ -59,7 +59,17 @@ test('eight players are brought to their champion, while two report from their p
   await press(page, 'Draw Again')
   await shot('organizer/plan')
   for (const phone of phones) await phone.open(`/events/${event.code}`)
+  // The round arrives, and its answer is lost: it is neither drawn again nor followed by the next one.
+  const lose = async (route: Route) => {
+    if (route.request().method() !== 'POST') return route.fallback()
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/rest/v1/event_pairings*', lose)
   await press(page, 'Store This Round')
+  await shown(page, 'Couldn’t reach Quorvel.')
+  await button(page, 'Draw an Extra Round').waitFor()
+  await page.unroute('**/rest/v1/event_pairings*', lose)
   for (const phone of phones) await shown(phone.page, 'YOUR ROUND 1 GAME')
 
   // Whoever Ann plays, both sides of her game don't agree, and the organizer rules.
@@ -139,7 +149,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   const event = await eventOf(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
   await enter(event, ann!, 'Ann', { faction_id: 'orks' })
   await guests(host!, event, ['Cem', 'Dan', 'Eve', 'Fay', 'Gus'])
-  const { page, open, shot } = await deviceOf(product, host!, PHONE)
+  const { page, open, shot, context } = await deviceOf(product, host!, PHONE)
   await open(`/events/${event.code}`)
   await tab(page, 'TEAMS')
   for (const [team, members] of [
@@ -166,10 +176,21 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await page.getByLabel('Score of Orcs').fill('34')
   await page.getByLabel('Score of Elves').fill('26')
   await shot('organizer/match')
+  // What was typed waits until there is a network again.
+  await context.setOffline(true)
   await press(page, 'Save')
-  await shown(phone.page, '1-0-0 · 3 TP')
+  await shown(page, 'Couldn’t reach Quorvel.')
+  await shot('organizer/match-offline')
+  await context.setOffline(false)
+  await press(page, 'Save')
+  await shown(phone.page, '1-0-0 · 3 TP · 34 BP')
   await shown(phone.page, 'Standings')
   await phone.shot('organizer/team')
+  await tab(page, 'PLAYERS')
+  await press(page, 'Manage: Ann')
+  await press(page, 'Make Co-organizer')
+  await shown(phone.page, 'Run This Event')
+  await shown(page, 'Run by Host, Ann')
 })
 
 test('a Crusade event shows alliances and forces, and its phase is ended once', async () => {

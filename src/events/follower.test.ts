@@ -21,6 +21,13 @@ vi.mock('./service/live', () => ({
     return () => {}
   },
 }))
+const phone = vi.hoisted(() => ({ wake: () => {} }))
+vi.mock('@/platform/appState', () => ({
+  onAppActivity: (listener: (activity: string) => void) => {
+    phone.wake = () => listener('active')
+    return () => {}
+  },
+}))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -41,6 +48,23 @@ test('a failed reading leaves the event; without one, its text shows', async () 
   service.getEventByCode.mockImplementationOnce(failed)
   await reload()
   expect(store.getState()).toMatchObject({ event, problem: 'offline', deleted: false })
+})
+
+test.each([
+  ['the phone is woken', () => phone.wake(), 1000],
+  ['half a minute has passed', () => {}, 30_000],
+])('a reading that failed after a notice is made up for once %s', async (_, act, wait) => {
+  const { store, reload, follow } = followEvent('ABCDEF')
+  const stop = follow()
+  await reload()
+  service.getEventByCode.mockImplementationOnce(failed)
+  live.notice()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(store.getState().problem).toBe('offline')
+  act()
+  await vi.advanceTimersByTimeAsync(wait)
+  expect(store.getState().problem).toBeUndefined()
+  stop()
 })
 
 test('an event whose code is gone is looked up by its id: moved, or deleted', async () => {

@@ -1,4 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { onNetworkReturn } from '@/platform/network'
+import { onForeground } from '@/sync/times'
 import type { Event, EventBundle } from './records'
 import { subscribeEvent } from './service/live'
 import { eventCodeDeleted, getEventBundle, getEventByCode, getEventById } from './service/reads'
@@ -35,7 +37,7 @@ const NOTHING: FollowedEvent = {
 
 /** A round of pairings is written row by row, with a notice for each. */
 const REST_MS = 600
-/** Of private events those who only have the code get no notices. */
+/** Of private events those who only have the code get no notices, and one that came before a failed reading is spent. */
 const REREAD_MS = 30_000
 
 export function followEvent(code: string): EventFollower {
@@ -112,11 +114,15 @@ export function followEvent(code: string): EventFollower {
       listen(store.getState())
       const unlisten = store.subscribe(listen)
       const timer = setInterval(() => {
-        if (store.getState().event?.private) void reload()
+        const { event, problem } = store.getState()
+        if (event?.private || problem !== undefined) void reload()
       }, REREAD_MS)
+      // A phone in a pocket hears no notices.
+      const ends = [onForeground(notice), onNetworkReturn(notice)]
       return () => {
         unlisten()
         stop?.()
+        for (const end of ends) end()
         clearInterval(timer)
         clearTimeout(resting)
         resting = undefined

@@ -47,9 +47,9 @@ test('the table counts byes, stored points and the members’ games', () => {
   const rosters = teamRosters([member('a1', 'a'), member('b1', 'b'), member('x')])
   const match = { round: 1, tableNo: 1 }
   const matches = [
-    { ...match, t1: 'a', t2: 'b', result: 'p1' as const, t2Tp: 0 },
-    { ...match, t1: 'c', t2: null },
-    { ...match, round: 2, t1: 'c', t2: 'd' },
+    { ...match, id: '1', t1: 'a', t2: 'b', result: 'p1' as const, t2Tp: 0 },
+    { ...match, id: '2', t1: 'c', t2: null },
+    { ...match, id: '3', round: 2, t1: 'c', t2: 'd' },
   ]
   const games = [
     { p1: 'b1', p2: 'a1', p1Score: 60, p2Score: 40, result: 'p1' as const },
@@ -75,6 +75,19 @@ test('the table counts byes, stored points and the members’ games', () => {
   expect(next).toHaveLength(3)
   expect(next.at(-1)).toMatchObject({ p2: null })
   expect(next).not.toContainEqual({ p1: 'a', p2: 'b' })
+})
+
+test.each([
+  ['of a match whose games nobody entered', false, undefined, [32, 28]],
+  ['of two pairs, who share the points of their game', true, undefined, [10, 10]],
+  ['of a match whose games were entered', false, '1', [13, 7]],
+] as const)('battle points %s', (_, ofPairs, matchId, points) => {
+  const match = { id: '1', round: 1, t1: 'a', t2: 'b', t1Score: 32, t2Score: 28, result: 'p1' as const }
+  const game = { p1: 'a1', p2: 'b1', p1Score: 60, p2Score: 40, result: 'p1' as const, matchId }
+  const rosters = teamRosters([member('a1', 'a'), member('b1', 'b')])
+  const games = matchId ? [game] : []
+  const table = computeTeamStandings([team('a'), team('b')], [match], games, rosters, ofPairs)
+  expect(table.map((row) => row.battlePoints)).toEqual(points)
 })
 
 // ---- The ritual ----

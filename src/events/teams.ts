@@ -45,7 +45,7 @@ export function battlePoints(own: number, other: number): { mine: number; theirs
   return lead >= 0 ? { mine: leader, theirs: MOST - leader } : { mine: MOST - leader, theirs: leader }
 }
 
-type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result'>
+type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'matchId'>
 
 const pointsOf = ({ p1Score = 0, p2Score = 0 }: Game) => battlePoints(p1Score, p2Score)
 
@@ -73,7 +73,7 @@ export function teamMatchOutcome(
 
 type Match = Pick<
   TeamMatch,
-  'round' | 't1' | 't2' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'tableNo'
+  'id' | 'round' | 't1' | 't2' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'tableNo'
 >
 
 /** The most that a team can win in a match. */
@@ -148,14 +148,17 @@ function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): voi
 
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
+/** Where pairs meet, a match is one game, and its score is a game's. */
 export function computeTeamStandings(
   teams: readonly Team[],
   matches: readonly Match[],
   pairings: readonly Game[],
   rosters: TeamRosters,
+  ofPairs = false,
 ): TeamStanding[] {
   const rows = new Map(teams.map(({ id }) => [id, newRow(id)]))
-  for (const { t1, t2, result, t1Tp, t2Tp } of matches) {
+  const byGame = new Set(pairings.filter(isPlayed).map(({ matchId }) => matchId))
+  for (const { id, t1, t2, result, t1Tp, t2Tp, t1Score, t2Score } of matches) {
     const first = rows.get(t1)
     if (!first) continue
     if (t2 === null) {
@@ -169,6 +172,10 @@ export function computeTeamStandings(
     second.opponents.push(t1)
     note(first, resultAt('p1', result), t1Tp)
     note(second, resultAt('p2', result), t2Tp)
+    if (byGame.has(id) || t1Score === undefined || t2Score === undefined) continue
+    const { mine, theirs } = ofPairs ? battlePoints(t1Score, t2Score) : { mine: t1Score, theirs: t2Score }
+    first.battlePoints += mine
+    second.battlePoints += theirs
   }
   const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
   const rowOf = (player: string) => rows.get(teamOf.get(player) ?? '')

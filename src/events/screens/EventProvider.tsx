@@ -7,6 +7,7 @@ import { type FollowedEvent, followEvent } from '@/events/follower'
 import type { Event, EventPlayer, EventRunner } from '@/events/records'
 import { registrationOf } from '@/events/registrations'
 import { type EventResult, STALE_WRITE } from '@/events/service/answers'
+import { subscribeEventAdmins } from '@/events/service/live'
 import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
 import { useLists } from './game'
@@ -45,12 +46,14 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
     [organizerId],
   )
-  const runners = useAnswer(event && `${event.id}|${event.organizerId}`, async () =>
+  const { data, reload } = useAnswer(event && `${event.id}|${event.organizerId}`, async () =>
     (await eventAdminsAvailable())
       ? { data: (await listEventRunners(event!.id, event!.organizerId)).data, error: null }
       : { data: NO_RUNNERS, error: null },
   )
-  return runners.data ?? unnamed
+  const id = event?.id
+  useEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
+  return data ?? unnamed
 }
 
 /** The list that was entered is held while the organizer locks lists, and let go after that. */

@@ -15,6 +15,7 @@ import { isWebApp } from '@/platform/webApp'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -121,7 +122,7 @@ function Page() {
 }
 
 function Head() {
-  const { event, players, runners, runs } = useEvent()
+  const { event, players, runners, runs, problem } = useEvent()
   const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
   const share = () => void shareMessage(`${tg(name)}: ${link}`).catch(() => {})
@@ -139,6 +140,7 @@ function Head() {
         <Text variant="label" tone={status === 'active' ? 'success' : 'accent'}>
           {eventState(event, players)}
         </Text>
+        <Notice tone="warning" text={problem && eventProblem(problem)} />
       </View>
       {status === 'cancelled' && !organizerId && (
         <Text variant="bodySm" tone="secondary">

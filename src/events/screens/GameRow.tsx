@@ -26,9 +26,16 @@ export function MarkedRow({
   )
 }
 
+interface GameNamesProps {
+  game: Pick<Pairing, 'p1' | 'p2' | 'result'>
+  /** Where teams play. */
+  nameOf?: (id: string | null) => string
+}
+
 /** Who played whom, the winner in green. */
-export function GameNames({ game: { p1, p2, result } }: { game: Pairing }) {
-  const { nameOf } = useEvent()
+export function GameNames({ game: { p1, p2, result }, ...names }: GameNamesProps) {
+  const event = useEvent()
+  const nameOf = names.nameOf ?? event.nameOf
   const name = (entry: string, seat: 'p1' | 'p2') => (
     <Text variant="bodySm" tone={result === seat ? 'success' : 'primary'}>
       {nameOf(entry)}

@@ -74,10 +74,11 @@ function SwissStandings() {
 }
 
 export function useTeamStandings(): TeamStanding[] {
-  const { teams, matches, pairings, players } = useEvent()
+  const { event, teams, matches, pairings, players } = useEvent()
+  const ofPairs = teamFormatFor(event.kind) === 'doubles'
   return useMemo(
-    () => (teams.length ? computeTeamStandings(teams, matches, pairings, teamRosters(players)) : []),
-    [teams, matches, pairings, players],
+    () => (teams.length ? computeTeamStandings(teams, matches, pairings, teamRosters(players), ofPairs) : []),
+    [teams, matches, pairings, players, ofPairs],
   )
 }
 

@@ -14,6 +14,9 @@ import { TeamsTab } from './TeamsTab'
 /** What changes the event: one thing at a time, and its refusal is told above the tabs. */
 export type Running = Pick<ReturnType<typeof useEventAction>, 'busy' | 'run'>
 
+/** For a sheet, which covers the tabs and stays open until its change has worked. */
+export type Telling = ReturnType<typeof useEventAction>
+
 type Tab = 'event' | 'players' | 'teams' | 'rounds'
 
 /** For those who run the event, in the browser. */
@@ -23,7 +26,7 @@ export function OrganizerPanel() {
 
 function Organizer() {
   const { event } = useEvent()
-  const { problem, ...running } = useEventAction()
+  const action = useEventAction()
   const [tab, setTab] = useState<Tab>('event')
   const hasTeams = teamFormatFor(event.kind) !== 'none'
   return (
@@ -39,11 +42,11 @@ function Organizer() {
           { value: 'rounds', label: tr('ROUNDS') },
         ]}
       />
-      <Notice tone="danger" text={problem} />
-      {tab === 'event' && <EventTab {...running} />}
-      {tab === 'players' && <PlayersTab {...running} />}
-      {tab === 'teams' && <TeamsTab {...running} />}
-      {tab === 'rounds' && <RoundsTab {...running} />}
+      <Notice tone="danger" text={action.problem} />
+      {tab === 'event' && <EventTab {...action} />}
+      {tab === 'players' && <PlayersTab {...action} />}
+      {tab === 'teams' && <TeamsTab {...action} />}
+      {tab === 'rounds' && <RoundsTab {...action} />}
     </FormPanel>
   )
 }

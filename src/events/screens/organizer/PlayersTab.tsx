@@ -18,10 +18,11 @@ import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useEvent } from '../EventProvider'
 import { MarkedRow } from '../GameRow'
-import type { Running } from './OrganizerPanel'
+import type { Telling } from './OrganizerPanel'
 
 /** Who is asked, who plays and who helps. */
-export function PlayersTab({ busy, run }: Running) {
+export function PlayersTab(action: Telling) {
+  const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
   const [adjusted, setAdjusted] = useState<EventPlayer>()
   const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
@@ -79,9 +80,10 @@ export function PlayersTab({ busy, run }: Running) {
       {players.length > 0 && (
         <Labelled tone="muted" label={tr('PLAYERS')}>
           {players.map((player) => (
-            <MarkedRow key={player.id} mine={false} faded={player.dropped}>
-              <Text numberOfLines={1} style={rowStyles.name}>
+            <MarkedRow key={player.id} mine={false}>
+              <Text numberOfLines={1} tone={player.dropped ? 'muted' : 'primary'} style={rowStyles.name}>
                 {player.name}
+                {player.dropped && ` · ${tr('DROPPED')}`}
               </Text>
               <AccentButton
                 size="sm"
@@ -95,7 +97,7 @@ export function PlayersTab({ busy, run }: Running) {
           ))}
         </Labelled>
       )}
-      <AdjustSheet player={adjusted} busy={busy} run={run} onClose={() => setAdjusted(undefined)} />
+      <AdjustSheet player={adjusted} {...action} onClose={() => setAdjusted(undefined)} />
     </>
   )
 }
@@ -191,26 +193,28 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   )
 }
 
-interface AdjustSheetProps extends Running {
+interface AdjustSheetProps extends Telling {
   player: EventPlayer | undefined
   onClose: () => void
 }
 
-function AdjustSheet({ player, busy, run, onClose }: AdjustSheetProps) {
+function AdjustSheet({ player, busy, problem, run, onClose }: AdjustSheetProps) {
   const { event } = useEvent()
   const [points, setPoints] = useState('')
   const [reason, setReason] = useState('')
+  const [sent, setSent] = useState(false)
   const number = /^[+-]?\d+$/.test(points.trim()) ? Number(points) : 0
   const wrong = adjustmentProblem(number, reason)
   const close = () => {
     setPoints('')
     setReason('')
+    setSent(false)
     onClose()
   }
-  const save = () => {
+  const save = async () => {
+    setSent(true)
     const adjustment = { eventId: event.id, playerId: player!.id, points: number, reason }
-    close()
-    void run(() => addEventAdjustment(adjustment))
+    if (await run(() => addEventAdjustment(adjustment))) close()
   }
   return (
     <CrusadeSheet
@@ -220,7 +224,7 @@ function AdjustSheet({ player, busy, run, onClose }: AdjustSheetProps) {
       eyebrow={tr('LEAGUE')}
       title={tr('Adjust Points')}
       caption={player?.name}
-      primary={{ title: tr('Save'), disabled: busy || wrong !== null, onPress: save }}
+      primary={{ title: tr('Save'), disabled: busy || wrong !== null, onPress: () => void save() }}
       footer={
         <Text variant="caption" tone="muted">
           {tr('From -100 to 100 points, with a reason that all players see.')}
@@ -241,6 +245,7 @@ function AdjustSheet({ player, busy, run, onClose }: AdjustSheetProps) {
         value={reason}
         onChangeText={setReason}
       />
+      <Notice tone="danger" text={sent ? problem : undefined} />
     </CrusadeSheet>
   )
 }

@@ -12,13 +12,14 @@ import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useEvent } from '../EventProvider'
-import { MarkedRow } from '../GameRow'
+import { GameNames, MarkedRow } from '../GameRow'
 import type { Contest } from './contests'
-import type { Running } from './OrganizerPanel'
+import type { Telling } from './OrganizerPanel'
 import { TakeBackButton } from './TakeBackButton'
 
 function useNames() {
@@ -30,7 +31,8 @@ function useNames() {
 const LOGGED = 0
 
 /** The games of one round, each of which takes a result. */
-export function Results({ contests, busy, run }: Running & { contests: readonly Contest[] }) {
+export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
+  const { busy, run } = action
   const [chosen, setChosen] = useState<number>()
   const [open, setOpen] = useState<Contest>()
   const nameOf = useNames()
@@ -76,8 +78,7 @@ export function Results({ contests, busy, run }: Running & { contests: readonly 
           key={open.id}
           contest={open}
           nameOf={nameOf}
-          busy={busy}
-          run={run}
+          {...action}
           onClose={() => setOpen(undefined)}
         />
       )}
@@ -108,9 +109,9 @@ function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
         <Text variant="caption" tone="muted">
           {tableNo}
         </Text>
-        <Text variant="bodySm" style={rowStyles.name}>
-          {names}
-        </Text>
+        <View style={rowStyles.name}>
+          <GameNames game={{ p1: first, p2: second, result }} nameOf={nameOf} />
+        </View>
         <Text variant="label" tone={disputed ? 'danger' : result ? 'primary' : 'accent'}>
           {result && scores ? scores.join(' - ') : tr('ENTER')}
         </Text>
@@ -119,18 +120,19 @@ function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
   )
 }
 
-interface ResultSheetProps extends Running {
+interface ResultSheetProps extends Telling {
   contest: Contest
   nameOf: NameOf
   onClose: () => void
 }
 
-function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) {
+function ResultSheet({ contest, nameOf, busy, problem, run, onClose }: ResultSheetProps) {
   const { event, players } = useEvent()
   const { id, first, second, scores, reports, disputed, match } = contest
   const [typed, setTyped] = useState(() => [scores?.[0] ?? '', scores?.[1] ?? ''].map(String))
   // Whoever concedes can lose with the higher score.
   const [ruled, setRuled] = useState(contest.result)
+  const [sent, setSent] = useState(false)
   const ofTeams = match !== undefined && event.kind === 'teams'
   const most = ofTeams ? MOST_MATCH_POINTS : HAND_SCORE_MAX
   const [a, b] = typed.map((text) => readScore(text, most))
@@ -146,15 +148,16 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
     setTyped(typed.map((before, each) => (each === at ? text : before)))
     setRuled(undefined)
   }
-  const save = () => {
+  const save = async () => {
     if (a === undefined || b === undefined || !result) return
-    onClose()
+    setSent(true)
     const [t1Tp, t2Tp] = ofTeams ? TEAM_POINTS[result] : []
-    void run(() =>
+    const saved = await run(() =>
       match
         ? updateTeamMatch(id, { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' })
         : updatePairing(id, { p1Score: a, p2Score: b, result, status: 'complete' }),
     )
+    if (saved) onClose()
   }
   return (
     <CrusadeSheet
@@ -167,7 +170,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
       primary={{
         title: disputed ? trc('verb', 'Rule') : tr('Save'),
         disabled: busy || a === undefined || b === undefined,
-        onPress: save,
+        onPress: () => void save(),
       }}
     >
       {reports.map(
@@ -213,6 +216,7 @@ function ResultSheet({ contest, nameOf, busy, run, onClose }: ResultSheetProps) 
           />
         </Labelled>
       )}
+      <Notice tone="danger" text={sent ? problem : undefined} />
     </CrusadeSheet>
   )
 }

@@ -21,18 +21,18 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useEvent } from '../EventProvider'
 import { type Contest, contestsOf } from './contests'
-import type { Running } from './OrganizerPanel'
+import type { Running, Telling } from './OrganizerPanel'
 import { Results } from './Results'
 
 /** Draws the next round, and takes the results of the others. */
-export function RoundsTab({ busy, run }: Running) {
+export function RoundsTab(action: Telling) {
   const view = useEvent()
   const { event } = view
   const contests = contestsOf(view)
   return (
     <>
       {event.status === 'active' ? (
-        <NextRound contests={contests} busy={busy} run={run} />
+        <NextRound contests={contests} {...action} />
       ) : (
         <Text tone="secondary">
           {event.status === 'setup'
@@ -40,7 +40,7 @@ export function RoundsTab({ busy, run }: Running) {
             : tr('The event is over. Results can still be corrected.')}
         </Text>
       )}
-      <Results contests={contests} busy={busy} run={run} />
+      <Results contests={contests} {...action} />
     </>
   )
 }
@@ -65,9 +65,16 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
     setPlan(planRound(event, view, size))
     setBasis(drawnFrom(view))
   }
+  const discard = () => {
+    setPlan(undefined)
+    setCutSize(undefined)
+  }
   // Results and players that come meanwhile change who meets whom.
   useEffect(() => {
-    if (plan && !busy && !obstacle && basis !== drawnFrom(view)) draw()
+    if (!plan || busy || obstacle || basis === drawnFrom(view)) return
+    // Somebody else has stored the round, or its answer was lost.
+    if (contests.some(({ logged, round }) => !logged && round === plan.round)) discard()
+    else draw()
   })
 
   if (obstacle === 'champion')
@@ -85,9 +92,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       if (made.error !== null) return made
       return updateEvent(event.id, { currentRound: round, ...(stage === 'cut' && cutSize && { cutSize }) })
     })
-    if (!stored) return
-    setPlan(undefined)
-    setCutSize(undefined)
+    if (stored) discard()
   }
   if (!plan)
     return (
@@ -176,10 +181,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
           variant="ghost"
           title={trc('round', 'Discard')}
           disabled={busy}
-          onPress={() => {
-            setPlan(undefined)
-            setCutSize(undefined)
-          }}
+          onPress={discard}
           style={rowStyles.half}
         />
       </View>
