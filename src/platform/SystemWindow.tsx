@@ -1,1 +1,9 @@
-export { Modal as SystemWindow } from 'react-native'
+import type { ComponentType } from 'react'
+import { Modal, type ModalProps } from 'react-native'
+
+export interface SystemWindowProps extends ModalProps {
+  /** A browser builds it unseen until it opens for the first time. */
+  ahead?: boolean
+}
+
+export const SystemWindow: ComponentType<SystemWindowProps> = Modal

@@ -1,6 +1,6 @@
-import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { Activity, type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { ModalProps } from 'react-native'
+import type { SystemWindowProps } from './SystemWindow'
 
 const MOVING: KeyframeAnimationOptions = { duration: 300, easing: 'ease-out', fill: 'both' }
 const MOTIONS = {
@@ -12,7 +12,8 @@ const MOTIONS = {
  * A window above the page; only one is open at a time. The library's own comes into view in three steps, and a slow
  * phone paints each of them.
  */
-export function SystemWindow({ visible = true, transparent, animationType, children }: ModalProps) {
+export function SystemWindow(props: SystemWindowProps) {
+  const { visible = true, ahead, transparent, animationType, children } = props
   const motion = MOTIONS[animationType as keyof typeof MOTIONS]
   const frame = useRef<HTMLDivElement>(null)
   const [isLeaving, setLeaving] = useState(false)
@@ -22,6 +23,8 @@ export function SystemWindow({ visible = true, transparent, animationType, child
     setLeaving(!visible && motion !== undefined)
   }
   const isThere = visible || isLeaving
+  const [waits, setWaits] = useState(ahead)
+  if (visible && waits) setWaits(false)
 
   // One that closes while it still comes into view goes back from there.
   useLayoutEffect(() => {
@@ -33,16 +36,16 @@ export function SystemWindow({ visible = true, transparent, animationType, child
     void moving.finished.then(() => setLeaving(false))
   }, [motion, visible])
 
-  if (!isThere) return null
-  return createPortal(
-    <div ref={frame} style={visible ? FRAME : LEAVING_FRAME}>
+  if (!isThere && !waits) return null
+  const window = (
+    <div ref={frame} style={isLeaving ? LEAVING_FRAME : FRAME}>
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>
         {children}
       </div>
       <div {...END} />
-    </div>,
-    windows(),
+    </div>
   )
+  return <Activity mode={isThere ? 'visible' : 'hidden'}>{createPortal(window, windows())}</Activity>
 }
 
 let host: HTMLElement | undefined

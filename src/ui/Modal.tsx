@@ -39,6 +39,9 @@ type SetLayer = (layer: ReactNode) => void
 /** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */
 export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
 
+/** Whether a browser builds windows unseen before they open for the first time. */
+export const BuiltAheadContext = createContext(false)
+
 const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
   'portrait',
   'portrait-upside-down',
@@ -57,10 +60,19 @@ const GONE_MS = 1000
 
 /** A window above everything. Only one is on screen at a time, and only while its page is in front. */
 export function Modal({ visible = false, ...props }: ModalProps) {
-  return useFadingOut(visible, GONE_MS) && <OpenModal visible={visible} {...props} />
+  const ahead = use(BuiltAheadContext)
+  const stays = useFadingOut(visible, GONE_MS)
+  return (
+    (stays || ahead) && (
+      // What it holds may have windows of its own.
+      <BuiltAheadContext value={false}>
+        <OpenModal visible={visible} ahead={ahead} {...props} />
+      </BuiltAheadContext>
+    )
+  )
 }
 
-function OpenModal(props: ModalProps & { visible: boolean }) {
+function OpenModal(props: ModalProps & { visible: boolean; ahead: boolean }) {
   const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
   // A tap that opens or covers the window is answered by one frame: a plain state would follow in the next.

@@ -120,6 +120,16 @@ interface Surroundings {
   fill?: (server: Awaited<ReturnType<typeof startServer>>) => Promise<void>
 }
 
+/** A browser that has the app's files since a first visit: only then their code comes to its pages translated. */
+async function install(browser: Browser, baseURL: string) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL })
+  const page = await context.newPage()
+  await page.goto('/')
+  await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 120_000 })
+  await page.close()
+  return context
+}
+
 /** Opens a list in its editor or another page, on a processor that is 4 times slower, does the same several times and tells the medians. */
 export async function measureList(
   list: { id: string },
@@ -136,21 +146,22 @@ export async function measureList(
     }),
   )
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
+  const phones = await Promise.all(servers.map(({ url }) => install(browser, url)))
   const times: Record<string, number[][]> = {}
   for (let turn = 0; turn < Number(RUNS) * builds.length; turn++) {
     const build = turn % builds.length
-    const server = servers[build]!
     const note = (what: string, time: number) => {
       times[what] ??= builds.map(() => [])
       times[what][build]!.push(time)
     }
-    const context = await browser.newContext({
-      viewport: { width: 390, height: 844 },
-      baseURL: server.url,
-      serviceWorkers: 'block',
-    })
+    const context = phones[build]!
     const page = await context.newPage()
     await page.goto('/favicon.ico')
+    const inspector = await context.newCDPSession(page)
+    await inspector.send('Storage.clearDataForOrigin', {
+      origin: servers[build]!.url,
+      storageTypes: 'indexeddb,local_storage',
+    })
     await page.evaluate(writeTexts, {
       ...SETTLED,
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
@@ -164,10 +175,9 @@ export async function measureList(
     await page.goto(path)
     await ready(page).waitFor()
     await page.waitForTimeout(2000)
-    const slow = await context.newCDPSession(page)
-    await slow.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    await inspector.send('Emulation.setCPUThrottlingRate', { rate: 4 })
     await act({ page, note })
-    await context.close()
+    await page.close()
   }
   for (const [what, [own = [], other]] of Object.entries(times)) tell(what, own, other)
   await browser.close()

@@ -10,6 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
+import type { SheetOf } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -36,14 +37,14 @@ interface OpCardProps {
   mayActivate: boolean
   mayCounteract: boolean
   reach: Reach
-  onOpen: (uid: string) => void
+  datacard: SheetOf<string>
 }
 
 const LONG_STEP = 5
 
 /** One of our operatives: its state, order and wounds. */
 export const OpCard = memo(function OpCard(props: OpCardProps) {
-  const { op, marks, fighting, active, mayActivate, mayCounteract, reach, onOpen } = props
+  const { op, marks, fighting, active, mayActivate, mayCounteract, reach, datacard } = props
   const { accent } = useFactionTheme().faction
   const { uid, opId, name, out, expended } = op
   const frame = active ? accent : expended || out ? Palette.lineStrong : hexToRgba(accent, 0.5)
@@ -58,7 +59,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
       ]}
     >
       <View style={rowStyles.row}>
-        <Head op={op} marks={marks} onOpen={onOpen} />
+        <Head op={op} marks={marks} datacard={datacard} />
         {fighting && !out && mayActivate && (
           <AccentButton
             size="sm"
@@ -83,10 +84,10 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
 })
 
 /** Who it is. Neither this nor the controls change with whose turn it is. */
-const Head = memo(function Head({ op, marks, onOpen }: Pick<OpCardProps, 'op' | 'marks' | 'onOpen'>) {
+const Head = memo(function Head({ op, marks, datacard }: Pick<OpCardProps, 'op' | 'marks' | 'datacard'>) {
   useThemeRepaint()
   return (
-    <Pressable accessibilityRole="button" onPress={() => onOpen(op.uid)} style={styles.head}>
+    <Pressable accessibilityRole="button" {...datacard.way(op.uid)} style={styles.head}>
       <Text variant="subheading" numberOfLines={2}>
         {op.name}
       </Text>

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
@@ -28,32 +27,29 @@ import { rosters } from '../../lists/rosters'
 
 interface OperativeSheetProps {
   battle: KTBattle
-  /** Of the operative; closed without one. */
+  /** Of the operative. */
   uid: string | undefined
+  visible: boolean
   onClose: () => void
 }
 
 /** An operative's datacard as it stands in the battle. */
-export function OperativeSheet({ battle, uid, onClose }: OperativeSheetProps) {
+export function OperativeSheet({ battle, uid, visible, onClose }: OperativeSheetProps) {
   const team = ktTeam(battle.teamId)
   const entry = battle.ops.find((op) => op.uid === uid)
   const op = ktOperative(team, entry?.opId)
-  // While the sheet goes away it still shows whose it was.
-  const last = useRef<{ entry: KTBattleOp; op: KTOperative }>(undefined)
-  if (entry && op) last.current = { entry, op }
-  if (!team || !last.current) return null
-  const shown = last.current
-  const { name } = shown.entry
+  if (!team || !entry || !op) return null
+  const { name } = entry
   return (
     <CrusadeSheet
-      visible={entry !== undefined && op !== undefined}
+      visible={visible}
       onClose={onClose}
       eyebrow={team.name.toUpperCase()}
       icon="battle"
       title={name}
-      caption={name === shown.op.name ? undefined : shown.op.name}
+      caption={name === op.name ? undefined : op.name}
     >
-      <Card battle={battle} team={team} {...shown} />
+      <Card battle={battle} team={team} entry={entry} op={op} />
     </CrusadeSheet>
   )
 }

@@ -1,4 +1,5 @@
 import { isManualTracking } from '@/prefs/trackingMode'
+import type { SheetOf } from '@/ui/SheetOf'
 import { canCounteract, turnOf } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
@@ -9,12 +10,12 @@ import type { Reach } from './useMoments'
 interface OperativesProps {
   battle: KTBattle
   marks?: readonly KTMark[]
-  /** These two have to stay the same functions: every card is drawn anew otherwise. */
+  /** These two have to stay the same: every card is drawn anew otherwise. */
   reach: Reach
-  onOpen: (uid: string) => void
+  datacard: SheetOf<string>
 }
 
-export function Operatives({ battle, marks, reach, onOpen }: OperativesProps) {
+export function Operatives({ battle, marks, reach, datacard }: OperativesProps) {
   const { activeUid, phase } = battle
   const isManual = isManualTracking(battle)
   const ourTurn =
@@ -29,7 +30,7 @@ export function Operatives({ battle, marks, reach, onOpen }: OperativesProps) {
       mayActivate={ourTurn && !op.out && !op.expended}
       mayCounteract={op.counteracted || canCounteract(battle, op)}
       reach={reach}
-      onOpen={onOpen}
+      datacard={datacard}
     />
   ))
 }

@@ -4,13 +4,13 @@ import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { nobodyHasActed } from '../../battle/firefight'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
@@ -34,7 +34,7 @@ import { useMoments } from './useMoments'
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
 export function RunningBattle({ battle, rosterName }: { battle: KTBattle; rosterName: string }) {
   const { popup, isOpen, reach, close } = useMoments()
-  const [opened, setOpened] = useState<string>()
+  const datacard = useSheetOf<string>()
   const [ending, setEnding] = useState(false)
   const rules = ktTeamRules(battle.teamId)
   const isManual = isManualTracking(battle)
@@ -57,11 +57,12 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
         <>
           <SpokenPlace parts={spokenPlace(battle)} />
           <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />
-          <OperativeSheet battle={battle} uid={opened} onClose={() => setOpened(undefined)} />
+          <SheetHost of={datacard}>
+            {(uid, isOpen) => (
+              <OperativeSheet battle={battle} uid={uid} visible={isOpen} onClose={datacard.close} />
+            )}
+          </SheetHost>
           <EndSheet visible={ending} battle={battle} onClose={() => setEnding(false)} />
-          <DrawnAhead>
-            <OperativeSheet battle={battle} uid={battle.ops[0]?.uid} onClose={() => {}} />
-          </DrawnAhead>
         </>
       }
     >
@@ -79,7 +80,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       {isManual ? (
         <ManualPanel battle={battle} onEnd={endBattle} />
       ) : (
-        <StepPanel battle={battle} reach={reach} onEnd={endBattle} onOpen={setOpened} />
+        <StepPanel battle={battle} reach={reach} onEnd={endBattle} datacard={datacard} />
       )}
       {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
@@ -102,7 +103,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
         enemyStart={battle.enemyStart}
         opponentTeamId={battle.opponentTeamId}
       />
-      <Operatives battle={battle} marks={rules?.marks} reach={reach} onOpen={setOpened} />
+      <Operatives battle={battle} marks={rules?.marks} reach={reach} datacard={datacard} />
       <VictoryPanel battle={battle} />
       <Text variant="caption" tone="muted" style={styles.foot}>
         {tr(

@@ -9,6 +9,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
+import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
   endActivation,
@@ -37,7 +38,7 @@ interface StepPanelProps {
   reach: Reach
   /** Once the last turning point is scored. */
   onEnd: () => void
-  onOpen: (uid: string) => void
+  datacard: SheetOf<string>
 }
 
 /** Leads through a turning point, one step at a time. */
@@ -181,7 +182,7 @@ function Firefight(props: StepPanelProps) {
   )
 }
 
-const OurActivation = ({ battle, onOpen, active }: StepPanelProps & { active: KTBattleOp }) => (
+const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: KTBattleOp }) => (
   <>
     <Text variant="heading" numberOfLines={2}>
       {tr('{name} Activating', { name: active.name })}
@@ -192,7 +193,7 @@ const OurActivation = ({ battle, onOpen, active }: StepPanelProps & { active: KT
         variant="outline"
         title={tr('Datacard')}
         style={rowStyles.half}
-        onPress={() => onOpen(active.uid)}
+        {...datacard.way(active.uid)}
       />
       <OnwardButton
         title={tr('End Activation')}

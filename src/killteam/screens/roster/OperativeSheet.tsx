@@ -24,16 +24,17 @@ import { OPERATIVE_NAME_MAX } from '../../lists/savedRosters'
 interface OperativeSheetProps {
   team: KTTeam
   roster: KTRoster
-  /** Of the operative; closed without one. */
-  uid: string | undefined
+  visible: boolean
+  /** Of the operative. */
+  uid: string
   onClose: () => void
 }
 
 /** One operative of the roster: its name, what it carries, and its card with all that the roster has picked. */
-export function OperativeSheet({ team, roster, uid, onClose }: OperativeSheetProps) {
+export function OperativeSheet({ visible, team, roster, uid, onClose }: OperativeSheetProps) {
   const entry = roster.ops.find((op) => op.uid === uid)
   const op = ktOperative(team, entry?.opId)
-  // While the sheet goes away it still shows whose it was.
+  // One that was removed still shows while the sheet goes away.
   const last = useRef<{ entry: KTRosterOp; op: KTOperative }>(undefined)
   if (entry && op) last.current = { entry, op }
   if (!last.current) return null
@@ -41,7 +42,7 @@ export function OperativeSheet({ team, roster, uid, onClose }: OperativeSheetPro
   const own = shown.entry.name?.trim()
   return (
     <CrusadeSheet
-      visible={entry !== undefined && op !== undefined}
+      visible={visible && entry !== undefined}
       onClose={onClose}
       eyebrow={tr('KILL TEAM')}
       icon="rosters"

@@ -7,6 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { KTOperative, KTTeam } from '../../data/records'
@@ -18,13 +19,12 @@ import { operativesText } from '../words'
 
 interface OperativesPanelProps extends Pick<KTRoster, 'ops' | 'choices'> {
   team: KTTeam
-  /** These two have to stay the same functions: the rows are drawn anew otherwise. */
-  onOpen: (uid: string) => void
-  onAdd: (adding: true) => void
+  operative: SheetOf<string>
+  datacards: SheetOf<'all'>
 }
 
 export const OperativesPanel = memo(function OperativesPanel(props: OperativesPanelProps) {
-  const { team, ops, choices, onOpen, onAdd } = props
+  const { team, ops, choices, operative, datacards } = props
   useFactionTheme()
   const hidden = unpickedOptions(ktTeamRules(team.id), choices)
   return (
@@ -42,12 +42,12 @@ export const OperativesPanel = memo(function OperativesPanel(props: OperativesPa
                 op={op}
                 entry={entry}
                 picked={pickedNames(op, entry.picks, hidden).join(' · ')}
-                onOpen={onOpen}
+                operative={operative}
               />
             )
           )
         })}
-        <AccentButton fullWidth variant="outline" title={tr('Add Operative')} onPress={() => onAdd(true)} />
+        <AccentButton fullWidth variant="outline" title={tr('Add Operative')} {...datacards.way('all')} />
       </View>
     </Panel>
   )
@@ -57,16 +57,16 @@ interface OpRowProps {
   op: KTOperative
   entry: KTRosterOp
   picked: string
-  onOpen: (uid: string) => void
+  operative: SheetOf<string>
 }
 
-const OpRow = memo(function OpRow({ op, entry, picked, onOpen }: OpRowProps) {
+const OpRow = memo(function OpRow({ op, entry, picked, operative }: OpRowProps) {
   const { accent } = useFactionTheme().faction
   const own = entry.name?.trim()
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => onOpen(entry.uid)}
+      {...operative.way(entry.uid)}
       style={({ pressed }) => [styles.row, { borderLeftColor: accent }, pressed && styles.pressed]}
     >
       <View style={styles.texts}>

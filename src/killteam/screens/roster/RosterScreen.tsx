@@ -1,12 +1,11 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -17,6 +16,7 @@ import { Panel } from '@/ui/Panel'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useOpenTab } from '@/ui/useOpenTab'
 import type { KTTeam } from '../../data/records'
@@ -55,27 +55,38 @@ export function RosterScreen() {
 
 function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
   const { id, name, ops, equipment, choices, games, notes } = roster
-  const [adding, setAdding] = useState(false)
-  const [opened, setOpened] = useState<string>()
+  const datacards = useSheetOf<'all'>()
+  const operative = useSheetOf<string>()
   const trouble = useKillTeam((state) => state.trouble)
   return (
     <Screen
       overlays={
         <>
-          <AddSheet visible={adding} team={team} roster={roster} onClose={() => setAdding(false)} />
-          <OperativeSheet team={team} roster={roster} uid={opened} onClose={() => setOpened(undefined)} />
-          <DrawnAhead>
-            <OperativeSheet team={team} roster={roster} uid={ops[0]?.uid} onClose={() => {}} />
-          </DrawnAhead>
+          <SheetHost of={datacards}>
+            {(_, isOpen) => (
+              <AddSheet visible={isOpen} team={team} roster={roster} onClose={datacards.close} />
+            )}
+          </SheetHost>
+          <SheetHost of={operative}>
+            {(uid, isOpen) => (
+              <OperativeSheet
+                visible={isOpen}
+                uid={uid}
+                team={team}
+                roster={roster}
+                onClose={operative.close}
+              />
+            )}
+          </SheetHost>
         </>
       }
     >
       <ScreenHeader title={name} overline={team.name} />
       <StoreTrouble trouble={trouble} />
-      <Head roster={roster} team={team} onAdd={() => setAdding(true)} />
+      <Head roster={roster} team={team} datacards={datacards} />
       <CompositionPanel team={team} ops={ops} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
-      <OperativesPanel team={team} ops={ops} choices={choices} onOpen={setOpened} onAdd={setAdding} />
+      <OperativesPanel team={team} ops={ops} choices={choices} operative={operative} datacards={datacards} />
       <EquipmentPanel rosterId={id} team={team} equipment={equipment} />
       {games && <Games games={games} />}
       <Panel title={tr('Roster Notes')}>
@@ -107,7 +118,7 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
   )
 }
 
-function Head({ roster, team, onAdd }: { roster: KTRoster; team: KTTeam; onAdd: () => void }) {
+function Head({ roster, team, datacards }: { roster: KTRoster; team: KTTeam; datacards: SheetOf<'all'> }) {
   const openTab = useOpenTab()
   const { id, name, ops, equipment, games } = roster
   const tally = tallyOf(games)
@@ -127,7 +138,7 @@ function Head({ roster, team, onAdd }: { roster: KTRoster; team: KTTeam; onAdd: 
           {tally.played > 0 && <HQFigure label={tr('Battles')} value={tallyText(tally)} />}
         </View>
         <View style={styles.buttons}>
-          <AccentButton title={tr('Add Operative')} style={styles.button} onPress={onAdd} />
+          <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
           <AccentButton
             variant="outline"
             title={tr('Start Battle')}

@@ -1,7 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -9,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { IconButton } from '@/ui/IconButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
@@ -23,7 +23,7 @@ interface SkillsPanelProps {
 
 export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPanelProps) {
   useFactionTheme()
-  const [picking, setPicking] = useState(false)
+  const all = useSheetOf<'all'>()
   const [open, setOpen] = useState<string>()
   return (
     <Panel title={tr('Skills')}>
@@ -38,25 +38,21 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
             onRemove={() => edit((fighter) => forget(fighter, id))}
           />
         ))}
-        <AccentButton
-          fullWidth
-          variant="outline"
-          title={tr('Add a Skill')}
-          onPress={() => setPicking(true)}
-        />
+        <AccentButton fullWidth variant="outline" title={tr('Add a Skill')} {...all.way('all')} />
       </View>
-      <SkillSheet
-        visible={picking}
-        has={skills}
-        onClose={() => setPicking(false)}
-        onPick={(id) => {
-          setPicking(false)
-          edit((fighter) => learn(fighter, id))
-        }}
-      />
-      <DrawnAhead>
-        <SkillSheet visible has={skills} onClose={() => {}} onPick={() => {}} />
-      </DrawnAhead>
+      <SheetHost of={all}>
+        {(_, isOpen) => (
+          <SkillSheet
+            visible={isOpen}
+            has={skills}
+            onClose={all.close}
+            onPick={(id) => {
+              all.close()
+              edit((fighter) => learn(fighter, id))
+            }}
+          />
+        )}
+      </SheetHost>
     </Panel>
   )
 })

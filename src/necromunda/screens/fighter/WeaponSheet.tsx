@@ -37,16 +37,16 @@ const values = (melee: boolean): ValueField[] => [
 ]
 
 interface WeaponSheetProps {
+  visible: boolean
   /** A new one has no name yet. */
   weapon: NecroWeapon
   onClose: () => void
   onSave: (weapon: NecroWeapon) => void
-  /** Absent for a new weapon. */
-  onDelete?: () => void
+  onDelete: () => void
 }
 
 /** A weapon as its card prints it. */
-export function WeaponSheet({ weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
+export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
   const [draft, setDraft] = useState(weapon)
   const { name, melee, traits = '' } = draft
   const change = (fields: Partial<NecroWeapon>) => setDraft((now) => ({ ...now, ...fields }))
@@ -69,18 +69,18 @@ export function WeaponSheet({ weapon, onClose, onSave, onDelete }: WeaponSheetPr
   )
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon={melee ? 'melee' : 'ranged'}
-      title={onDelete ? tr('Weapon') : tr('Add a Weapon')}
+      title={weapon.name ? tr('Weapon') : tr('Add a Weapon')}
       primary={{
         title: tr('Save'),
         disabled: !name.trim(),
         onPress: () => onSave({ ...draft, name: name.trim() }),
       }}
       footer={
-        onDelete && (
+        weapon.name !== '' && (
           <AccentButton
             fullWidth
             variant="ghost"

@@ -1,8 +1,7 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
@@ -10,6 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { dropWeapon, putWeapon } from '../../lists/fighter'
 import type { NecroWeapon } from '../../lists/records'
@@ -28,8 +28,6 @@ function weaponLine({ melee, short, long, s, ap, l, ammo }: NecroWeapon): string
   return parts.filter(Boolean).join(' · ') || (melee ? tr('Melee') : tr('Ranged'))
 }
 
-const FIRST_WEAPON: NecroWeapon = { id: '', name: '', melee: false }
-
 interface WeaponsPanelProps {
   weapons: readonly NecroWeapon[]
   edit: EditFighter
@@ -37,8 +35,7 @@ interface WeaponsPanelProps {
 
 export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: WeaponsPanelProps) {
   const { accent } = useFactionTheme().faction
-  const [opened, setOpened] = useState<NecroWeapon>()
-  const close = () => setOpened(undefined)
+  const sheet = useSheetOf<NecroWeapon>()
   return (
     <Panel title={tr('Weapons')}>
       <View style={rowStyles.column}>
@@ -47,7 +44,7 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
           <Pressable
             key={weapon.id}
             accessibilityRole="button"
-            onPress={() => setOpened(weapon)}
+            {...sheet.way(weapon)}
             style={({ pressed }) => [rowStyles.card, pressed && styles.pressed]}
           >
             <Icon name={weapon.melee ? 'melee' : 'ranged'} size={20} color={accent} />
@@ -70,30 +67,26 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
           fullWidth
           variant="outline"
           title={tr('Add a Weapon')}
-          onPress={() => setOpened({ id: newId('w'), name: '', melee: false })}
+          {...sheet.way({ id: newId('w'), name: '', melee: false })}
         />
       </View>
-      {opened && (
-        <WeaponSheet
-          weapon={opened}
-          onClose={close}
-          onSave={(weapon) => {
-            close()
-            edit((fighter) => putWeapon(fighter, weapon))
-          }}
-          onDelete={
-            weapons.some(({ id }) => id === opened.id)
-              ? () => {
-                  close()
-                  edit((fighter) => dropWeapon(fighter, opened.id))
-                }
-              : undefined
-          }
-        />
-      )}
-      <DrawnAhead>
-        <WeaponSheet weapon={FIRST_WEAPON} onClose={close} onSave={close} />
-      </DrawnAhead>
+      <SheetHost of={sheet}>
+        {(weapon, isOpen) => (
+          <WeaponSheet
+            visible={isOpen}
+            weapon={weapon}
+            onClose={sheet.close}
+            onSave={(saved) => {
+              sheet.close()
+              edit((fighter) => putWeapon(fighter, saved))
+            }}
+            onDelete={() => {
+              sheet.close()
+              edit((fighter) => dropWeapon(fighter, weapon.id))
+            }}
+          />
+        )}
+      </SheetHost>
     </Panel>
   )
 })

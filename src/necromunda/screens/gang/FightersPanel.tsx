@@ -9,6 +9,7 @@ import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
 import { usePageOpener } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
+import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { advancesOwed, FIGHTER_STATES, promotionDue } from '../../data/fighters'
@@ -19,11 +20,11 @@ import { fighterCaption, fightersText } from '../words'
 interface FightersPanelProps {
   gangId: string
   fighters: readonly NecroFighter[]
-  onRecruit: (recruiting: true) => void
+  recruits: SheetOf<'new'>
 }
 
 export const FightersPanel = memo(function FightersPanel(props: FightersPanelProps) {
-  const { gangId, fighters, onRecruit } = props
+  const { gangId, fighters, recruits } = props
   useFactionTheme()
   const active = fighters.filter((fighter) => !isGone(fighter))
   const gone = fighters.filter(isGone)
@@ -43,7 +44,7 @@ export const FightersPanel = memo(function FightersPanel(props: FightersPanelPro
           </Text>
         ))}
         {rows(active)}
-        <AccentButton fullWidth title={tr('Recruit a Fighter')} onPress={() => onRecruit(true)} />
+        <AccentButton fullWidth title={tr('Recruit a Fighter')} {...recruits.way('new')} />
         {gone.length > 0 && (
           <Labelled tone="muted" label={tr('Dead and Retired')}>
             {rows(gone)}

@@ -5,7 +5,6 @@ import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { NotFound } from '@/ui/NotFound'
@@ -14,6 +13,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
 import { type GangFunds, gangRating, nextCycle } from '../../lists/gang'
@@ -45,24 +45,23 @@ export function GangScreen() {
 function Gang({ gang }: { gang: NecroGang }) {
   const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
   const [moving, setMoving] = useState<GangFunds>()
-  const [recruiting, setRecruiting] = useState(false)
+  const recruits = useSheetOf<'new'>()
   const trouble = useNecromunda((state) => state.trouble)
   return (
     <Screen
       overlays={
         <>
           {moving && <MoveSheet gangId={id} field={moving} onClose={() => setMoving(undefined)} />}
-          {recruiting && <RecruitSheet gang={gang} onClose={() => setRecruiting(false)} />}
-          <DrawnAhead>
-            <RecruitSheet gang={gang} onClose={() => {}} />
-          </DrawnAhead>
+          <SheetHost of={recruits}>
+            {(_, isOpen) => <RecruitSheet visible={isOpen} gang={gang} onClose={recruits.close} />}
+          </SheetHost>
         </>
       }
     >
       <ScreenHeader title={name} overline={tr(factionName(factionId))} />
       <StoreTrouble trouble={trouble} />
       <Standing gang={gang} onMove={setMoving} />
-      <FightersPanel gangId={id} fighters={fighters} onRecruit={setRecruiting} />
+      <FightersPanel gangId={id} fighters={fighters} recruits={recruits} />
       <TextsPanel
         gangId={id}
         field="territories"

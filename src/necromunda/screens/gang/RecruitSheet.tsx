@@ -20,12 +20,13 @@ import { newEntry } from '../words'
 const USUAL_VALUE = 50
 
 interface RecruitSheetProps {
+  visible: boolean
   gang: Pick<NecroGang, 'id' | 'credits'>
   onClose: () => void
 }
 
 /** Asks for the little that a new fighter begins with; its own page then asks for the rest. */
-export function RecruitSheet({ gang, onClose }: RecruitSheetProps) {
+export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
   const router = useRouter()
   const [type, setType] = useState('')
   const [cost, setCost] = useState(USUAL_VALUE)
@@ -40,7 +41,7 @@ export function RecruitSheet({ gang, onClose }: RecruitSheetProps) {
   }
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon="rosters"

@@ -1,0 +1,74 @@
+import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import { whenIdle } from '@/platform/idle'
+import { createSignal } from '@/platform/signal'
+import { isWebApp } from '@/platform/webApp'
+import { BuiltAheadContext } from './Modal'
+import type { Way } from './preparedPage'
+
+/** A finger that has left by then only scrolled. */
+const KEPT_MS = 1500
+
+interface Shown<T> {
+  item?: T
+  isOpen?: boolean
+  /** Built before it opened. */
+  isAhead?: boolean
+  /** Each time the sheet is made anew. */
+  turn: number
+}
+
+function createSheet<T>() {
+  let shown: Shown<T> = { turn: 0 }
+  const changed = createSignal()
+  const show = (next: Omit<Shown<T>, 'turn'>, isNew = false) => {
+    shown = { ...next, turn: shown.turn + (isNew ? 1 : 0) }
+    changed.emit()
+  }
+  let callOff = () => {}
+
+  function prepare(item: T) {
+    callOff()
+    if (!isWebApp || shown.isOpen) return
+    const stopWaiting = whenIdle(() => show({ item, isAhead: true }, true))
+    const timer = setTimeout(() => show({}), KEPT_MS)
+    callOff = () => {
+      stopWaiting()
+      clearTimeout(timer)
+    }
+  }
+
+  function open(item: T) {
+    callOff()
+    const isBuilt = shown.isAhead && !shown.isOpen && shown.item === item
+    show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+  }
+
+  return {
+    listen: changed.on,
+    get: () => shown,
+    close: () => show({ ...shown, isOpen: false, isAhead: false }),
+    /** What a button needs that opens the sheet: a browser builds it while the finger still rests. */
+    way: (item: T): Way => ({ onPressIn: () => prepare(item), onPress: () => open(item) }),
+  }
+}
+
+/** A sheet about one of several things. The page around it isn't drawn anew when it opens or closes. */
+export type SheetOf<T> = ReturnType<typeof createSheet<T>>
+
+export const useSheetOf = <T,>(): SheetOf<T> => useState(createSheet<T>)[0]
+
+interface SheetHostProps<T> {
+  of: SheetOf<T>
+  /** Goes on showing its item while the sheet goes away. */
+  children: (item: T, isOpen: boolean) => ReactNode
+}
+
+export function SheetHost<T>({ of, children }: SheetHostProps<T>) {
+  const { item, isOpen = false, isAhead = false, turn } = useSyncExternalStore(of.listen, of.get)
+  if (item === undefined) return null
+  return (
+    <BuiltAheadContext key={turn} value={isAhead}>
+      {children(item, isOpen)}
+    </BuiltAheadContext>
+  )
+}
