@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useState } from 'react'
 import { type GestureResponderEvent, StyleSheet, type TextStyle, View, type ViewProps } from 'react-native'
+import { pageChanged } from '@/platform/doubleTap'
 import { holdArea } from '@/platform/dragHold'
 import { HeadingButton } from '@/platform/HeadingButton'
 import { Pressable } from '@/platform/Pressable'
@@ -150,7 +151,11 @@ export function Panel({
           {...hold}
           accessible={false}
           tabIndex={-1}
-          onPress={() => change(false)}
+          onPress={() => {
+            // Its content now lies under the finger.
+            pageChanged()
+            change(false)
+          }}
           style={[styles.summary, hold && holdArea]}
         >
           {summary}

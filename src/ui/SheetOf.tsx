@@ -29,17 +29,18 @@ function createSheet<T>() {
   function prepare(item: T) {
     callOff()
     if (!isWebApp || shown.isOpen) return
-    const stopWaiting = whenIdle(() => show({ item, isAhead: true }, true))
-    const timer = setTimeout(() => show({}), KEPT_MS)
-    callOff = () => {
-      stopWaiting()
-      clearTimeout(timer)
-    }
+    callOff = whenIdle(() => {
+      show({ item, isAhead: true }, true)
+      const timer = setTimeout(() => show({}), KEPT_MS)
+      callOff = () => clearTimeout(timer)
+    })
   }
 
   function open(item: T) {
     callOff()
-    const isBuilt = shown.isAhead && !shown.isOpen && shown.item === item
+    // A phone takes a while to show it, and who taps again still hits the button.
+    if (shown.isOpen && shown.item === item) return
+    const isBuilt = shown.isAhead && shown.item === item
     show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
   }
 

@@ -28,7 +28,7 @@ import { rosters } from '../../lists/rosters'
 interface OperativeSheetProps {
   battle: KTBattle
   /** Of the operative. */
-  uid: string | undefined
+  uid: string
   visible: boolean
   onClose: () => void
 }
