@@ -164,6 +164,15 @@ test('equal scores with another result are a dispute; who keeps their own is ask
   expect(await ann.asked()).toEqual([])
 })
 
+test('two phones hear of each other’s result in the 10th edition, too', async () => {
+  const [ann, bob] = [await newPhone(), await newPhone()]
+  const old = (factionId: string) => ({ ...armyOf(factionId), edition: '10e' as const })
+  await ann.end({ ...GAME, roomCode: 'HJKLMN', myList: old('orks') })
+  expect((await fetchGameStats()).data?.map(({ edition }) => edition)).toEqual(['10e'])
+  await bob.end({ ...THEIRS, roomCode: 'HJKLMN', opponentScore: 55, myList: old('aeldari') })
+  expect(await ann.asked()).toEqual(['55:50'])
+})
+
 test('a stranger who knows the key of another’s game doesn’t replace it', async () => {
   const [ann, eve] = [await newPhone(), await newPhone()]
   const id = await ann.end(GAME)
@@ -215,7 +224,6 @@ test('what isn’t the player’s to tell stays on the phone', async () => {
   const ann = await newPhone()
   await server.db.exec('truncate public.army_lists cascade')
   await ann.end({ ...GAME, gameType: 'kotc', myList: armyOf('orks') })
-  await ann.end({ ...GAME, myList: { ...armyOf('orks'), edition: '10e' } })
   await ann.end({ ...GAME, opponentList: armyOf('aeldari'), opponentListPrivate: true })
   expect(await counted()).toEqual(['orks 60:50'])
   expect((await browseBattlesSummary()).lists).toBe(0)

@@ -13,11 +13,9 @@ import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 const isEventKind = (kind: string | undefined): kind is EventKind =>
   kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
 
-/** Whose rules make it another game isn't counted, and all rows are of one edition. */
-export const entersPublicStats = (battle: BattleRecord): boolean => {
-  const { edition = UNNAMED_EDITION } = battle.myList ?? {}
-  return battle.myFactionId !== '' && !isKotcGame(battle) && edition === UNNAMED_EDITION
-}
+/** Whose rules make it another game isn't counted. */
+export const entersPublicStats = (battle: BattleRecord): boolean =>
+  battle.myFactionId !== '' && !isKotcGame(battle)
 
 function sourceOf(battle: BattleRecord): GameSource {
   if (isEventKind(battle.eventKind)) return battle.eventKind
@@ -46,7 +44,7 @@ const SIDES = { me: 'a', opponent: 'b' } as const
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),
-    edition: UNNAMED_EDITION,
+    edition: battle.myList?.edition ?? battle.opponentList?.edition ?? UNNAMED_EDITION,
     pointsLimit: battle.pointsLimit,
     factionA: battle.myFactionId,
     detachmentsA: battle.myDetachments?.length ? battle.myDetachments : (battle.myList?.detachments ?? []),

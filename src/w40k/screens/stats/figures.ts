@@ -19,6 +19,7 @@ import {
   mergeMetaIntoFactions,
   metaGamesPlayed,
 } from '@/w40k/battle/public/mirror'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 
 /** What the statistics page shows of the games that count under its filters. */
 
@@ -79,7 +80,10 @@ export function figuresOf(data: StatsData, { source, range, mission }: Choices) 
   const { games, weeks, matchups } = data
   const isInRange = within(range)
   const shown = games.filter(
-    (game) => (source === 'all' || game.source === source) && isInRange(game.playedOn),
+    (game) =>
+      game.edition === UNNAMED_EDITION &&
+      (source === 'all' || game.source === source) &&
+      isInRange(game.playedOn),
   )
   const withMirror = !mission && (source === 'all' || source === 'tournament')
   const shownWeeks = withMirror ? weeks.filter(({ periodStart }) => isInRange(periodStart)) : []

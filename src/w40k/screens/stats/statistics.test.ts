@@ -99,6 +99,10 @@ test('a mission counts the side that played it, and both ends of the dates count
   expect(chosen.missions()).toHaveLength(2)
 })
 
+test('games of another edition don’t count', () => {
+  expect(figures([game(), game({ edition: '10e' })]).ownGames).toBe(1)
+})
+
 test('texts', () => {
   expect(recordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
   expect(recordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')

@@ -30,11 +30,13 @@ test.each([
 })
 
 test.each([
-  ['Helblade', 115, 'Hellblade'],
-  ['Fellblade', 480, undefined],
-])('"%s" for %i points is %s', (name, points, datasheet) => {
-  const chaos = getFactionData('11e', 'chaos-space-marines')!
-  expect(resolveUnit({ name, points }, chaos, [chaos], [])?.unit.name).toBe(datasheet)
+  ['Helblade', 115, 'Hellblade', 'chaos-space-marines'],
+  ['Fellblade', 480, undefined, 'chaos-space-marines'],
+  // With an Enhancement.
+  ['Comissar', 65, 'Commissar', 'astra-militarum'],
+])('"%s" for %i points is %s', (name, points, datasheet, factionId) => {
+  const faction = getFactionData('11e', factionId)!
+  expect(resolveUnit({ name, points }, faction, [faction], [])?.unit.name).toBe(datasheet)
 })
 
 const swapped = (name: string): string => {

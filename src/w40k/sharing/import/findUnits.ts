@@ -130,9 +130,8 @@ export const resolveNearby = (
 /** Prices change from one update to the next, but not that much. */
 function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {
   const rows = pricingFor(unit, alliedFactionId !== undefined)
-  return (
-    !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= 2 * size * row.points)
-  )
+  const most = (price: number) => 2 * size * price + ENHANCEMENT_POINTS
+  return !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= most(row.points))
 }
 
 /** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */

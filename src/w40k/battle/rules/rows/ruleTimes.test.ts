@@ -38,7 +38,13 @@ test.each([
   ],
   ['You gain 1CP whenever this model destroys an enemy unit.', 'shooting your, fight either'],
   ['When an enemy unit picks this unit as a target, it can hide.', 'shooting opponent, fight either'],
-  ['When this unit or an enemy unit ends a move, it explodes.', 'movement either, charge opponent'],
+  ['When this unit or an enemy unit ends a move, it explodes.', 'movement either, charge either'],
+  [
+    'Once per battle, when an enemy unit ends a move within 8", roll a D6.',
+    'movement opponent, charge opponent',
+  ],
+  ['When its unit destroys an enemy unit with a melee attack, roll a D6.', 'fight either'],
+  ['Once per battle, that unit can re-roll a Battle-shock test.', 'command your reminder'],
   ['In the Reinforcements step of your Movement phase, one model returns.', 'movement your'],
   // Only one of the options will be in force.
   [

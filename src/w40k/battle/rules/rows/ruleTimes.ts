@@ -53,7 +53,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
   [/\b(?:is|are) picked to fight\b|\b(?:after|once) [^.,]* has fought\b/i, [FIGHT]],
   [
-    /\bmelee attack destroys\b|\bdestroys with a melee attack\b|\battacks destroy [\w ]+ in a fight\b/i,
+    /\bmelee attack destroys\b|\bdestroys (?:an enemy unit )?with a melee attack\b|\battacks destroy [\w ]+ in a fight\b/i,
     [FIGHT],
   ],
   [/\bdestroyed before (?:it|its unit) has fought\b/i, [FIGHT]],
@@ -72,12 +72,14 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bafter (?:a|its) saving throw\b/i, [SHOT_AT, FIGHT]],
   [/\bwhen(?:ever)? [^.]*\b(?:destroys an enemy|an enemy unit is destroyed)\b/i, [SHOOTING, FIGHT]],
   [
-    /\benemy unit ends a move\b/i,
+    /\bthis (?:unit|model) or an enemy unit ends a move\b/i,
     [
       { phase: 'movement', turn: 'either' },
-      { phase: 'charge', turn: 'opponent' },
+      { phase: 'charge', turn: 'either' },
     ],
   ],
+  [/\benemy unit ends a move\b/i, [MOVED_AT, { phase: 'charge', turn: 'opponent' }]],
+  [/\bre-roll a Battle-shock test\b/i, [{ phase: 'command', turn: 'your' }]],
   [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b/i, [SHOOTING, FIGHT]],
   [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
   [/\b(?:use a Stratagem on|a Stratagem (?:that|costs?|can))\b/i, everyPhase()],
