@@ -51,8 +51,11 @@ test('signed out of an account that was deleted elsewhere, every window shows it
   await seed({ [`quorvel.rosters.v1:${ann.id}`]: JSON.stringify([list([], { name: 'Green Tide' })]) })
   await open('/account')
   const other = await context.newPage()
+  // A window that asks for the profile only after the deletion signs out by itself.
+  const profile = other.waitForResponse(/my_profile\?select=username/)
   await other.goto('/rosters')
   await other.getByText('Green Tide').waitFor()
+  await profile
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Ann')
   await ann.client.functions.invoke('delete-account', { method: 'POST' })
   await press(page, 'Sign Out')

@@ -113,10 +113,13 @@ test('an expired session that cannot be refreshed at a start without network is 
   await restarted.backend.auth.stopAutoRefresh()
 })
 
-test('signing out takes the session off the device at once, and ends those of all others', async () => {
-  await signedUp('everywhere@example.com')
+test.each([
+  ['all others', 'everywhere@example.com', false],
+  ['all others but one that has begun here since', 'again@example.com', true],
+])('signing out takes the session off the device at once, and ends those of %s', async (_, email, again) => {
+  await signedUp(email)
   const other = connect(server)
-  await other.auth.signInWithPassword({ email: 'everywhere@example.com', password: 'secret-1' })
+  await other.auth.signInWithPassword({ email, password: 'secret-1' })
   const stop = identity.watchAccount()
   await expect.poll(() => identity.account.getState().session).not.toBeNull()
   // The app comes back after hours.
@@ -129,8 +132,12 @@ test('signing out takes the session off the device at once, and ends those of al
   expect(Date.now() - before).toBeLessThan(1000)
   expect(await cachedUserId()).toBeNull()
   expect(identity.account.getState().session).toBeNull()
+  await expect.poll(() => requests).toContain('POST /auth/v1/token?grant_type=refresh_token')
+  held = undefined
+  if (again) expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
   answer()
   await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
+  if (again) expect((await backend.auth.refreshSession()).error).toBeNull()
   stop()
 })
 

@@ -124,6 +124,9 @@ async function endSession(): Promise<void> {
 async function endEverywhere(session: Session): Promise<Answer> {
   const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
   const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }
+  // That can take half a minute. Whoever has signed in here again by then stays.
+  if (account.getState().session?.user.id === session.user.id)
+    return backend.auth.signOut({ scope: 'others' })
   return backend.auth.admin.signOut((data.session ?? session).access_token, 'global')
 }
 

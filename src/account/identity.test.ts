@@ -11,6 +11,16 @@ const fake = vi.hoisted(() => ({
   event: (_name: string, _session: Session | null) => {},
   cachedUserId: vi.fn(async () => null),
   session: null as Session | null,
+  hear: (_message: unknown) => {},
+  restart: vi.fn(),
+}))
+vi.mock('@/backend/restart', () => ({ restartApp: fake.restart }))
+vi.mock('@/platform/windows', () => ({
+  tellOtherWindows() {},
+  onOtherWindow(listener: typeof fake.hear) {
+    fake.hear = listener
+    return () => {}
+  },
 }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 vi.mock('@/backend/storedSession', () => ({ cachedUserId: fake.cachedUserId }))
@@ -141,4 +151,20 @@ test('a store that fails for a moment at the start signs nobody out', async () =
   expect(account.getState()).toMatchObject({ cachedId: 'ann', session: fake.session })
   stop()
   vi.useRealTimers()
+})
+
+test('lists that another window has handed over restart this one, unless it shows an account', async () => {
+  await deviceStorage.remove(lastUserKey)
+  fake.cachedUserId.mockResolvedValue(null)
+  const stop = watchAccount()
+  await settle()
+  const handedOver = { store: 'quorvel.ended.v1', userId: 'ann' }
+  fake.hear(handedOver)
+  expect(fake.restart).toHaveBeenCalledOnce()
+  signIn('bob')
+  // His session waits for the network.
+  fake.event('TOKEN_REFRESHED', null)
+  fake.hear(handedOver)
+  expect(fake.restart).toHaveBeenCalledOnce()
+  stop()
 })

@@ -43,7 +43,7 @@ async function readLastUser(): Promise<string | null> {
   // Where that fails, the next start tries again.
   if (ended)
     await handToDevice(ended, [endedKey]).then(
-      () => tellOtherWindows({ store: endedKey }),
+      () => tellOtherWindows({ store: endedKey, userId: ended }),
       () => {},
     )
   return last ?? cachedUserId()
@@ -132,7 +132,9 @@ export function watchAccount(): () => void {
 
   // What this window still holds of the signed-out user's would be written over what has been added to it.
   const endWindows = onOtherWindow((message) => {
-    if ((message as { store?: unknown }).store === endedKey && !account.getState().session) void restartApp()
+    const { store, userId } = message as { store?: unknown; userId?: unknown }
+    const identity = identityOf(account.getState())
+    if (store === endedKey && (identity === 'anon' || identity === userId)) void restartApp()
   })
 
   // Listening runs the client's code, for which the first page need not wait.

@@ -21,10 +21,14 @@ vi.mock('./service/live', () => ({
     return () => {}
   },
 }))
-const phone = vi.hoisted(() => ({ wake: () => {} }))
+const phone = vi.hoisted(() => ({ activity: 'active', wake: () => {} }))
 vi.mock('@/platform/appState', () => ({
+  appActivity: () => phone.activity,
   onAppActivity: (listener: (activity: string) => void) => {
-    phone.wake = () => listener('active')
+    phone.wake = () => {
+      phone.activity = 'active'
+      listener('active')
+    }
     return () => {}
   },
 }))
@@ -64,6 +68,22 @@ test.each([
   act()
   await vi.advanceTimersByTimeAsync(wait)
   expect(store.getState().problem).toBeUndefined()
+  stop()
+})
+
+test('in a pocket neither notices nor time lead to a reading; it is made up for once the phone is woken', async () => {
+  service.getEventByCode.mockImplementation(() => found({ ...event, private: true }))
+  const { reload, follow } = followEvent('ABCDEF')
+  const stop = follow()
+  await reload()
+  service.getEventByCode.mockClear()
+  phone.activity = 'background'
+  live.notice()
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(service.getEventByCode).not.toHaveBeenCalled()
+  phone.wake()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(service.getEventByCode).toHaveBeenCalledOnce()
   stop()
 })
 

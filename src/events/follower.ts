@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { appActivity } from '@/platform/appState'
 import { onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
 import type { Event, EventBundle } from './records'
@@ -88,12 +89,16 @@ export function followEvent(code: string): EventFollower {
     return next
   }
 
+  /** In a pocket or behind other tabs nobody sees it: it is read on the return. */
+  const reread = () => {
+    if (appActivity() !== 'background') void reload()
+  }
   let resting: ReturnType<typeof setTimeout> | undefined
   function notice(): void {
     resting ??= setTimeout(
       () => {
         resting = undefined
-        void reload()
+        reread()
       },
       Math.max(0, began + REST_MS - Date.now()),
     )
@@ -115,7 +120,7 @@ export function followEvent(code: string): EventFollower {
       const unlisten = store.subscribe(listen)
       const timer = setInterval(() => {
         const { event, problem } = store.getState()
-        if (event?.private || problem !== undefined) void reload()
+        if (event?.private || problem !== undefined) reread()
       }, REREAD_MS)
       // A phone in a pocket hears no notices.
       const ends = [onForeground(notice), onNetworkReturn(notice)]

@@ -78,14 +78,21 @@ test('the table counts byes, stored points and the members’ games', () => {
 })
 
 test.each([
-  ['of a match whose games nobody entered', false, undefined, [32, 28]],
-  ['of two pairs, who share the points of their game', true, undefined, [10, 10]],
-  ['of a match whose games were entered', false, '1', [13, 7]],
-] as const)('battle points %s', (_, ofPairs, matchId, points) => {
+  ['of a match whose games nobody entered', false, [], [32, 28]],
+  ['of two pairs, who share the points of their game', true, [], [10, 10]],
+  ['of a match whose games were entered', false, ['p1'], [13, 7]],
+  ['of a match of whose games one is missing', false, ['p1', undefined], [32, 28]],
+] as const)('battle points %s', (_, ofPairs, results, points) => {
   const match = { id: '1', round: 1, t1: 'a', t2: 'b', t1Score: 32, t2Score: 28, result: 'p1' as const }
-  const game = { p1: 'a1', p2: 'b1', p1Score: 60, p2Score: 40, result: 'p1' as const, matchId }
+  const games = results.map((result) => ({
+    p1: 'a1',
+    p2: 'b1',
+    p1Score: 60,
+    p2Score: 40,
+    result,
+    matchId: '1',
+  }))
   const rosters = teamRosters([member('a1', 'a'), member('b1', 'b')])
-  const games = matchId ? [game] : []
   const table = computeTeamStandings([team('a'), team('b')], [match], games, rosters, ofPairs)
   expect(table.map((row) => row.battlePoints)).toEqual(points)
 })

@@ -148,7 +148,7 @@ function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): voi
 
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
-/** Where pairs meet, a match is one game, and its score is a game's. */
+/** A match counts by its games once all are played, else by its score. Where pairs meet, that is a game's. */
 export function computeTeamStandings(
   teams: readonly Team[],
   matches: readonly Match[],
@@ -157,7 +157,8 @@ export function computeTeamStandings(
   ofPairs = false,
 ): TeamStanding[] {
   const rows = new Map(teams.map(({ id }) => [id, newRow(id)]))
-  const byGame = new Set(pairings.filter(isPlayed).map(({ matchId }) => matchId))
+  const gamesOf = groupBy(pairings, ({ matchId }) => matchId)
+  const byScore = new Set<string | undefined>()
   for (const { id, t1, t2, result, t1Tp, t2Tp, t1Score, t2Score } of matches) {
     const first = rows.get(t1)
     if (!first) continue
@@ -172,7 +173,8 @@ export function computeTeamStandings(
     second.opponents.push(t1)
     note(first, resultAt('p1', result), t1Tp)
     note(second, resultAt('p2', result), t2Tp)
-    if (byGame.has(id) || t1Score === undefined || t2Score === undefined) continue
+    if (gamesOf.get(id)?.every(isPlayed) || t1Score === undefined || t2Score === undefined) continue
+    byScore.add(id)
     const { mine, theirs } = ofPairs ? battlePoints(t1Score, t2Score) : { mine: t1Score, theirs: t2Score }
     first.battlePoints += mine
     second.battlePoints += theirs
@@ -180,7 +182,7 @@ export function computeTeamStandings(
   const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
   const rowOf = (player: string) => rows.get(teamOf.get(player) ?? '')
   for (const game of pairings.filter(isPlayed)) {
-    const { mine, theirs } = pointsOf(game)
+    const { mine, theirs } = byScore.has(game.matchId) ? { mine: 0, theirs: 0 } : pointsOf(game)
     const sides = [
       { row: rowOf(game.p1), points: mine, won: game.result === 'p1' },
       { row: rowOf(game.p2), points: theirs, won: game.result === 'p2' },

@@ -46,10 +46,14 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
     [organizerId],
   )
-  const { data, reload } = useAnswer(event && `${event.id}|${event.organizerId}`, async () =>
-    (await eventAdminsAvailable())
-      ? { data: (await listEventRunners(event!.id, event!.organizerId)).data, error: null }
-      : { data: NO_RUNNERS, error: null },
+  const { data, reload } = useAnswer<readonly EventRunner[]>(
+    event && `${event.id}|${event.organizerId}`,
+    async () => {
+      if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
+      const { data, error } = await listEventRunners(event!.id, event!.organizerId)
+      // Without the co-organizers, one of them would lose the panel with what is being typed there.
+      return error === null ? { data, error } : { data: null, error }
+    },
   )
   const id = event?.id
   useEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])

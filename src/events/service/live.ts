@@ -1,5 +1,9 @@
 import { backend } from '@/backend/client'
 
+/** An event's page may be open twice, and the client takes no second listener on a channel that stands. */
+const freeName = (name: string): string =>
+  backend.getChannels().some(({ topic }) => topic === `realtime:${name}`) ? freeName(`${name}+`) : name
+
 /**
  * Calls back when rows change that a filter finds, and each time the channel stands, since nobody tells what changed
  * before. Answers how to stop.
@@ -12,7 +16,7 @@ function subscribe(
   const live = tables.reduce(
     (joined, [table, filter]) =>
       joined.on('postgres_changes', { event: '*', schema: 'public', table, filter }, onChange),
-    backend.channel(channel),
+    backend.channel(freeName(channel)),
   )
   live.subscribe((status) => {
     if (status === 'SUBSCRIBED') onChange()

@@ -38,6 +38,7 @@ vi.mock('@/backend/client', () => ({
     from: (table: string) => session.client.from(table),
     rpc: (name: string, args: object) => session.client.rpc(name, args),
     channel: (name: string) => session.client.channel(name),
+    getChannels: () => session.client.getChannels(),
     removeChannel: (channel: never) => session.client.removeChannel(channel),
   },
 }))
@@ -376,6 +377,14 @@ test('who follows an event hears of its rows, and of no other event’s', async 
   await got(bob, join(bob, other))
   await got(bob, join(bob, event))
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
+  // From the page of its club the event's page opens once more.
+  const heardAbove = vi.fn()
+  const stopAbove = await by(ann, async () => subscribeEvent(event.id, heardAbove))
+  await vi.waitFor(() => expect(heardAbove).toHaveBeenCalledTimes(1))
+  session.client = ann.client
+  stopAbove()
+  await got(eve, join(eve, event))
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(3))
   session.client = ann.client
   stop()
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
