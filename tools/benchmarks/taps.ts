@@ -6,7 +6,8 @@ import type { Datasheet } from '../../src/w40k/data/records'
 import { getFactionData } from '../../src/w40k/data/registry'
 import { findChromium } from '../workshop/chromium.mjs'
 
-const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3 } = process.env
+const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
+const SLOWED = 4
 /** With AGAINST=name, that build plays the same taps by turns with the other one, and the ratios of their times are told. */
 const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
 
@@ -18,18 +19,24 @@ function watchPage() {
       window.addEventListener(
         type,
         ({ timeStamp }) => {
+          console.timeStamp('start')
           const look = () => {
             const start = performance.now()
-            if (!document.evaluate(done, document, null, XPathResult.BOOLEAN_TYPE).booleanValue) {
+            console.timeStamp('look')
+            const isDone = document.evaluate(done, document, null, XPathResult.BOOLEAN_TYPE).booleanValue
+            console.timeStamp('looked')
+            if (!isDone) {
               requestAnimationFrame(look)
               return
             }
             // Looking takes a moment, which a player doesn't wait for.
             const looked = performance.now() - start
             // Ahead of whatever else waits for its turn, but after this frame.
-            void scheduler.postTask(() => resolve(performance.now() - timeStamp - looked), {
-              priority: 'user-blocking',
-            })
+            const end = () => {
+              console.timeStamp('end')
+              resolve(performance.now() - timeStamp - looked)
+            }
+            void scheduler.postTask(end, { priority: 'user-blocking' })
           }
           requestAnimationFrame(look)
         },
@@ -59,8 +66,38 @@ export async function timed(
     },
     [type, done],
   )
+  const end = () => page.evaluate(() => (window as unknown as Watched).latest)
+  if (BUSY) return busyTime(page, () => act().then(end))
   await act()
-  return page.evaluate(() => (window as unknown as Watched).latest)
+  return end()
+}
+
+interface TraceEvent {
+  name: string
+  args: { data?: { message?: string } }
+  /** The time that its thread has worked by then, in microseconds. */
+  tts: number
+}
+
+/**
+ * With BUSY=1 a time is what the page's thread works between event and frame, by the slowed processor. Others on the
+ * machine hardly change it, but it lacks the wait for the frame.
+ */
+async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number> {
+  const inspector = await page.context().newCDPSession(page)
+  const marks: TraceEvent[] = []
+  inspector.on('Tracing.dataCollected', ({ value }) =>
+    marks.push(...(value as unknown as TraceEvent[]).filter(({ name }) => name === 'TimeStamp')),
+  )
+  await inspector.send('Tracing.start', { categories: 'devtools.timeline', transferMode: 'ReportEvents' })
+  await act()
+  const told = new Promise((resolve) => inspector.once('Tracing.tracingComplete', resolve))
+  await inspector.send('Tracing.end')
+  await told
+  await inspector.detach()
+  const sum = (mark: string) =>
+    marks.reduce((all, { args, tts }) => all + (args.data?.message === mark ? tts : 0), 0)
+  return ((sum('end') - sum('start') - (sum('looked') - sum('look'))) * SLOWED) / 1000
 }
 
 /**
@@ -175,7 +212,7 @@ export async function measureList(
     await page.goto(path)
     await ready(page).waitFor()
     await page.waitForTimeout(2000)
-    await inspector.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    if (!BUSY) await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
     await act({ page, note })
     await page.close()
   }
