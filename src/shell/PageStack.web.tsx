@@ -8,9 +8,10 @@ import {
 } from 'expo-router/react-navigation'
 import { useState, useSyncExternalStore } from 'react'
 import { newId } from '@/basics/ids'
+import { afterFrame } from '@/platform/afterFrame'
 import { createSignal } from '@/platform/signal'
 import type { PreparedPage } from '@/ui/preparedPage'
-import { StackedPage } from './StackedPage.web'
+import { StackedPage, showPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>
 type Options = { title?: string }
@@ -27,16 +28,20 @@ type StackProps = DefaultNavigatorOptions<
 
 type Route = State['routes'][number]
 type PageRouter = ReturnType<typeof StackRouter>
+type Action = Parameters<PageRouter['getStateForAction']>[1]
 
 /** A finger that has left by then only scrolled: nobody wants its page drawn with every change. */
 const KEPT_MS = 1500
 
 /**
  * Pages that are built before somebody opens them. The router's own way would put them into its state, which the
- * browser's history keeps: each way back would build them again.
+ * browser's history keeps: each way back would build them again. One that is opened is shown at once: the router, and all
+ * that it draws anew, only hears of it after that frame.
  */
 function createPreparedPages() {
   let pages: readonly Route[] = []
+  let shown: Route | undefined
+  let dispatch = (_action: Action) => {}
   const changed = createSignal()
   const setPages = (next: readonly Route[]) => {
     pages = next
@@ -48,22 +53,30 @@ function createPreparedPages() {
   function prepare({ name, params, stays }: PreparedPage) {
     const page = { key: newId(name), name, params }
     setPages([...others(name), page])
-    if (!stays) setTimeout(() => pages.includes(page) && setPages(others(name)), KEPT_MS)
+    if (!stays) setTimeout(() => pages.includes(page) && page !== shown && setPages(others(name)), KEPT_MS)
   }
 
   /** A page that was opened is the one that was prepared for it. */
-  function asPrepared(state: State): State {
-    const opened = state.routes.at(-1)!
-    const asked = JSON.stringify(opened.params)
-    const page = pages.find(({ name, params }) => name === opened.name && JSON.stringify(params) === asked)
-    if (!page) return state
+  function open(state: State, opened: State, action: Action): State {
+    const route = opened.routes.at(-1)!
+    const asked = JSON.stringify(route.params)
+    const page = pages.find(({ name, params }) => name === route.name && JSON.stringify(params) === asked)
+    if (!page) return opened
+    if (page !== shown && showPage(page.key)) {
+      shown = page
+      afterFrame(() => dispatch(action))
+      return state
+    }
     pages = others(page.name)
-    return { ...state, routes: [...state.routes.slice(0, -1), { ...opened, key: page.key }] }
+    return { ...opened, routes: [...opened.routes.slice(0, -1), { ...route, key: page.key }] }
   }
 
   return {
     listen: changed.on,
     get: () => pages,
+    dispatchWith(send: typeof dispatch) {
+      dispatch = send
+    },
     router(options: StackRouterOptions): PageRouter {
       const stack = StackRouter(options)
       return {
@@ -75,7 +88,7 @@ function createPreparedPages() {
             return state
           }
           const next = stack.getStateForAction(state, action, config)
-          return next && action.type === 'PUSH' ? asPrepared(next as State) : next
+          return next && action.type === 'PUSH' ? open(state, next as State, action) : next
         },
       }
     },
@@ -89,12 +102,16 @@ function createPreparedPages() {
 function Pages(props: StackProps) {
   const [prepared] = useState(createPreparedPages)
   const preparedPages = useSyncExternalStore(prepared.listen, prepared.get)
-  const { state, descriptors, describe, NavigationContent } = useNavigationBuilder(prepared.router, props)
+  const { state, descriptors, describe, navigation, NavigationContent } = useNavigationBuilder(
+    prepared.router,
+    props,
+  )
+  prepared.dispatchWith(navigation.dispatch)
   const front = state.routes[state.index]?.key
   return (
     <NavigationContent>
       {[...state.routes, ...preparedPages].map((route) => (
-        <StackedPage key={route.key} inFront={route.key === front}>
+        <StackedPage key={route.key} id={route.key} inFront={route.key === front}>
           {(descriptors[route.key] ?? describe(route, true)).render()}
         </StackedPage>
       ))}

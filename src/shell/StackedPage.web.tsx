@@ -9,8 +9,14 @@ import {
 import { markHolder } from '@/platform/browser/layers'
 import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
 
+interface StackedPageProps {
+  id: string
+  inFront: boolean
+  children: ReactNode
+}
+
 /** One page of a stack. Whoever comes back to it has the keyboard on what they pressed there. */
-export function StackedPage({ inFront, children }: { inFront: boolean; children: ReactNode }) {
+export function StackedPage({ id, inFront, children }: StackedPageProps) {
   const page = useRef<HTMLDivElement>(null)
   const pressed = useRef<Element>(null)
   // The page that opens may take the focus before this one hears that it is covered.
@@ -21,10 +27,23 @@ export function StackedPage({ inFront, children }: { inFront: boolean; children:
   useEffect(() => (inFront ? undefined : keepPlace(pressed.current, page.current)), [inFront])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
-    <div ref={page} inert={DRAWS_UNSEEN && !inFront} style={inFront ? PAGE : UNSEEN_PAGE} onFocus={follow}>
+    <div
+      id={id}
+      ref={page}
+      inert={DRAWS_UNSEEN && !inFront}
+      style={inFront ? PAGE : UNSEEN_PAGE}
+      onFocus={follow}
+    >
       {children}
     </div>
   )
+}
+
+/** Shows a covered page, if it stands, before React hears that it is in front. */
+export function showPage(id: string): boolean {
+  const page = document.getElementById(id)
+  if (page) Object.assign(page.style, { contentVisibility: 'visible', zIndex: 0 })
+  return page !== null
 }
 
 const PAGE: CSSProperties = {

@@ -18,6 +18,7 @@ async function load() {
   return {
     ...(await import('./ThemeProvider')),
     ...(await import('./banners')),
+    ...(await import('./factionThemes')),
     ...(await import('@/prefs/pref')),
     storage: storage as MemoryStore,
     styles: themedSheet(() => ({ box: { color: Palette.text } })),
@@ -54,6 +55,12 @@ const Painted = memo(() => {
 
 const Named = memo(({ name }: { name: string }) => {
   order.push(`${name} ${app.useFactionTheme().mode}`)
+  return null
+})
+
+let page: { wear: ReturnType<typeof app.useWearAhead>; theme: ThemeState; draws: number }
+const PageReader = memo(() => {
+  page = { wear: app.useWearAhead(), theme: app.useFactionTheme(), draws: (page?.draws ?? 0) + 1 }
   return null
 })
 
@@ -209,4 +216,28 @@ test('a covered page is drawn anew after the one in front', async () => {
   order = []
   await act(async () => void theme.setModePref('light'))
   expect(order).toEqual(['front light', 'covered light'])
+})
+
+test('a page that is built before it opens has its colours, and is not drawn again for them', async () => {
+  const show = (covered: boolean) =>
+    act(async () =>
+      root.render(
+        <app.FactionThemeProvider>
+          <Reader />
+          <app.ThemeOfPage covered={covered}>
+            <PageReader />
+          </app.ThemeOfPage>
+        </app.FactionThemeProvider>,
+      ),
+    )
+  storage.texts.set(MODE_KEY, 'light')
+  await show(true)
+  await act(async () => page.wear(app.listTheme('orks')))
+  expect([page.theme.faction.id, theme.faction.id]).toEqual(['orks', 'default'])
+  const { draws } = page
+  await show(false)
+  await act(async () => page.theme.setFaction('orks'))
+  expect([theme.faction.id, page.draws]).toEqual(['orks', draws])
+  await act(async () => page.theme.setFaction('necrons'))
+  expect(page.theme.faction.id).toBe('necrons')
 })

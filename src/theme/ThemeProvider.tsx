@@ -7,9 +7,11 @@ import {
   useDeferredValue,
   useEffect,
   useMemo,
+  useRef,
   useState,
 } from 'react'
 import { Appearance, useColorScheme } from 'react-native'
+import { shallow } from 'zustand/shallow'
 import { type Pref, prefsRead, settlePrefs } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import {
@@ -63,6 +65,11 @@ export interface ThemeState extends AppearanceState {
   setLookPref: (look: Look) => Promise<boolean>
   setArtOn: (on: boolean) => Promise<boolean>
 }
+
+const inForce = (pref: string, context: FactionTheme, mode: ColourMode) => ({
+  contextFaction: context,
+  faction: themeForMode(resolveTheme(pref, context), mode),
+})
 
 interface ThemeContexts {
   Theme: Context<ThemeState | null>
@@ -157,8 +164,7 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
       ...appearance,
       ...setters,
       setFaction,
-      faction: themeForMode(resolveTheme(themePref, contextFaction), mode),
-      contextFaction,
+      ...inForce(themePref, contextFaction, mode),
       palette: Palette,
       themePref,
     }),
@@ -202,7 +208,17 @@ const setters = {
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
-/** A page under another one is drawn anew a moment later: what the player sees does not wait for it. */
+/** Lets a covered page wear what it will set as the app's faction once it is in front. */
+const WearAhead = createContext((_faction: FactionTheme) => {})
+export const useWearAhead = () => use(WearAhead)
+
+const isSame = (one: ThemeState, other: ThemeState) =>
+  shallow({ ...one, faction: null }, { ...other, faction: null }) && shallow(one.faction, other.faction)
+
+/**
+ * A page under another one is drawn anew a moment later: what the player sees does not wait for it. One that is built
+ * before it opens has its own colours by then.
+ */
 export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
   const appearance = useAppearance()
   const theme = themeIfAny()
@@ -211,11 +227,30 @@ export function ThemeOfPage({ covered, children }: { covered: boolean; children:
   const laterTheme = useDeferredValue(theme)
   const laterTextScale = useDeferredValue(textScale)
   const [own] = useState(newContexts)
+  const [worn, setWorn] = useState<FactionTheme>()
+  const isCovered = useRef(covered)
+  isCovered.current = covered
+  const wear = useCallback((faction: FactionTheme) => isCovered.current && setWorn(faction), [])
+
+  const setAppFaction = theme?.setFaction
+  const setFaction = useCallback<ThemeState['setFaction']>(
+    (...faction) => {
+      setWorn(undefined)
+      setAppFaction?.(...faction)
+    },
+    [setAppFaction],
+  )
+  const shown = covered ? laterTheme : theme
+  const next = shown && { ...shown, ...(worn && inForce(shown.themePref, worn, shown.mode)), setFaction }
+  const last = useRef(next)
+  if (!next || !last.current || !isSame(next, last.current)) last.current = next
   return (
     <Contexts value={own}>
       <own.Appearance value={covered ? laterAppearance : appearance}>
-        <own.Theme value={covered ? laterTheme : theme}>
-          <own.TextSize value={covered ? laterTextScale : textScale}>{children}</own.TextSize>
+        <own.Theme value={last.current}>
+          <own.TextSize value={covered ? laterTextScale : textScale}>
+            <WearAhead value={wear}>{children}</WearAhead>
+          </own.TextSize>
         </own.Theme>
       </own.Appearance>
     </Contexts>

@@ -1,10 +1,15 @@
-import { useCallback } from 'react'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useCallback, useLayoutEffect } from 'react'
+import { listTheme } from '@/theme/factionThemes'
+import { useFactionTheme, useWearAhead } from '@/theme/ThemeProvider'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
 /** While the page is in front, the app wears the colours of this faction, or of a list that has its own. */
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {
   const { setFaction } = useFactionTheme()
+  const wearAhead = useWearAhead()
+  useLayoutEffect(() => {
+    if (factionId) wearAhead(listTheme(factionId, listColour))
+  }, [factionId, listColour, wearAhead])
   useFocusEffect(
     useCallback(() => {
       if (factionId) setFaction(factionId, listColour)
