@@ -1,12 +1,7 @@
 import { Activity, type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { SystemWindowProps } from './SystemWindow'
-
-const MOVING: KeyframeAnimationOptions = { duration: 300, easing: 'ease-out', fill: 'both' }
-const MOTIONS = {
-  fade: [{ opacity: 0 }, { opacity: 1 }],
-  slide: [{ transform: 'translateY(100%)' }, { transform: 'none' }],
-}
+import { motionOf } from './showWindow.web'
 
 /**
  * A window above the page; only one is open at a time. The library's own comes into view in three steps, and a slow
@@ -14,7 +9,7 @@ const MOTIONS = {
  */
 export function SystemWindow(props: SystemWindowProps) {
   const { visible = true, ahead, transparent, animationType, children } = props
-  const motion = MOTIONS[animationType as keyof typeof MOTIONS]
+  const motion = animationType === 'none' ? undefined : animationType
   const frame = useRef<HTMLDivElement>(null)
   const [isLeaving, setLeaving] = useState(false)
   const [wasVisible, setWasVisible] = useState(visible)
@@ -23,14 +18,14 @@ export function SystemWindow(props: SystemWindowProps) {
     setLeaving(!visible && motion !== undefined)
   }
   const isThere = visible || isLeaving
-  const [waits, setWaits] = useState(ahead)
+  const [waits, setWaits] = useState(ahead !== undefined)
   if (visible && waits) setWaits(false)
 
   // One that closes while it still comes into view goes back from there.
   useLayoutEffect(() => {
     const element = frame.current
     if (!motion || !element) return
-    const moving = element.getAnimations()[0] ?? element.animate(motion, MOVING)
+    const moving = motionOf(element, motion)
     moving.updatePlaybackRate(visible ? 1 : -1)
     moving.play()
     void moving.finished.then(() => setLeaving(false))
@@ -38,7 +33,7 @@ export function SystemWindow(props: SystemWindowProps) {
 
   if (!isThere && !waits) return null
   const window = (
-    <div ref={frame} style={isLeaving ? LEAVING_FRAME : FRAME}>
+    <div ref={frame} id={ahead} data-motion={motion} style={isLeaving ? LEAVING_FRAME : FRAME}>
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>
         {children}
       </div>

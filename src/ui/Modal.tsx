@@ -39,8 +39,8 @@ type SetLayer = (layer: ReactNode) => void
 /** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */
 export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
 
-/** Whether a browser builds windows unseen before they open for the first time. */
-export const BuiltAheadContext = createContext(false)
+/** The id of a window that a browser builds unseen before it opens for the first time. */
+export const BuiltAheadContext = createContext<string | undefined>(undefined)
 
 const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
   'portrait',
@@ -63,16 +63,16 @@ export function Modal({ visible = false, ...props }: ModalProps) {
   const ahead = use(BuiltAheadContext)
   const stays = useFadingOut(visible, GONE_MS)
   return (
-    (stays || ahead) && (
+    (stays || ahead !== undefined) && (
       // What it holds may have windows of its own.
-      <BuiltAheadContext value={false}>
+      <BuiltAheadContext value={undefined}>
         <OpenModal visible={visible} ahead={ahead} {...props} />
       </BuiltAheadContext>
     )
   )
 }
 
-function OpenModal(props: ModalProps & { visible: boolean; ahead: boolean }) {
+function OpenModal(props: ModalProps & { visible: boolean; ahead: string | undefined }) {
   const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
   // A tap that opens or covers the window is answered by one frame: a plain state would follow in the next.

@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SheetHost, type SheetOf, useSheetOf } from './SheetOf'
 
-vi.mock('./Modal', async () => ({ BuiltAheadContext: (await import('react')).createContext(false) }))
+vi.mock('./Modal', async () => ({ BuiltAheadContext: (await import('react')).createContext(undefined) }))
 const pauses = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/platform/idle', () => ({
   whenIdle(run: () => void) {

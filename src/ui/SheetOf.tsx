@@ -1,5 +1,8 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import { newId } from '@/basics/ids'
+import { afterFrame } from '@/platform/afterFrame'
 import { whenIdle } from '@/platform/idle'
+import { showWindow } from '@/platform/showWindow'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { BuiltAheadContext } from './Modal'
@@ -18,6 +21,7 @@ interface Shown<T> {
 }
 
 function createSheet<T>() {
+  const id = newId('sheet')
   let shown: Shown<T> = { turn: 0 }
   const changed = createSignal()
   const show = (next: Omit<Shown<T>, 'turn'>, isNew = false) => {
@@ -41,10 +45,13 @@ function createSheet<T>() {
     // A phone takes a while to show it, and who taps again still hits the button.
     if (shown.isOpen && shown.item === item) return
     const isBuilt = shown.isAhead && shown.item === item
-    show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+    const opened = () => show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+    if (isBuilt && showWindow(id)) afterFrame(opened)
+    else opened()
   }
 
   return {
+    id,
     listen: changed.on,
     get: () => shown,
     close: () => show({ ...shown, isOpen: false, isAhead: false }),
@@ -68,7 +75,7 @@ export function SheetHost<T>({ of, children }: SheetHostProps<T>) {
   const { item, isOpen = false, isAhead = false, turn } = useSyncExternalStore(of.listen, of.get)
   if (item === undefined) return null
   return (
-    <BuiltAheadContext key={turn} value={isAhead}>
+    <BuiltAheadContext key={turn} value={isAhead ? of.id : undefined}>
       {children(item, isOpen)}
     </BuiltAheadContext>
   )
