@@ -1,2 +1,11 @@
-/** Runs something once the browser has painted what there is to show now. */
-export const afterFrame = (run: () => void): void => void requestAnimationFrame(() => setTimeout(run))
+/** Runs something once the browser has painted what there is to show now. The returned function calls it off. */
+export function afterFrame(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(run)
+  })
+  return () => {
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+  }
+}

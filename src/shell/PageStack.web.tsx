@@ -10,8 +10,9 @@ import { useState, useSyncExternalStore } from 'react'
 import { newId } from '@/basics/ids'
 import { afterFrame } from '@/platform/afterFrame'
 import { createSignal } from '@/platform/signal'
+import { showPage } from '@/platform/stackedPages.web'
 import type { PreparedPage } from '@/ui/preparedPage'
-import { StackedPage, showPage } from './StackedPage.web'
+import { StackedPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>
 type Options = { title?: string }

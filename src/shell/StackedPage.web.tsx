@@ -8,6 +8,7 @@ import {
 } from 'react'
 import { markHolder } from '@/platform/browser/layers'
 import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
+import { COVERED, IN_FRONT } from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
   id: string
@@ -31,7 +32,7 @@ export function StackedPage({ id, inFront, children }: StackedPageProps) {
       id={id}
       ref={page}
       inert={DRAWS_UNSEEN && !inFront}
-      style={inFront ? PAGE : UNSEEN_PAGE}
+      style={inFront ? FRONT_PAGE : COVERED_PAGE}
       onFocus={follow}
     >
       {children}
@@ -39,20 +40,13 @@ export function StackedPage({ id, inFront, children }: StackedPageProps) {
   )
 }
 
-/** Shows a covered page, if it stands, before React hears that it is in front. */
-export function showPage(id: string): boolean {
-  const page = document.getElementById(id)
-  if (page) Object.assign(page.style, { contentVisibility: 'visible', zIndex: 0 })
-  return page !== null
-}
-
 const PAGE: CSSProperties = {
   position: 'absolute',
   inset: 0,
-  zIndex: 0,
   display: 'flex',
   flexDirection: 'column',
 }
-const UNSEEN_PAGE: CSSProperties = { ...PAGE, contentVisibility: 'hidden', zIndex: -1 }
+const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
+const COVERED_PAGE = { ...PAGE, ...COVERED }
 /** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
 const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')

@@ -1,8 +1,10 @@
 import { useRouter } from 'expo-router'
+import { NavigationContext } from 'expo-router/react-navigation'
 import { use, useCallback } from 'react'
 import { StyleSheet } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { leavePage } from '@/platform/stackedPages'
 import { stepBack } from '@/platform/systemBack'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
 import { hexToRgba } from '@/theme/colour'
@@ -22,12 +24,19 @@ interface BackButtonProps {
 
 export function BackButton({ accent, ink = accent, ground, onPress }: BackButtonProps) {
   const goBack = useGoBack()
+  const navigation = use(NavigationContext)
+  const leave = () => {
+    const { type, index = 0, routes = [] } = navigation?.getState() ?? {}
+    const [beneath, page] = type === 'stack' ? routes.slice(index - 1, index + 1) : []
+    if (page) leavePage(page.key, beneath!.key, goBack)
+    else goBack()
+  }
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={tr('Back')}
       hitSlop={12}
-      onPress={onPress ?? goBack}
+      onPress={onPress ?? leave}
       style={({ pressed }) => [
         styles.button,
         {

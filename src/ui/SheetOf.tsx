@@ -1,7 +1,6 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import { newId } from '@/basics/ids'
 import { afterFrame } from '@/platform/afterFrame'
-import { whenIdle } from '@/platform/idle'
 import { showWindow } from '@/platform/showWindow'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
@@ -33,7 +32,8 @@ function createSheet<T>() {
   function prepare(item: T) {
     callOff()
     if (!isWebApp || shown.isOpen) return
-    callOff = whenIdle(() => {
+    // What is pressed shows it first. A browser has no pause while a finger rests on it.
+    callOff = afterFrame(() => {
       show({ item, isAhead: true }, true)
       const timer = setTimeout(() => show({}), KEPT_MS)
       callOff = () => clearTimeout(timer)

@@ -1,6 +1,7 @@
 import { type Href, useNavigation, useRouter } from 'expo-router'
 import { CommonActions, StackActions } from 'expo-router/react-navigation'
 import { useCallback, useMemo } from 'react'
+import { afterFrame } from '@/platform/afterFrame'
 import { whenIdle } from '@/platform/idle'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import type { PageOpener, PreparedPage, Way } from './preparedPage'
@@ -25,8 +26,8 @@ export function usePageOpener(page: string): PageOpener {
     return {
       prepare(params) {
         callOff()
-        // What is pressed shows it first.
-        callOff = whenIdle(() => navigation.dispatch(CommonActions.preload(page, params)))
+        // What is pressed shows it first. A browser has no pause while a finger rests on it.
+        callOff = afterFrame(() => navigation.dispatch(CommonActions.preload(page, params)))
       },
       open(params) {
         callOff()
@@ -43,7 +44,7 @@ export function useWayTo(): (address: Href) => Way {
     return (address) => ({
       onPressIn() {
         callOff()
-        callOff = whenIdle(() => router.prefetch(address))
+        callOff = afterFrame(() => router.prefetch(address))
       },
       onPress() {
         callOff()

@@ -7,12 +7,14 @@ import { useFocusEffect } from '@/ui/useFocusEffect'
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {
   const { setFaction } = useFactionTheme()
   const wearAhead = useWearAhead()
-  useLayoutEffect(() => {
+  const wear = useCallback(() => {
     if (factionId) wearAhead(listTheme(factionId, listColour))
   }, [factionId, listColour, wearAhead])
+  useLayoutEffect(wear, [wear])
   useFocusEffect(
     useCallback(() => {
       if (factionId) setFaction(factionId, listColour)
-    }, [factionId, listColour, setFaction]),
+      return wear
+    }, [factionId, listColour, setFaction, wear]),
   )
 }

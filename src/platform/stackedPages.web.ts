@@ -1,0 +1,24 @@
+import { afterFrame } from './afterFrame'
+import { pageChanged } from './doubleTap'
+
+/**
+ * The pages of a stack lie on top of each other. Those that are covered keep their layout, so that a tap can show one at
+ * once: the router, and all that it draws anew, only hears of it after that frame.
+ */
+export const IN_FRONT = { contentVisibility: 'visible', zIndex: 0 } as const
+export const COVERED = { contentVisibility: 'hidden', zIndex: -1 } as const
+
+function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
+  const page = document.getElementById(id)
+  if (page) Object.assign(page.style, style)
+  pageChanged()
+  return page !== null
+}
+
+/** Shows a covered page, if it stands. */
+export const showPage = (id: string): boolean => place(id, IN_FRONT)
+
+export function leavePage(page: string, beneath: string, leave: () => void): void {
+  if (showPage(beneath)) place(page, COVERED)
+  afterFrame(leave)
+}
