@@ -100,12 +100,25 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
   return ((sum('end') - sum('start') - (sum('looked') - sum('look'))) * SLOWED) / 1000
 }
 
-/**
- * The same for a tap, from the moment the finger leaves. It rests before, as a person's does: what its coming down costs
- * is done by then.
- */
-export const timedTap = (page: Page, done: string, target: Locator, position?: Place) =>
-  timed(page, 'click', done, () => target.click({ position, delay: 80 }))
+/** As long as a person's finger rests for a tap. */
+const REST_MS = 80
+
+/** The same for a tap, from the moment the finger leaves: what its coming down costs is done by then. */
+export async function timedTap(page: Page, done: string, target: Locator, position?: Place): Promise<number> {
+  await target.click({ trial: true, position })
+  const box = (await target.boundingBox())!
+  const point = { x: box.x + (position?.x ?? box.width / 2), y: box.y + (position?.y ?? box.height / 2) }
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Place[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const time = await timed(page, 'click', done, async () => {
+    await touch('touchStart', [point])
+    await page.waitForTimeout(REST_MS)
+    await touch('touchEnd', [])
+  })
+  await finger.detach()
+  return time
+}
 
 /** For signs of an effect: pages and windows that are out of sight, or built ahead, have their elements too. */
 export const IN_SIGHT =
@@ -159,7 +172,7 @@ interface Surroundings {
 
 /** A browser that has the app's files since a first visit: only then their code comes to its pages translated. */
 async function install(browser: Browser, baseURL: string) {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, baseURL })
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true, baseURL })
   const page = await context.newPage()
   await page.goto('/')
   await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 120_000 })
