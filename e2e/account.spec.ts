@@ -120,6 +120,17 @@ test('saving a profile that could not be read empties none of its names', async 
   await page.reload()
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Carl II')
   expect(await page.getByLabel('Username').inputValue()).toBe(username)
+
+  // Event entries take the new name also when it can't be read again.
+  await page.route('**/rest/v1/my_profile*', (route) =>
+    route.request().method() === 'GET' ? route.abort() : route.continue(),
+  )
+  await fill(page, 'Display name', 'Carl III')
+  const entries = page.waitForRequest(
+    (sent) => sent.method() === 'PATCH' && sent.url().includes('event_players'),
+  )
+  await press(page, 'Save Profile')
+  expect((await entries).postDataJSON()).toEqual({ name: 'Carl III' })
 })
 
 test('a name typed before the stored ones have come stays', async () => {

@@ -10,6 +10,13 @@ const product = startProduct()
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
+/** What is sent arrives, and its answer is lost. */
+async function lose(route: Route) {
+  if (route.request().method() !== 'POST') return route.fallback()
+  await route.fetch()
+  await route.abort()
+}
+
 /** Enters a result for every game that still waits for one. */
 async function enterResults(page: Page) {
   const open = page.getByRole('button', { name: /^Result of/ }).filter({ hasText: 'ENTER' })
@@ -60,11 +67,6 @@ test('eight players are brought to their champion, while two report from their p
   await shot('organizer/plan')
   for (const phone of phones) await phone.open(`/events/${event.code}`)
   // The round arrives, and its answer is lost: it is neither drawn again nor followed by the next one.
-  const lose = async (route: Route) => {
-    if (route.request().method() !== 'POST') return route.fallback()
-    await route.fetch()
-    await route.abort()
-  }
   await page.route('**/rest/v1/event_pairings*', lose)
   await press(page, 'Store This Round')
   await shown(page, 'Couldn’t reach Quorvel.')
@@ -231,4 +233,35 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await shown(page, 'This phase was already ended.')
   await button(page, 'End Phase 2').waitFor()
   await shot('organizer/campaign-wide')
+})
+
+test('an event and an adjustment whose answers were lost are there once after another press', async () => {
+  const [host] = await players(product, 'Host')
+  const { page, open } = await deviceOf(product, host!, TABLET)
+  const pressTwice = async (name: string, table: string) => {
+    await page.route(`**/rest/v1/${table}*`, lose)
+    await press(page, name)
+    await shown(page, 'Couldn’t reach Quorvel.')
+    await page.unroute(`**/rest/v1/${table}*`, lose)
+    await press(page, name)
+  }
+  await open('/events/new')
+  await fill(page, 'NAME', 'Autumn League')
+  await page.getByRole('radio', { name: 'League' }).click()
+  await pressTwice('Create Event', 'events')
+  await press(page, 'Open the Event')
+  await tab(page, 'PLAYERS')
+  await fill(page, 'Name of a guest', 'Cem')
+  await press(page, 'Add Guest')
+  await press(page, 'Manage: Cem')
+  await press(page, 'Adjust Points')
+  await fill(page, 'Points', '5')
+  await fill(page, 'Reason', 'Painted')
+  await pressTwice('Save', 'event_adjustments')
+  await page.getByLabel('Reason', { exact: true }).waitFor({ state: 'hidden' })
+  const { data } = await host!.client
+    .from('events')
+    .select('event_adjustments(points)')
+    .eq('organizer_id', host!.id)
+  expect(data).toEqual([{ event_adjustments: [{ points: 5 }] }])
 })

@@ -88,7 +88,7 @@ test('a banner picture is moved to its band, and stays without a network', async
   expect(errors.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([])
 })
 
-test('a first picture that is too large says so', async () => {
+test('a first picture that is too large says so, and so does a device that has no room for one', async () => {
   const { page, open, shot } = await device(TABLET)
   await open('/faction/orks')
   const camera = button(page, 'Use your own art for Orks')
@@ -102,6 +102,15 @@ test('a first picture that is too large says so', async () => {
   const [again] = await Promise.all([page.waitForEvent('filechooser'), camera.click()])
   await again.setFiles({ name: 'x.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('no picture') })
   await page.getByText('That image could not be loaded. Try another one.').waitFor()
+  await button(page, 'OK').click()
+
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await pick(camera, { width: 300, height: 110 })
+  await page.getByText('This device could not save the photo. Free some space and try again.').waitFor()
 })
 
 test('a picture that can’t be drawn any more gives way to the app’s own art, until there is a new one', async () => {

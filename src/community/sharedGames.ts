@@ -4,7 +4,6 @@ import { asRecord, isCount, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
 import type { FeedItem } from './records'
-import { isId } from './service/answers'
 
 /** A shared game: the short card that the feed carries, and where a tap on it leads. */
 
@@ -140,8 +139,6 @@ export function phoneRouteFor(target: GameTarget | undefined) {
     ? ({ pathname: '/battle/[id]', params: { id: target.battleId } } as const)
     : ({ pathname: '/community/game/[id]', params: { id: target.itemId } } as const)
 }
-
-export const isFeedItemId = isId
 
 // ---- A game that is being opened ----
 

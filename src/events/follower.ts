@@ -60,7 +60,8 @@ export function followEvent(code: string): EventFollower {
     }
     if (event.code !== code.toUpperCase()) return store.setState({ movedTo: event.code })
     knownId = event.id
-    const bundle = await getEventBundle(event.id, event.private ? event.code : undefined)
+    // In one answer: all who watch a tournament read it at the same moment.
+    const bundle = await getEventBundle(event.id, event.code)
     // Without its entries nobody can tell who is in it.
     if (bundle.error !== null && !store.getState().event)
       return store.setState({ problem: bundle.error, loading: false })

@@ -10,7 +10,6 @@ import { type ProposedPairing, pairSeated, playedSet } from './swiss'
 
 export const MIN_TEAM_SIZE = 3
 export const MAX_TEAM_SIZE = 8
-export const DOUBLES_TEAM_SIZE = 2
 
 const TP: Readonly<Record<GameResult, number>> = { win: 3, draw: 2, loss: 1 }
 

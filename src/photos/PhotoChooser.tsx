@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { isBannerKey, isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { pickPhoto } from '@/platform/photoPicker'
+import { NoPictureError } from '@/platform/pickedPhoto'
 import { confirm } from '@/ui/confirm'
 import { BANNER_ASPECT, needsBand } from '@/ui/coverFit'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
@@ -55,7 +56,9 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
       const message =
         error instanceof PhotoTooLargeError
           ? tr('That image is too large. Crop it or pick a smaller one.')
-          : tr('That image could not be loaded. Try another one.')
+          : error instanceof NoPictureError
+            ? tr('That image could not be loaded. Try another one.')
+            : tr('This device could not save the photo. Free some space and try again.')
       if (isOpen) setProblem(message)
       else confirm({ eyebrow: tr('UNIT PHOTO'), title: tr('No Photo Added'), message })
     }

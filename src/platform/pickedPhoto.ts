@@ -8,6 +8,11 @@ export interface PickedPhoto {
   height: number
 }
 
+/** The file that was picked can't be drawn. */
+export class NoPictureError extends Error {
+  override name = 'NoPictureError'
+}
+
 /** Lets the player choose a picture among the files. It is neither cut nor made smaller. */
 export async function pickPhotoFile(): Promise<PickedPhoto | null> {
   try {

@@ -1,11 +1,11 @@
 import { useRouter } from 'expo-router'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { listMyClubs } from '@/community/service/clubs'
 import { useAnswer } from '@/community/useAnswer'
 import { VenueFinder } from '@/community/VenueFinder'
-import { eventJoinUrl } from '@/events/codes'
+import { eventJoinUrl, genEventCode, PRIVATE_CODE_LENGTH } from '@/events/codes'
 import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { createEvent } from '@/events/service/running'
@@ -121,6 +121,8 @@ function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event)
   const [form, setForm] = useState(NEW_EVENT)
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
+  // One for all tries with what is typed now: an event whose answer was lost isn't created again.
+  const code = useMemo(() => genEventCode(form.isPrivate ? PRIVATE_CODE_LENGTH : undefined), [form])
   const change: Change = (patch) => {
     setForm((before) => ({ ...before, ...patch }))
     setProblem(undefined)
@@ -130,7 +132,7 @@ function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event)
     setProblem(missing)
     if (missing) return
     setBusy(true)
-    const { data, error } = await createEvent(userId, newEventOf(form))
+    const { data, error } = await createEvent(userId, { ...newEventOf(form), code })
     setBusy(false)
     if (error !== null) setProblem(error)
     else onCreated(data)

@@ -103,7 +103,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
   }
 }
 
-/** With the code of a private event, whose rows strangers read through it alone. */
+/** With the event's code in one answer; strangers read a private one through it alone. */
 export const getEventBundle = (eventId: string, code?: string): Promise<EventResult<EventBundle>> =>
   attempt(async () => {
     const page = code ? await readPage(code) : null

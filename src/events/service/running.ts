@@ -24,7 +24,12 @@ type Choices = Pick<
   | 'clubId'
   | 'venueId'
 >
-export type NewEvent = Settings & Partial<Choices> & { private?: boolean }
+export type NewEvent = Settings &
+  Partial<Choices> & {
+    private?: boolean
+    /** Else one is drawn. Sent twice under the same code, it is one event. */
+    code?: string
+  }
 
 const CODE_TRIES = 4
 const noCode = () => new ShownError('could not allocate an event code')
@@ -49,8 +54,9 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
   attempt(async () => {
     const insert = (row: object) => backend.from('events').insert(row).select('*').single()
     for (let tries = 0; tries < CODE_TRIES; tries++) {
+      const drawn = genEventCode(event.private ? PRIVATE_CODE_LENGTH : undefined)
       const row = {
-        code: genEventCode(event.private ? PRIVATE_CODE_LENGTH : undefined),
+        code: (tries === 0 && event.code) || drawn,
         name: event.name,
         kind: event.kind,
         pairing: event.pairing,
@@ -76,6 +82,13 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
         answer = await insert(without(row, LATER_COLUMNS))
       if (!answer.error) return toEvent(answer.data)
       if (!isDuplicate(answer.error)) throw answer.error
+      if (row.code !== event.code) continue
+      // The organizer's own event came through before, and its answer was lost.
+      const known = { code: row.code, organizer_id: organizerId }
+      const stored = await dataOf<Record<string, unknown> | null>(
+        backend.from('events').select('*').match(known).maybeSingle(),
+      )
+      if (stored) return toEvent(stored)
     }
     throw noCode()
   })
@@ -217,6 +230,8 @@ export interface NewAdjustment {
   playerId: string
   points: number
   reason: string
+  /** Names the adjustment: sent twice, it counts once, as it was sent last. */
+  key: string
 }
 
 export const addEventAdjustment = ({
@@ -224,10 +239,16 @@ export const addEventAdjustment = ({
   playerId,
   points,
   reason,
+  key,
 }: NewAdjustment): Promise<EventResult<true>> =>
   attempt(async () => {
-    const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
-    await dataOf(backend.from('event_adjustments').insert(row))
+    const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim(), key }
+    const insert = () => backend.from('event_adjustments').insert(row)
+    const answer = await insert()
+    if (!answer.error) return true as const
+    if (!isDuplicate(answer.error)) throw answer.error
+    await dataOf(backend.from('event_adjustments').delete().match({ event_id: eventId, key }))
+    await dataOf(insert())
     return true as const
   })
 

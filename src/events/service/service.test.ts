@@ -14,6 +14,7 @@ import {
   getEventByCode,
   getEventById,
   hasInvite,
+  listEventAdjustments,
   listEventRunners,
   listGuestCodes,
   listMyEvents,
@@ -108,6 +109,14 @@ const FULL = 'This event is full. Ask the organizer about the wait list.'
 const CLOSED = 'Registration is closed. If a spot opens up, the organizer can add you directly.'
 const GONE = 'This event is no longer available.'
 const LOCKED = 'The organizer has locked the lists, so yours stays as you submitted it.'
+
+test('an event that is sent again, since no answer came, is one event; another’s code is given to no other', async () => {
+  const event = await newEvent({ code: 'SUMMER' })
+  expect(await newEvent({ code: 'SUMMER' })).toEqual(event)
+  const { id, kind, pairing, pointsLimit, rounds } = event
+  const theirs = { name: 'Bob’s', kind, pairing, pointsLimit, rounds, code: 'SUMMER' }
+  expect((await got(bob, () => createEvent(bob.id, theirs))).id).not.toBe(id)
+})
 
 test('joining twice leaves one entry, and the last place is taken once', async () => {
   const event = await newEvent({ maxPlayers: 2 })
@@ -218,7 +227,7 @@ test('a player changes their own entry, and never its team, seat, event or accou
   const stolen = await host.client.from('events').update({ organizer_id: bob.id }).eq('id', event.id)
   expect(stolen.error).toMatchObject({ code: '42501' })
 
-  const mixed = { eventId: other.id, playerId: entry.id, points: 1, reason: 'not theirs' }
+  const mixed = { eventId: other.id, playerId: entry.id, points: 1, reason: 'not theirs', key: 'k' }
   expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('foreign key')
   const pairing = { event_id: event.id, round: 1, p1: entry.id }
   expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
@@ -226,6 +235,22 @@ test('a player changes their own entry, and never its team, seat, event or accou
   expect(await refused(host, () => removePlayer(entry.id))).toMatch('already been paired')
   // Also where no check came first.
   expect((await host.client.from('event_players').delete().eq('id', entry.id)).error).not.toBeNull()
+})
+
+test('an adjustment that is sent again, since no answer came, counts once and as it was sent last', async () => {
+  const event = await newEvent({ kind: 'league', pairing: 'open' })
+  const { id: playerId } = await got(ann, join(ann, event))
+  const add = (key: string, points: number) => () =>
+    addEventAdjustment({ eventId: event.id, playerId, points, reason: 'Painted', key })
+  for (const [key, points] of [
+    ['a', 5],
+    ['a', 5],
+    ['a', 6],
+    ['b', 5],
+  ] as const)
+    await got(host, add(key, points))
+  const kept = await got(host, () => listEventAdjustments(event.id))
+  expect(kept.map(({ points }) => points)).toEqual([6, 5])
 })
 
 test('guest codes reach who runs the event, open one entry, and can’t be guessed', async () => {

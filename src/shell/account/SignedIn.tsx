@@ -55,12 +55,15 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
       ...(username !== shown.username && { username: username.trim() || null }),
       ...(displayName !== shown.displayName && { display_name: displayName.trim() || null }),
     }
-    const { error } = await backend.from('my_profile').upsert(row, { onConflict: 'id' })
+    const { data, error } = await backend
+      .from('my_profile')
+      .upsert(row, { onConflict: 'id' })
+      .select('username, display_name')
+      .single()
     if (error) return { text: accountProblem(error) }
     filled.current = { username, displayName }
-    void refreshProfile().then(
-      (stored) => stored && entriesFollowName(userId, stored.displayName ?? stored.username ?? ''),
-    )
+    void refreshProfile()
+    void entriesFollowName(userId, data.display_name ?? data.username ?? '')
     return { text: tr('Profile saved.'), success: true }
   }
 

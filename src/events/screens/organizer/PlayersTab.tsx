@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { genId } from '@/basics/ids'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import type { PlayerHit } from '@/community/records'
 import { adjustmentProblem } from '@/events/league'
@@ -203,17 +204,20 @@ function AdjustSheet({ player, busy, problem, run, onClose }: AdjustSheetProps) 
   const [points, setPoints] = useState('')
   const [reason, setReason] = useState('')
   const [sent, setSent] = useState(false)
+  /** One for all tries until the sheet closes. */
+  const [key, setKey] = useState(genId)
   const number = /^[+-]?\d+$/.test(points.trim()) ? Number(points) : 0
   const wrong = adjustmentProblem(number, reason)
   const close = () => {
     setPoints('')
     setReason('')
     setSent(false)
+    setKey(genId())
     onClose()
   }
   const save = async () => {
     setSent(true)
-    const adjustment = { eventId: event.id, playerId: player!.id, points: number, reason }
+    const adjustment = { eventId: event.id, playerId: player!.id, points: number, reason, key }
     if (await run(() => addEventAdjustment(adjustment))) close()
   }
   return (
