@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -77,7 +77,11 @@ interface ReminderProps {
   onOpen: () => void
 }
 
-function Reminder({ row, isOpen, onOpen }: ReminderProps) {
+/** What its button does follows from what the row says. */
+const sameReminder = (before: ReminderProps, now: ReminderProps) =>
+  before.isOpen === now.isOpen && JSON.stringify(before.row) === JSON.stringify(now.row)
+
+const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) {
   const { accent } = useFactionTheme().faction
   const { name, tags = [], who = [], line, more, options = [], spent, action } = row
   const colourOf = ({ tone }: ReminderTag) =>
@@ -129,7 +133,7 @@ function Reminder({ row, isOpen, onOpen }: ReminderProps) {
         ))}
     </View>
   )
-}
+}, sameReminder)
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
   const spoken = `${label}: ${name}`

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
@@ -92,7 +93,7 @@ export function createRunningBattle<Session extends object>(
     }
     // What another window has stored meanwhile is older.
     loads += 1
-    setTimeout(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
+    whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
   }
 
   /** The battle kept under a key. What cannot be read as one is put aside. */

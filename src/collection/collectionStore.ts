@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
@@ -112,7 +113,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     }
     tellOtherWindows(message)
     // Again once it is stored: a window that opens in between has neither heard nor read it.
-    setTimeout(() => void queue.flush().then(() => tellOtherWindows(message)))
+    whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
   const endWindows = onOtherWindow((message) => {

@@ -1,5 +1,6 @@
 import { remember } from '@/basics/remember'
 import type { TextStore } from '@/platform/textStore'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { createCloudTable } from '@/sync/cloudTable'
 import type { StoreData } from '@/sync/deviceStore'
@@ -153,7 +154,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     const message: BattleMessage = { store: battleStore, identity: data.getState().identity }
     follows = message.identity
     tellOtherWindows({ ...message, battle: text, waiting })
-    setTimeout(() => void store.saved().then(() => tellOtherWindows(message)))
+    whenAnswered(() => void store.saved().then(() => tellOtherWindows(message)))
   }
 
   /** A window that opens while another one stores a battle has neither heard nor read it. */

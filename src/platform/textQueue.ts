@@ -2,6 +2,7 @@ import { onAppActivity } from './appState'
 import type { TextStore } from './textStore'
 import { createTurns } from './turns'
 import { noteSaving } from './unsaved'
+import { whenAnswered } from './whenAnswered'
 
 /** A text, or the making of one that is only worth it when it is written; null removes the key. */
 export type QueuedText = string | null | (() => string)
@@ -32,11 +33,6 @@ export function createTextQueue(
 
   const textOf = (text: QueuedText) => (typeof text === 'function' ? text() : text)
 
-  function writeIn(ms: number) {
-    clearTimeout(timer)
-    timer = setTimeout(flush, ms)
-  }
-
   function flush(): Promise<void> {
     clearTimeout(timer)
     timer = undefined
@@ -51,7 +47,7 @@ export function createTextQueue(
       } catch (error) {
         console.warn(`Failed to save ${batch.map(([key]) => key).join(', ')}`, error)
         for (const [key, text] of batch) if (!waiting.has(key)) waiting.set(key, text)
-        if (!timer) writeIn(RETRY_MS)
+        timer ??= setTimeout(flush, RETRY_MS)
         noteSaving(waiting, false)
         onWritten(false)
       }
@@ -67,7 +63,7 @@ export function createTextQueue(
     flush,
     put(key, text) {
       waiting.set(key, text)
-      writeIn(0)
+      whenAnswered(flush)
     },
     read: (keys) =>
       inTurn(async () => {

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { createSignal } from '@/platform/signal'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
@@ -141,7 +142,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     }
     tellOtherWindows(message)
     // Again once it is stored: a window that opens in between has neither heard nor read it.
-    setTimeout(() => void queue.flush().then(() => tellOtherWindows(message)))
+    whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
   const endWindows = onOtherWindow((message) => {

@@ -1,4 +1,4 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/killTeamTaps.ts`: taps in the editor of a roster of 14
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/killTeamTaps.ts`: taps in the editor of a roster of 13
 // operatives and in its battle, beside 40 rosters with 30 games each, on a processor that is 4 times slower. Run it on
 // the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
@@ -11,6 +11,9 @@ import { testGame } from '@/killteam/testing'
 import { measureList, type Run, timedTap } from './taps'
 
 const team = ktTeam('blooded')!
+/** Without those that take the place of two. */
+const operatives = team.operatives.filter(({ cats }) => !cats.includes('Four of'))
+const trooper = operatives.find(({ id }) => id === 'traitor-trooper')!
 const TIME = '2026-05-01T10:00:00.000Z'
 const split = { us: [3, 3, 2, 1], them: [2, 2, 2, 1] } as const
 const games = Array.from({ length: GAMES_MAX }, (_, at) =>
@@ -18,8 +21,8 @@ const games = Array.from({ length: GAMES_MAX }, (_, at) =>
 )
 const rosterOf = (id: string) => {
   let roster = newRoster(id, team, `Roster ${id}`, TIME)
-  for (let size = roster.ops.length; size < 14; size++)
-    roster = addOperative(roster, team.operatives[size % team.operatives.length]!, `${id}-${size}`)
+  for (let size = 0; size < 13; size++)
+    roster = addOperative(roster, operatives[size] ?? trooper, `${id}-${size}`)
   return { ...roster, games }
 }
 const rosters = Array.from({ length: 40 }, (_, at) => rosterOf(`r${at}`))
@@ -69,7 +72,7 @@ async function editor(run: Run) {
   await tap('the datacards', 'count(//*[text()="Traitor Butcher"]) > 1', named('Add Operative').first())
   await tap(
     'one more',
-    shows('15 operatives'),
+    shows('14 operatives'),
     page.getByRole('dialog').getByRole('button', { name: /Trooper/ }),
   )
 }

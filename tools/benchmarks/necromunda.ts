@@ -5,7 +5,7 @@ import type { Locator } from 'playwright-core'
 import { NECRO_SKILLS } from '@/necromunda/data/skills'
 import { settleBattle } from '@/necromunda/lists/gang'
 import { testBattle, testFighter, testGang, testOutcome } from '@/necromunda/testing'
-import { measureList, type Run, timedTap } from './taps'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
 
 const skills = NECRO_SKILLS.map(({ id }) => id)
 const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
@@ -20,7 +20,7 @@ const gangOf = (id: string) => {
   for (let battle = 0; battle < 100; battle++) {
     const at = new Date(Date.UTC(2026, 0, 1 + battle)).toISOString()
     let events = 0
-    const newId = () => `ev-${battle}-${events++}`
+    const newId = () => `${id}-${battle}-${events++}`
     const played = { ...testBattle(gang), id: `battle-${battle}` }
     gang = settleBattle(gang, played, testOutcome({ credits: 5, xp }), newId, at)
   }
@@ -44,6 +44,8 @@ const tapper =
     note(what, await timedTap(page, done, target))
     await page.waitForTimeout(1000)
   }
+/** What comes into play now covers the page. */
+const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
 const named = ({ page }: Run, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
@@ -58,7 +60,7 @@ async function battle(run: Run) {
   const tap = tapper(run)
   await tap('a wound', shows('0 / 1'), named(run, 'Fighter 3: Wounds down'))
   await tap('a condition', '//*[@aria-pressed="true" and .="Webbed"]', named(run, 'Webbed').first())
-  await tap('an activation', shows('Fighter 2 Activating'), named(run, 'Activate: Fighter 2'))
+  await tap('an activation', SHEET, named(run, 'Activate: Fighter 2'))
 }
 
 async function statistics(run: Run) {

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr, trc } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -50,8 +51,16 @@ export function KTStats({ op, accent, wounds }: KTStatsProps) {
   )
 }
 
-/** One weapon with its figures and rules. */
-export function KTWeaponRow({ w, accent }: { w: KTWeapon; accent: string }) {
+const sameWeapon = (before: KTWeaponRowProps, now: KTWeaponRowProps) =>
+  before.accent === now.accent && JSON.stringify(before.w) === JSON.stringify(now.w)
+
+interface KTWeaponRowProps {
+  w: KTWeapon
+  accent: string
+}
+
+/** One weapon with its figures and rules. A card with its effects is worked out anew each time. */
+export const KTWeaponRow = memo(function KTWeaponRow({ w, accent }: KTWeaponRowProps) {
   useThemeRepaint()
   const entries = weaponRuleEntries(w.wr)
   return (
@@ -76,7 +85,7 @@ export function KTWeaponRow({ w, accent }: { w: KTWeapon; accent: string }) {
       )}
     </View>
   )
-}
+}, sameWeapon)
 
 const Num = ({ label, value }: { label: string; value: string }) => (
   <View style={styles.number}>

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tallyOf, tallyText, winRate } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
@@ -7,6 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -38,7 +38,7 @@ export function StatsScreen() {
 }
 
 function Summary({ games }: { games: readonly PlayedGame[] }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
@@ -61,7 +61,7 @@ function Summary({ games }: { games: readonly PlayedGame[] }) {
           fullWidth
           variant="outline"
           title={tr('Log a Game Played Elsewhere')}
-          onPress={() => router.push('/killteam/log')}
+          {...wayTo('/killteam/log')}
         />
       </View>
     </Panel>

@@ -1,9 +1,11 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
+import { useSteady } from '@/ui/useSteady'
 import { FIGHTER_ROLES, type FighterRole } from '../data/fighters'
 import { creditsText } from './words'
 
@@ -38,15 +40,46 @@ export function CreditsRow({ label, value, onChange }: CreditsRowProps) {
   )
 }
 
+interface ChoicePillsProps<Id> {
+  choices: readonly { id: Id; name: string }[]
+  chosen: Id
+  onChange: (id: Id) => void
+}
+
+/** Of a press, only the pills are drawn anew that it changes. */
+export function ChoicePills<Id extends string>({ choices, chosen, onChange }: ChoicePillsProps<Id>) {
+  const choose = useSteady(onChange)
+  return (
+    <View style={rowStyles.pills}>
+      {choices.map(({ id, name }) => (
+        <ChoicePill
+          key={id}
+          id={id}
+          label={tr(name)}
+          on={id === chosen}
+          choose={choose as (id: string) => void}
+        />
+      ))}
+    </View>
+  )
+}
+
+interface ChoicePillProps {
+  id: string
+  label: string
+  on: boolean
+  choose: (id: string) => void
+}
+
+const ChoicePill = memo(({ id, label, on, choose }: ChoicePillProps) => (
+  <Pill label={label} on={on} onPress={() => choose(id)} />
+))
+
 interface RolePillsProps {
   role: FighterRole
   onChange: (role: FighterRole) => void
 }
 
 export const RolePills = ({ role, onChange }: RolePillsProps) => (
-  <View style={rowStyles.pills}>
-    {FIGHTER_ROLES.map(({ id, name }) => (
-      <Pill key={id} label={tr(name)} on={id === role} onPress={() => onChange(id)} />
-    ))}
-  </View>
+  <ChoicePills choices={FIGHTER_ROLES} chosen={role} onChange={onChange} />
 )

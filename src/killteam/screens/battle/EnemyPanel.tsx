@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
@@ -6,6 +5,7 @@ import { pageSection } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
@@ -20,7 +20,7 @@ type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'opponentTeam
 /** How many of them there were, and how many have fallen. */
 export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { enemyDown, enemyStart, opponentTeamId } = props
   const grade = killGrade(enemyDown, enemyStart)
   const next = toNextGrade(enemyDown, enemyStart)
@@ -60,7 +60,7 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             fullWidth
             variant="outline"
             title={tr('{team} Datacards', { team: team.name })}
-            onPress={() => router.push({ pathname: '/killteam/team/[id]', params: { id: team.id } })}
+            {...wayTo({ pathname: '/killteam/team/[id]', params: { id: team.id } })}
           />
         )}
       </View>

@@ -7,17 +7,17 @@ import type { KTReminder } from '../../battle/reminders'
 import { spentNow } from '../../battle/ruleState'
 import type { KTBattle } from '../../lists/records'
 import { nothingNow, reminderRows } from './reminderRows'
-import type { Popup } from './useMoments'
+import type { KTPopup } from './useMoments'
 
 interface MomentSheetProps {
   battle: KTBattle
-  popup: Popup | undefined
+  popup: KTPopup
   isOpen: boolean
   onClose: () => void
 }
 
 /** The reminders as they are by now: marked or paid for. Those of who fell are no longer among the moment's. */
-function present({ moment, reminders }: Popup, battle: KTBattle): KTReminder[] {
+function present({ moment, reminders }: KTPopup, battle: KTBattle): KTReminder[] {
   const now = new Map(remindersNow(battle, moment).map((reminder) => [reminder.key, reminder]))
   const spent = spentNow(battle)
   return reminders.map(
@@ -29,12 +29,12 @@ function present({ moment, reminders }: Popup, battle: KTBattle): KTReminder[] {
 /** What a moment of the battle brings up. */
 export function MomentSheet({ battle, popup, isOpen, onClose }: MomentSheetProps) {
   // Closed, it goes on showing them while it fades.
-  const rows = useRef<ReminderRow[]>([])
-  if (popup && isOpen) rows.current = reminderRows(present(popup, battle), battle.us.cp)
+  const rows = useRef<ReminderRow[]>(undefined)
+  if (isOpen || !rows.current) rows.current = reminderRows(present(popup, battle), battle.us.cp)
   return (
     <RemindersSheet
       visible={isOpen}
-      title={popup ? tr(MOMENT_TITLES[popup.moment]) : ''}
+      title={tr(MOMENT_TITLES[popup.moment])}
       rows={rows.current}
       empty={nothingNow()}
       onClose={onClose}

@@ -65,7 +65,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
             size="sm"
             title={tr('Activate')}
             accessibilityLabel={`${tr('Activate')}: ${name}`}
-            onPress={() => reach('activation', (battle) => activate(battle, uid), opId)}
+            {...reach('activation', (battle) => activate(battle, uid), opId)}
           />
         )}
         {fighting && !out && !mayActivate && !active && (
@@ -105,7 +105,7 @@ const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsPr
   /** Who falls brings up what then comes into play. */
   const fall = (change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) => {
     const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
-    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid))
+    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid)).onPress()
     else rosters.editBattle((battle) => change(battle, uid))
   }
   const step = (by: number) => () =>

@@ -33,7 +33,7 @@ import { useMoments } from './useMoments'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
 export function RunningBattle({ battle, rosterName }: { battle: KTBattle; rosterName: string }) {
-  const { popup, isOpen, reach, close } = useMoments()
+  const { sheet, reach } = useMoments()
   const datacard = useSheetOf<string>()
   const [ending, setEnding] = useState(false)
   const rules = ktTeamRules(battle.teamId)
@@ -47,7 +47,7 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
 
   useEffect(() => {
     // What is to be done before the battle comes up as it begins.
-    if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now)
+    if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 
   return (
@@ -56,7 +56,11 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       overlays={
         <>
           <SpokenPlace parts={spokenPlace(battle)} />
-          <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={close} />
+          <SheetHost of={sheet}>
+            {(popup, isOpen) => (
+              <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={sheet.close} />
+            )}
+          </SheetHost>
           <SheetHost of={datacard}>
             {(uid, isOpen) => (
               <OperativeSheet battle={battle} uid={uid} visible={isOpen} onClose={datacard.close} />

@@ -71,7 +71,7 @@ const Preparation = ({ battle, reach }: StepPanelProps) => (
     <OnwardButton
       fullWidth
       title={tr('Start Turning Point 1')}
-      onPress={() => reach('initiative', leaveStep('setup'))}
+      {...reach('initiative', leaveStep('setup'))}
     />
   </Step>
 )
@@ -100,7 +100,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
         fullWidth
         title={tr('Next · Gambits')}
         disabled={!initiative}
-        onPress={() => reach('gambits', leaveStep('initiative'))}
+        {...reach('gambits', leaveStep('initiative'))}
       />
     </Step>
   )
@@ -122,11 +122,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       )}
     </StepCaption>
     <Now battle={battle} moments={['gambits']} />
-    <OnwardButton
-      fullWidth
-      title={tr('Start Firefight')}
-      onPress={() => reach('firefight-start', startFirefight)}
-    />
+    <OnwardButton fullWidth title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
   </Step>
 )
 
@@ -156,7 +152,7 @@ function Firefight(props: StepPanelProps) {
             <OnwardButton
               title={tr('End Firefight Phase')}
               style={rowStyles.half}
-              onPress={() => reach('firefight-end', leaveStep('firefight'))}
+              {...reach('firefight-end', leaveStep('firefight'))}
             />
           </View>
         </>
@@ -259,7 +255,7 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
       <OnwardButton
         fullWidth
         title={last ? tr('End Battle') : tr('Next Turning Point')}
-        onPress={last ? onEnd : () => reach('initiative', endTurningPoint)}
+        {...(last ? { onPress: onEnd } : reach('initiative', endTurningPoint))}
       />
     </Step>
   )

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
@@ -9,7 +10,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Icon } from '@/ui/Icon'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { KTTeam } from '../../data/records'
+import type { KTOperative, KTTeam } from '../../data/records'
 import { canAddMore } from '../../lists/composition'
 import type { KTRoster } from '../../lists/records'
 import { addOperative } from '../../lists/roster'
@@ -36,36 +37,51 @@ export const AddSheet = ({ visible, onClose, ...datacards }: AddSheetProps) => (
   </CrusadeSheet>
 )
 
-function Datacards({ team, roster }: Pick<AddSheetProps, 'team' | 'roster'>) {
-  const { accent } = useFactionTheme().faction
-  return team.operatives.map((op) => {
-    const { id, name, apl, move, save, wounds, max } = op
-    const count = roster.ops.filter(({ opId }) => opId === id).length
-    const free = canAddMore(team, roster.ops, op)
-    return (
-      <ChoiceRow
-        key={id}
-        dim={!free}
-        onPress={() => rosters.edit(roster.id, (now) => addOperative(now, op, newId('op')))}
-        style={count > 0 && { borderColor: hexToRgba(accent, 0.5) }}
-      >
-        <View style={styles.texts}>
-          <Text variant="subheading" numberOfLines={2}>
-            {name}
-          </Text>
-          <Text variant="caption" tone="muted">
-            {tr('APL {apl} · Move {move} · Save {save} · Wounds {w}', { apl, move, save, w: wounds })}
-          </Text>
-        </View>
-        {count > 0 && (
-          <View>
-            <Tag small accent label={max === undefined ? String(count) : `${count}/${max}`} />
-          </View>
-        )}
-        <Icon name="plus" size={18} color={free ? accent : Palette.textMuted} />
-      </ChoiceRow>
-    )
-  })
+const Datacards = ({ team, roster }: Pick<AddSheetProps, 'team' | 'roster'>) =>
+  team.operatives.map((op) => (
+    <Datacard
+      key={op.id}
+      op={op}
+      rosterId={roster.id}
+      count={roster.ops.filter(({ opId }) => opId === op.id).length}
+      free={canAddMore(team, roster.ops, op)}
+    />
+  ))
+
+interface DatacardProps {
+  op: KTOperative
+  rosterId: string
+  /** How many the roster has. */
+  count: number
+  /** Whether one more may come. */
+  free: boolean
 }
+
+const Datacard = memo(function Datacard({ op, rosterId, count, free }: DatacardProps) {
+  const { accent } = useFactionTheme().faction
+  const { name, apl, move, save, wounds, max } = op
+  return (
+    <ChoiceRow
+      dim={!free}
+      onPress={() => rosters.edit(rosterId, (now) => addOperative(now, op, newId('op')))}
+      style={count > 0 && { borderColor: hexToRgba(accent, 0.5) }}
+    >
+      <View style={styles.texts}>
+        <Text variant="subheading" numberOfLines={2}>
+          {name}
+        </Text>
+        <Text variant="caption" tone="muted">
+          {tr('APL {apl} · Move {move} · Save {save} · Wounds {w}', { apl, move, save, w: wounds })}
+        </Text>
+      </View>
+      {count > 0 && (
+        <View>
+          <Tag small accent label={max === undefined ? String(count) : `${count}/${max}`} />
+        </View>
+      )}
+      <Icon name="plus" size={18} color={free ? accent : Palette.textMuted} />
+    </ChoiceRow>
+  )
+})
 
 const styles = themedSheet(() => ({ texts: { flex: 1, minWidth: 0 } }))

@@ -43,12 +43,12 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
               <Labelled key={title} tone="muted" label={title}>
                 <View style={styles.pills}>
                   {names.map((name) => (
-                    <Pill
+                    <Item
                       key={name}
-                      label={name}
+                      rosterId={rosterId}
+                      name={name}
                       on={equipment.includes(name)}
                       disabled={full && !equipment.includes(name)}
-                      onPress={() => rosters.edit(rosterId, (roster) => toggleEquipment(roster, name))}
                     />
                   ))}
                 </View>
@@ -69,6 +69,22 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
     </Panel>
   )
 })
+
+interface ItemProps {
+  rosterId: string
+  name: string
+  on: boolean
+  disabled: boolean
+}
+
+const Item = memo(({ rosterId, name, on, disabled }: ItemProps) => (
+  <Pill
+    label={name}
+    on={on}
+    disabled={disabled}
+    onPress={() => rosters.edit(rosterId, (roster) => toggleEquipment(roster, name))}
+  />
+))
 
 const styles = themedSheet(() => ({
   column: { gap: Spacing.three },

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useRef } from 'react'
+import { memo, useRef } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,7 +10,8 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { SavedField } from '@/ui/SavedField'
 import { Text } from '@/ui/Text'
-import type { KTChoice, KTOperative, KTTeam } from '../../data/records'
+import { useSteady } from '@/ui/useSteady'
+import type { KTChoice, KTChoiceOption, KTOperative, KTTeam } from '../../data/records'
 import { ktTeamRules, pickRuleOptions, unpickedOptions } from '../../data/rules'
 import { ktOperative } from '../../data/teams'
 import { KTStats, KTWeaponRow } from '../../datasheets/cardParts'
@@ -134,23 +135,40 @@ interface LoadoutProps {
   onPick: (optionId: string) => void
 }
 
-const Loadout = ({ choice, picked, onPick }: LoadoutProps) => (
-  <Labelled tone="muted" label={tr('Loadout')}>
-    {choice.options.map(({ id, name, teamMax }) => (
-      <ChoiceRow key={id} radio selected={id === picked} onPress={() => id !== picked && onPick(id)}>
-        <View style={styles.option}>
-          <Text variant="bodySm">{name}</Text>
-          {teamMax !== undefined && (
-            <Text variant="caption" tone="muted">
-              {tr('{n} in the team at most', { n: teamMax })}
-            </Text>
-          )}
-        </View>
-        <ChoiceCheck on={id === picked} />
-      </ChoiceRow>
-    ))}
-  </Labelled>
-)
+function Loadout({ choice, picked, onPick }: LoadoutProps) {
+  const pick = useSteady(onPick)
+  return (
+    <Labelled tone="muted" label={tr('Loadout')}>
+      {choice.options.map((option) => (
+        <Option key={option.id} option={option} on={option.id === picked} pick={pick} />
+      ))}
+    </Labelled>
+  )
+}
+
+interface OptionProps {
+  option: KTChoiceOption
+  on: boolean
+  pick: (optionId: string) => void
+}
+
+const Option = memo(function Option({ option, on, pick }: OptionProps) {
+  useFactionTheme()
+  const { id, name, teamMax } = option
+  return (
+    <ChoiceRow radio selected={on} onPress={() => !on && pick(id)}>
+      <View style={styles.option}>
+        <Text variant="bodySm">{name}</Text>
+        {teamMax !== undefined && (
+          <Text variant="caption" tone="muted">
+            {tr('{n} in the team at most', { n: teamMax })}
+          </Text>
+        )}
+      </View>
+      <ChoiceCheck on={on} />
+    </ChoiceRow>
+  )
+})
 
 const styles = themedSheet(() => ({
   column: { gap: Spacing.three },

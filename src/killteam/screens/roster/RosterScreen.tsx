@@ -1,12 +1,12 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useEffect } from 'react'
+import { memo, useDeferredValue, useEffect } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { dayOfTime, prettyDate } from '@/ui/dates'
@@ -54,10 +54,12 @@ export function RosterScreen() {
 }
 
 function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
-  const { id, name, ops, equipment, choices, games, notes } = roster
   const datacards = useSheetOf<'all'>()
   const operative = useSheetOf<string>()
   const trouble = useKillTeam((state) => state.trouble)
+  // What lies behind a sheet follows it.
+  const later = useDeferredValue(roster)
+  const shown = datacards.get().isOpen || operative.get().isOpen ? later : roster
   return (
     <Screen
       overlays={
@@ -81,8 +83,25 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
         </>
       }
     >
-      <ScreenHeader title={name} overline={team.name} />
+      <ScreenHeader title={roster.name} overline={team.name} />
       <StoreTrouble trouble={trouble} />
+      <Parts roster={shown} team={team} datacards={datacards} operative={operative} />
+    </Screen>
+  )
+}
+
+interface PartsProps {
+  roster: KTRoster
+  team: KTTeam
+  datacards: SheetOf<'all'>
+  operative: SheetOf<string>
+}
+
+const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsProps) {
+  useThemeRepaint()
+  const { id, name, ops, equipment, choices, games, notes } = roster
+  return (
+    <>
       <Head roster={roster} team={team} datacards={datacards} />
       <CompositionPanel team={team} ops={ops} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
@@ -114,9 +133,9 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
         }}
         onDelete={() => rosters.remove(id)}
       />
-    </Screen>
+    </>
   )
-}
+})
 
 function Head({ roster, team, datacards }: { roster: KTRoster; team: KTTeam; datacards: SheetOf<'all'> }) {
   const openTab = useOpenTab()

@@ -171,7 +171,7 @@ function Activation({ entry, fighter, isManual, active, mayActivate, reach }: Cr
         size="sm"
         title={tr('Activate')}
         accessibilityLabel={`${tr('Activate')}: ${name}`}
-        onPress={() => reach('activation', (battle) => activateFighter(battle, id), id)}
+        {...reach('activation', (battle) => activateFighter(battle, id), id)}
       />
     )
   }
@@ -188,7 +188,7 @@ function Statuses({ entry, fighter, reach }: CrewStateProps) {
   const choose = (status: BattleStatus) => {
     const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighter.id, status)
     // Who falls brings up what then comes into play.
-    if (status === 'ooa' && !isOut(entry)) reach('casualty', change, fighter.id)
+    if (status === 'ooa' && !isOut(entry)) reach('casualty', change, fighter.id).onPress()
     else gangs.editBattle(change)
   }
   return (

@@ -10,10 +10,11 @@ import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { fightersById } from '../../battle/crew'
 import { MOMENT_TITLES } from '../../battle/moments'
-import { remindersAt } from '../../battle/reminders'
+import { type NecroReminder, remindersAt } from '../../battle/reminders'
 import { voluntaryBottleAt } from '../../data/statuses'
 import { gangs } from '../../lists/gangs'
 import type { NecroBattle, NecroGang } from '../../lists/records'
@@ -24,7 +25,7 @@ import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
 import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
-import { type Popup, useMoments } from './useMoments'
+import { useMoments } from './useMoments'
 
 interface RunningBattleProps {
   battle: NecroBattle
@@ -33,7 +34,7 @@ interface RunningBattleProps {
 
 /** A battle on this phone: round by round, our crew one by one, the opponent's as a number. */
 export function RunningBattle({ battle, gang }: RunningBattleProps) {
-  const { popup, isOpen, reach, close } = useMoments()
+  const { sheet, reach } = useMoments()
   const [ending, setEnding] = useState(false)
   const isManual = isManualTracking(battle)
   const fighters = fightersById(gang.fighters)
@@ -48,7 +49,7 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
 
   useEffect(() => {
     // What is to be done before the battle comes up as it begins.
-    if (gangs.view().battle?.step === 'setup') reach('setup', (now) => now)
+    if (gangs.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 
   return (
@@ -57,13 +58,17 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
       overlays={
         <>
           <SpokenPlace parts={spokenPlace(battle, fighters)} />
-          <RemindersSheet
-            visible={isOpen}
-            title={popup ? tr(MOMENT_TITLES[popup.moment]) : ''}
-            rows={reminderRows(stillDue(popup, battle))}
-            empty={nothingNow()}
-            onClose={close}
-          />
+          <SheetHost of={sheet}>
+            {({ moment, reminders }, isOpen) => (
+              <RemindersSheet
+                visible={isOpen}
+                title={tr(MOMENT_TITLES[moment])}
+                rows={reminderRows(stillDue(reminders, battle))}
+                empty={nothingNow()}
+                onClose={sheet.close}
+              />
+            )}
+          </SheetHost>
           <AfterSheet visible={ending} battle={battle} fighters={fighters} onClose={() => setEnding(false)} />
         </>
       }
@@ -101,9 +106,9 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
 }
 
 /** What has come up, without the tactics that were played since. */
-function stillDue(popup: Popup | undefined, { tactics = [] }: NecroBattle) {
+function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBattle) {
   const played = tactics.filter((tactic) => tactic.played !== undefined).map(({ name }) => name)
-  return (popup?.reminders ?? []).filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))
+  return reminders.filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))
 }
 
 const askToAbandon = () =>

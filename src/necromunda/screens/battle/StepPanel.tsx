@@ -88,7 +88,7 @@ const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
     <OnwardButton
       fullWidth
       title={tr('Start Round 1')}
-      onPress={() => reach('priority', (now) => setStep(now, 'priority'))}
+      {...reach('priority', (now) => setStep(now, 'priority'))}
     />
   </Step>
 )
@@ -146,7 +146,7 @@ function Action(props: StepPanelProps) {
             <OnwardButton
               title={tr('End Phase')}
               style={rowStyles.half}
-              onPress={() => reach('end', (now) => setStep(now, 'end'))}
+              {...reach('end', (now) => setStep(now, 'end'))}
             />
           </View>
         </>
@@ -182,7 +182,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
       <OnwardButton
         fullWidth
         title={tr('End Activation')}
-        onPress={() => reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
+        {...reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
       />
       <Now
         {...now}
@@ -226,11 +226,7 @@ const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
       empty={tr('Nothing else of your crew’s comes into play in the End phase.')}
     />
     <View style={rowStyles.row}>
-      <OnwardButton
-        title={tr('Next Round')}
-        style={rowStyles.half}
-        onPress={() => reach('priority', nextRound)}
-      />
+      <OnwardButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
       <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
     </View>
   </Step>

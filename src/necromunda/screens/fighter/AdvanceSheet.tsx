@@ -15,6 +15,7 @@ import { raisedLine } from '../../lists/fighter'
 import type { NecroAdvance } from '../../lists/records'
 
 interface AdvanceSheetProps {
+  visible: boolean
   profile: NecroProfile
   onClose: () => void
   /** Gets the characteristics that rise, and what is noted. */
@@ -22,7 +23,7 @@ interface AdvanceSheetProps {
 }
 
 /** Rolls for an advance, and lets the player choose from what the roll allows. */
-export function AdvanceSheet({ profile, onClose, onTake }: AdvanceSheetProps) {
+export function AdvanceSheet({ visible, profile, onClose, onTake }: AdvanceSheetProps) {
   const [first, setFirst] = useState<number>()
   const [second, setSecond] = useState<number>()
   const roll = first && second && first + second
@@ -30,7 +31,7 @@ export function AdvanceSheet({ profile, onClose, onTake }: AdvanceSheetProps) {
     onTake(stats, { id: newId('adv'), at: new Date().toISOString(), line, roll })
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon="star"

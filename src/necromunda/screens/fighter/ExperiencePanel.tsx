@@ -1,14 +1,15 @@
-import { useState } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { having } from '@/basics/repaired'
 import { tr, trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -25,95 +26,109 @@ interface ExperiencePanelProps {
   edit: EditFighter
 }
 
+const READ = ['xp', 'startXp', 'advances', 'profile'] as const
+
 /** What the fighter has learnt, and what it is owed for it. */
-export function ExperiencePanel({ fighter, edit }: ExperiencePanelProps) {
-  const { xp, advances } = fighter
-  const [advancing, setAdvancing] = useState(false)
-  const next = nextAdvanceAt(xp)
-  const startXp = startXpOf(fighter)
-  const owed = advancesOwed(fighter)
-  const gain = (by: number) => () => edit((now) => having(now, { xp: Math.max(0, now.xp + by) }))
-  const stepStart = (by: number) => () => edit((now) => stepStartXp(now, by))
-  return (
-    <Panel title={tr('Experience')}>
-      <View style={rowStyles.roomy}>
-        <View style={rowStyles.row}>
-          <View style={rowStyles.name}>
-            <Text variant="statLg">{tr('{xp} XP', { xp })}</Text>
-            <Text variant="caption" tone="muted">
-              {next === undefined ? tr('Every advance earned') : tr('Next advance at {xp} XP', { xp: next })}
-            </Text>
+export const ExperiencePanel = memo(
+  function ExperiencePanel({ fighter, edit }: ExperiencePanelProps) {
+    useThemeRepaint()
+    const { xp, advances } = fighter
+    const advancing = useSheetOf<'new'>()
+    const next = nextAdvanceAt(xp)
+    const startXp = startXpOf(fighter)
+    const owed = advancesOwed(fighter)
+    const gain = (by: number) => () => edit((now) => having(now, { xp: Math.max(0, now.xp + by) }))
+    const stepStart = (by: number) => () => edit((now) => stepStartXp(now, by))
+    return (
+      <Panel title={tr('Experience')}>
+        <View style={rowStyles.roomy}>
+          <View style={rowStyles.row}>
+            <View style={rowStyles.name}>
+              <Text variant="statLg">{tr('{xp} XP', { xp })}</Text>
+              <Text variant="caption" tone="muted">
+                {next === undefined
+                  ? tr('Every advance earned')
+                  : tr('Next advance at {xp} XP', { xp: next })}
+              </Text>
+            </View>
+            <StepControl
+              label={tr('XP')}
+              value={xp}
+              onMinus={xp > 0 ? gain(-1) : undefined}
+              onLongMinus={xp > 0 ? gain(-LONG_STEP) : undefined}
+              onPlus={gain(1)}
+              onLongPlus={gain(LONG_STEP)}
+            />
           </View>
-          <StepControl
-            label={tr('XP')}
-            value={xp}
-            onMinus={xp > 0 ? gain(-1) : undefined}
-            onLongMinus={xp > 0 ? gain(-LONG_STEP) : undefined}
-            onPlus={gain(1)}
-            onLongPlus={gain(LONG_STEP)}
-          />
-        </View>
-        <View style={rowStyles.row}>
-          <View style={rowStyles.name}>
-            <Text>{tr('Recruited at {xp} XP', { xp: startXp })}</Text>
-            <Text variant="caption" tone="muted">
-              {tr('{taken} of {earned} advances since taken', {
-                taken: advances.length,
-                earned: advancesEarned(xp) - advancesEarned(startXp),
-              })}
-            </Text>
+          <View style={rowStyles.row}>
+            <View style={rowStyles.name}>
+              <Text>{tr('Recruited at {xp} XP', { xp: startXp })}</Text>
+              <Text variant="caption" tone="muted">
+                {tr('{taken} of {earned} advances since taken', {
+                  taken: advances.length,
+                  earned: advancesEarned(xp) - advancesEarned(startXp),
+                })}
+              </Text>
+            </View>
+            <StepControl
+              compact
+              label={tr('Recruited XP')}
+              value={startXp}
+              onMinus={startXp > 0 ? stepStart(-1) : undefined}
+              onLongMinus={startXp > 0 ? stepStart(-LONG_STEP) : undefined}
+              onPlus={stepStart(1)}
+              onLongPlus={stepStart(LONG_STEP)}
+            />
           </View>
-          <StepControl
-            compact
-            label={tr('Recruited XP')}
-            value={startXp}
-            onMinus={startXp > 0 ? stepStart(-1) : undefined}
-            onLongMinus={startXp > 0 ? stepStart(-LONG_STEP) : undefined}
-            onPlus={stepStart(1)}
-            onLongPlus={stepStart(LONG_STEP)}
+          <Promotion fighter={fighter} edit={edit} />
+          <AccentButton
+            fullWidth
+            variant={owed > 0 ? 'solid' : 'outline'}
+            title={
+              owed > 0
+                ? trn(owed, 'Take an Advance ({n} owed)', 'Take an Advance ({n} owed)')
+                : tr('Take an Advance')
+            }
+            {...advancing.way('new')}
           />
+          {advances.length > 0 && (
+            <Labelled tone="muted" label={tr('Advances Taken')}>
+              {advances.map(({ id, roll, line }) => (
+                <View key={id} style={rowStyles.row}>
+                  {roll !== undefined && (
+                    <View>
+                      <Tag small accent label={String(roll)} />
+                    </View>
+                  )}
+                  <Text variant="bodySm" style={rowStyles.name}>
+                    {line}
+                  </Text>
+                </View>
+              ))}
+            </Labelled>
+          )}
         </View>
-        <Promotion fighter={fighter} edit={edit} />
-        <AccentButton
-          fullWidth
-          variant={owed > 0 ? 'solid' : 'outline'}
-          title={
-            owed > 0
-              ? trn(owed, 'Take an Advance ({n} owed)', 'Take an Advance ({n} owed)')
-              : tr('Take an Advance')
-          }
-          onPress={() => setAdvancing(true)}
-        />
-        {advances.length > 0 && (
-          <Labelled tone="muted" label={tr('Advances Taken')}>
-            {advances.map(({ id, roll, line }) => (
-              <View key={id} style={rowStyles.row}>
-                {roll !== undefined && (
-                  <View>
-                    <Tag small accent label={String(roll)} />
-                  </View>
-                )}
-                <Text variant="bodySm" style={rowStyles.name}>
-                  {line}
-                </Text>
-              </View>
-            ))}
-          </Labelled>
-        )}
-      </View>
-      {advancing && (
-        <AdvanceSheet
-          profile={fighter.profile}
-          onClose={() => setAdvancing(false)}
-          onTake={(stats, advance) => {
-            setAdvancing(false)
-            edit((now) => takeAdvance(now, stats, advance))
-          }}
-        />
-      )}
-    </Panel>
-  )
-}
+        <SheetHost of={advancing}>
+          {(_, isOpen) => (
+            <AdvanceSheet
+              profile={fighter.profile}
+              visible={isOpen}
+              onClose={advancing.close}
+              onTake={(stats, advance) => {
+                advancing.close()
+                edit((now) => takeAdvance(now, stats, advance))
+              }}
+            />
+          )}
+        </SheetHost>
+      </Panel>
+    )
+  },
+  ({ fighter: before, edit }, { fighter: now, edit: editNow }) =>
+    edit === editNow &&
+    READ.every((key) => before[key] === now[key]) &&
+    promotionDue(before.role, before.xp) === promotionDue(now.role, now.xp),
+)
 
 function Promotion({ fighter, edit }: ExperiencePanelProps) {
   const { accent } = useFactionTheme().faction

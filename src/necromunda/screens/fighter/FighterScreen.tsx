@@ -1,16 +1,16 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useCallback, useEffect } from 'react'
+import { memo, useCallback, useEffect } from 'react'
 import { View } from 'react-native'
 import { having } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import { StoreTrouble } from '@/lists/StoreTrouble'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
-import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
@@ -19,7 +19,7 @@ import { FIGHTER_STATES } from '../../data/fighters'
 import { changeFighter, fighterName, NAME_MAX, removeFighter } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter } from '../../lists/records'
-import { CreditsRow, RolePills } from '../FighterParts'
+import { ChoicePills, CreditsRow, RolePills } from '../FighterParts'
 import { ExperiencePanel } from './ExperiencePanel'
 import type { EditFighter } from './editFighter'
 import { InjuriesPanel } from './InjuriesPanel'
@@ -31,11 +31,14 @@ import { WeaponsPanel } from './WeaponsPanel'
 /** One fighter of a gang, with all that it is, carries and has lived through. */
 export function FighterScreen() {
   const params = useLocalSearchParams<{ gang: string; fighter: string }>()
-  const gang = useGang(params.gang)
-  const fighter = gang?.fighters.find(({ id }) => id === params.fighter)
-  const loaded = useNecromunda((state) => state.loaded)
+  const shown = useNecromunda(({ items }) => {
+    const gang = items.find(({ id }) => id === params.gang)
+    const fighter = gang?.fighters.find(({ id }) => id === params.fighter)
+    return gang && fighter && { title: fighterName(fighter), overline: gang.name }
+  })
+  const { loaded, trouble } = useNecromunda((state) => ({ loaded: state.loaded, trouble: state.trouble }))
   useEffect(() => gangs.watch(params.gang), [params.gang])
-  if (!gang || !fighter) {
+  if (!shown) {
     return (
       <NotFound
         title={tr('Fighter')}
@@ -43,104 +46,143 @@ export function FighterScreen() {
       />
     )
   }
-  return <Fighter key={fighter.id} gangId={gang.id} gangName={gang.name} fighter={fighter} />
+  return (
+    <Screen>
+      <ScreenHeader {...shown} />
+      <StoreTrouble trouble={trouble} />
+      <Fighter key={params.fighter} gangId={params.gang} id={params.fighter} />
+    </Screen>
+  )
 }
 
-interface FighterProps {
-  gangId: string
-  gangName: string
-  fighter: NecroFighter
-}
-
-function Fighter({ gangId, gangName, fighter }: FighterProps) {
-  const { id, profile, weapons, wargear, skills, injuries, notes } = fighter
-  const trouble = useNecromunda((state) => state.trouble)
+/** A change of the fighter draws nothing of the page around it. */
+function Fighter({ gangId, id }: { gangId: string; id: string }) {
+  const fighter = useGang(gangId)?.fighters.find((each) => each.id === id)
   const edit = useCallback<EditFighter>(
     (next) => gangs.edit(gangId, (gang) => changeFighter(gang, id, next)),
     [gangId, id],
   )
+  if (!fighter) return null
+  const { name, type, cost, role, state, profile, weapons, wargear, skills, injuries, notes } = fighter
   return (
-    <Screen>
-      <ScreenHeader title={fighterName(fighter)} overline={gangName} />
-      <StoreTrouble trouble={trouble} />
-      <Identity fighter={fighter} edit={edit} />
+    <>
+      <Identity name={name} type={type} cost={cost} role={role} state={state} edit={edit} />
       <ProfilePanel profile={profile} edit={edit} />
       <WeaponsPanel weapons={weapons} edit={edit} />
       <WargearPanel wargear={wargear} edit={edit} />
       <SkillsPanel skills={skills} edit={edit} />
       <ExperiencePanel fighter={fighter} edit={edit} />
       <InjuriesPanel injuries={injuries} edit={edit} />
-      <Panel title={tr('Fighter Notes')}>
-        <SavedField
-          multiline
-          label={tr('Fighter Notes')}
-          placeholder={tr('Its story, its grudges')}
-          stored={notes}
-          onSave={(text) => edit(({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
-        />
-      </Panel>
-      <Remove gangId={gangId} fighter={fighter} />
-    </Screen>
+      <Notes notes={notes} edit={edit} />
+      <Remove gangId={gangId} id={id} name={fighterName(fighter)} />
+    </>
   )
 }
+
+type PartProps<Part extends keyof NecroFighter> = Pick<NecroFighter, Part> & { edit: EditFighter }
 
 /** Who the fighter is. */
-function Identity({ fighter, edit }: { fighter: NecroFighter; edit: EditFighter }) {
-  const { name, type, cost, role, state } = fighter
+const Identity = ({
+  name,
+  type,
+  cost,
+  role,
+  state,
+  edit,
+}: PartProps<'name' | 'type' | 'cost' | 'role' | 'state'>) => (
+  <Panel accent>
+    <View style={rowStyles.roomy}>
+      <Names name={name} type={type} edit={edit} />
+      <Worth cost={cost} edit={edit} />
+      <Role role={role} edit={edit} />
+      <State state={state} edit={edit} />
+    </View>
+  </Panel>
+)
+
+const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type'>) {
+  useThemeRepaint()
   return (
-    <Panel accent>
-      <View style={rowStyles.roomy}>
-        <Labelled tone="muted" label={tr('Name')}>
-          <SavedField
-            label={tr('Name')}
-            placeholder={tr('The fighter’s name')}
-            longest={NAME_MAX}
-            stored={name}
-            onSave={(text) => edit((now) => ({ ...now, name: text }))}
-          />
-        </Labelled>
-        <Labelled tone="muted" label={tr('Fighter Type')}>
-          <SavedField
-            label={tr('Fighter Type')}
-            placeholder={tr('As your gang list names it')}
-            longest={NAME_MAX}
-            stored={type}
-            onSave={(text) => edit((now) => ({ ...now, type: text }))}
-          />
-        </Labelled>
-        <Labelled tone="muted" label={tr('Value')}>
-          <CreditsRow
-            label={tr('Value')}
-            value={cost}
-            onChange={(next) => edit((now) => having(now, { cost: next(now.cost) }))}
-          />
-        </Labelled>
-        <Labelled tone="muted" label={tr('Role')}>
-          <RolePills role={role} onChange={(next) => edit((now) => having(now, { role: next }))} />
-        </Labelled>
-        <Labelled tone="muted" label={tr('Status')}>
-          <View style={rowStyles.pills}>
-            {FIGHTER_STATES.map((row) => (
-              <Pill
-                key={row.id}
-                label={tr(row.name)}
-                on={row.id === state}
-                onPress={() => edit((now) => having(now, { state: row.id }))}
-              />
-            ))}
-          </View>
-        </Labelled>
-      </View>
+    <>
+      <Labelled tone="muted" label={tr('Name')}>
+        <SavedField
+          label={tr('Name')}
+          placeholder={tr('The fighter’s name')}
+          longest={NAME_MAX}
+          stored={name}
+          onSave={(text) => edit((now) => ({ ...now, name: text }))}
+        />
+      </Labelled>
+      <Labelled tone="muted" label={tr('Fighter Type')}>
+        <SavedField
+          label={tr('Fighter Type')}
+          placeholder={tr('As your gang list names it')}
+          longest={NAME_MAX}
+          stored={type}
+          onSave={(text) => edit((now) => ({ ...now, type: text }))}
+        />
+      </Labelled>
+    </>
+  )
+})
+
+const Worth = memo(function Worth({ cost, edit }: PartProps<'cost'>) {
+  useThemeRepaint()
+  return (
+    <Labelled tone="muted" label={tr('Value')}>
+      <CreditsRow
+        label={tr('Value')}
+        value={cost}
+        onChange={(next) => edit((now) => having(now, { cost: next(now.cost) }))}
+      />
+    </Labelled>
+  )
+})
+
+const Role = memo(function Role({ role, edit }: PartProps<'role'>) {
+  useThemeRepaint()
+  return (
+    <Labelled tone="muted" label={tr('Role')}>
+      <RolePills role={role} onChange={(next) => edit((now) => having(now, { role: next }))} />
+    </Labelled>
+  )
+})
+
+const State = memo(function State({ state, edit }: PartProps<'state'>) {
+  useThemeRepaint()
+  return (
+    <Labelled tone="muted" label={tr('Status')}>
+      <ChoicePills
+        choices={FIGHTER_STATES}
+        chosen={state}
+        onChange={(next) => edit((now) => having(now, { state: next }))}
+      />
+    </Labelled>
+  )
+})
+
+const Notes = memo(function Notes({ notes, edit }: PartProps<'notes'>) {
+  useThemeRepaint()
+  return (
+    <Panel title={tr('Fighter Notes')}>
+      <SavedField
+        multiline
+        label={tr('Fighter Notes')}
+        placeholder={tr('Its story, its grudges')}
+        stored={notes}
+        onSave={(text) => edit(({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
+      />
     </Panel>
   )
-}
+})
 
-function Remove({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) {
+const Remove = memo(function Remove({ gangId, id, name }: { gangId: string; id: string; name: string }) {
+  useThemeRepaint()
   const goBack = useGoBack()
   const ask = () =>
     confirm({
       eyebrow: tr('NECROMUNDA'),
-      title: tr('Remove {name}?', { name: fighterName(fighter) }),
+      title: tr('Remove {name}?', { name }),
       message: tr(
         'The fighter leaves the gang. Mark it Dead or Retired instead to keep it in the gang’s record.',
       ),
@@ -151,7 +193,7 @@ function Remove({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) 
           style: 'destructive',
           onPress() {
             goBack()
-            gangs.edit(gangId, (gang) => removeFighter(gang, fighter.id))
+            gangs.edit(gangId, (gang) => removeFighter(gang, id))
           },
         },
       ],
@@ -165,4 +207,4 @@ function Remove({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) 
       onPress={ask}
     />
   )
-}
+})

@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { injuryName } from '../../data/injuries'
@@ -23,7 +24,7 @@ interface InjuriesPanelProps {
 
 export const InjuriesPanel = memo(function InjuriesPanel({ injuries, edit }: InjuriesPanelProps) {
   useFactionTheme()
-  const [rolling, setRolling] = useState(false)
+  const rolling = useSheetOf<'new'>()
   return (
     <Panel title={tr('Lasting Injuries')}>
       <View style={rowStyles.column}>
@@ -44,29 +45,38 @@ export const InjuriesPanel = memo(function InjuriesPanel({ injuries, edit }: Inj
           fullWidth
           variant="outline"
           title={tr('Record a Lasting Injury')}
-          onPress={() => setRolling(true)}
+          {...rolling.way('new')}
         />
       </View>
-      {rolling && (
-        <InjurySheet
-          onClose={() => setRolling(false)}
-          onRecord={(d66) => {
-            setRolling(false)
-            const entry = { id: newId('inj'), at: new Date().toISOString() }
-            edit((fighter) => injure(fighter, d66, entry))
-          }}
-        />
-      )}
+      <SheetHost of={rolling}>
+        {(_, isOpen) => (
+          <InjurySheet
+            visible={isOpen}
+            onClose={rolling.close}
+            onRecord={(d66) => {
+              rolling.close()
+              const entry = { id: newId('inj'), at: new Date().toISOString() }
+              edit((fighter) => injure(fighter, d66, entry))
+            }}
+          />
+        )}
+      </SheetHost>
     </Panel>
   )
 })
 
-function InjurySheet({ onClose, onRecord }: { onClose: () => void; onRecord: (d66: number) => void }) {
+interface InjurySheetProps {
+  visible: boolean
+  onClose: () => void
+  onRecord: (d66: number) => void
+}
+
+function InjurySheet({ visible, onClose, onRecord }: InjurySheetProps) {
   const [dice, setDice] = useState<D66>({})
   const d66 = d66Of(dice)
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon="skull"
