@@ -13,12 +13,14 @@ interface HeaderActionProps {
   disabled?: boolean
   /** For a switch: whether it is on. */
   checked?: boolean
+  /** The finger comes down: what it opens may be built. */
+  onPressIn?: () => void
   onPress: () => void
 }
 
 /** A small action at the head of a panel. */
 export function HeaderAction(props: HeaderActionProps) {
-  const { icon, title, accessibilityLabel, disabled = false, checked, onPress } = props
+  const { icon, title, accessibilityLabel, disabled = false, checked, onPressIn, onPress } = props
   const { accent } = useFactionTheme().faction
   const colour = disabled ? Palette.textMuted : accent
   const isSwitch = checked !== undefined
@@ -29,6 +31,7 @@ export function HeaderAction(props: HeaderActionProps) {
       accessibilityState={isSwitch ? { checked, disabled } : { disabled }}
       disabled={disabled}
       hitSlop={8}
+      onPressIn={onPressIn}
       onPress={onPress}
       style={({ pressed }) => [styles.action, disabled && styles.disabled, pressed && styles.pressed]}
     >

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/editor.ts`: taps in the editor of a list of 25 units, on a processor that is 4 times
 // slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timedTap } from './taps'
+import { IN_SIGHT, measureList, storedList, timedTap } from './taps'
 
 const SQUADS = [
   'intercessor-squad',
@@ -17,7 +17,7 @@ const list = {
 }
 
 const captain = (page: Page) => page.getByTestId('unit-u0')
-const inCaptain = (sign: string) => `count(//*[@data-testid="unit-u0"]//*${sign}) > 0`
+const inCaptain = (sign: string) => `count(//*[@data-testid="unit-u0"]//*${sign}[${IN_SIGHT}]) > 0`
 
 void measureList(list, captain, async ({ page, note }) => {
   const tap = async (what: string, done: string, target = captain(page)) => {

@@ -75,6 +75,13 @@ const PLACES: Record<string, Place> = {
     path: `/roster/${list.id}`,
     opens: {
       unit: [(page) => page.getByTestId('unit-u4').getByRole('button').first(), there('@role="switch"')],
+      rename: [named('Rename List'), SHEET],
+      colour: [named('List Colour'), SHEET],
+      size: [named(/^Game size/), SHEET],
+      share: [named('Share Army List'), SHEET],
+      qr: [named('QR'), SHEET],
+      remove: [named('Remove Captain'), SHEET],
+      missions: [named('Primary Missions'), there('text()="Your Force Disposition"')],
     },
   },
   tracker: {

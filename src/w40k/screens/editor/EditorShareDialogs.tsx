@@ -1,27 +1,30 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
 import { ShareRow } from '@/ui/ShareRow'
+import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
 import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
+import { ListQrSheet } from '../share/ListQrSheet'
 import { PrettyImageCapture } from '../share/PrettyImageCapture'
 import { ReferenceDialog } from '../share/ReferenceDialog'
-import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
-import type { ExtraRows } from '../share/ShareListSheet'
+import type { ShareDialog } from '../share/ShareDialogs'
+import { type ExtraRows, ShareListSheet } from '../share/ShareListSheet'
 
 interface EditorShareDialogsProps {
   roster: Roster
-  /** The page's open dialog; those of other names are not meant here. */
-  open: string | undefined
-  onOpen: (dialog: ShareDialog | undefined) => void
+  of: SheetOf<ShareDialog>
 }
 
 /** The ways in which a list leaves the app, with its picture and its printed reference among them. */
-export function EditorShareDialogs({ roster, open, onOpen }: EditorShareDialogsProps) {
+export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsProps) {
   const [reference, setReference] = useState(false)
   const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()
-  const choosing = open === 'share'
+  const choosing = useSyncExternalStore(sharing.listen, () => {
+    const { item, isOpen } = sharing.get()
+    return item === 'share' && isOpen === true
+  })
   useEffect(() => (choosing ? whenIdle(() => preparePicture(roster)) : undefined), [choosing, roster])
   const rows: ExtraRows = ({ schedule, close }) => (
     <>
@@ -50,7 +53,21 @@ export function EditorShareDialogs({ roster, open, onOpen }: EditorShareDialogsP
   )
   return (
     <>
-      <ShareDialogs roster={roster} open={open} onOpen={onOpen} extraRows={rows} />
+      <SheetHost of={sharing}>
+        {(dialog, visible) =>
+          dialog === 'qr' ? (
+            <ListQrSheet roster={roster} visible={visible} onClose={sharing.close} />
+          ) : (
+            <ShareListSheet
+              roster={roster}
+              visible={visible}
+              onClose={sharing.close}
+              onQr={sharing.way('qr').onPress}
+              extraRows={rows}
+            />
+          )
+        }
+      </SheetHost>
       <ReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
       {drawing && <PrettyImageCapture roster={roster} {...drawing} onEnd={() => setDrawing(undefined)} />}
     </>

@@ -12,6 +12,8 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
+import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
@@ -21,6 +23,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
+import type { EditorDialog } from './EditorDialogs'
 import { ValidationSummary } from './ValidationSummary'
 
 /** In a column below this width, at the usual size of texts, the actions stand without their icons. */
@@ -28,22 +31,22 @@ const ICONS_FROM = 324
 
 interface HeaderPanelProps {
   roster: Roster
-  onGameSize: () => void
-  onShare: (dialog: ShareDialog) => void
+  dialogs: SheetOf<EditorDialog>
+  sharing: SheetOf<ShareDialog>
   /** Shows a unit that a finding is about. */
   onUnit: (uid: string) => void
 }
 
 /** Points, size and findings of the list, with the actions on the whole of it. */
-export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanelProps) {
+export function HeaderPanel({ roster, dialogs, sharing, onUnit }: HeaderPanelProps) {
   const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
   const box = rosterPatrol(roster)
   return (
-    <Panel accent headerRightWraps headerRight={<Actions roster={roster} onShare={onShare} />}>
+    <Panel accent headerRightWraps headerRight={<Actions roster={roster} sharing={sharing} />}>
       {box ? (
-        <PatrolHead name={box.name} onPress={onGameSize} />
+        <PatrolHead name={box.name} way={dialogs.way('size')} />
       ) : (
-        <Points id={roster.id} onPress={onGameSize} />
+        <Points id={roster.id} way={dialogs.way('size')} />
       )}
       <ValidationSummary
         roster={roster}
@@ -55,7 +58,7 @@ export function HeaderPanel({ roster, onGameSize, onShare, onUnit }: HeaderPanel
   )
 }
 
-function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare'>) {
+function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing'>) {
   const { id } = roster
   const router = useRouter()
   useThemeRepaint()
@@ -94,7 +97,7 @@ function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare
         icon={icons ? 'qr' : undefined}
         title="QR"
         accessibilityLabel="QR"
-        onPress={() => onShare('qr')}
+        {...sharing.way('qr')}
       />
       <HeaderAction
         icon={icons ? 'copy' : undefined}
@@ -109,13 +112,13 @@ function Actions({ roster, onShare }: Pick<HeaderPanelProps, 'roster' | 'onShare
         icon={icons ? 'share' : undefined}
         title={tr('SHARE')}
         accessibilityLabel={tr('Share Army List')}
-        onPress={() => onShare('share')}
+        {...sharing.way('share')}
       />
     </View>
   )
 }
 
-function Points({ id, onPress }: { id: string; onPress: () => void }) {
+function Points({ id, way }: { id: string; way: Way }) {
   const { accent } = useFactionTheme().faction
   const roster = useRosters((state) => state.getRoster(id))
   if (!roster) return null
@@ -138,7 +141,7 @@ function Points({ id, onPress }: { id: string; onPress: () => void }) {
               : tr('Game size, {pointsLimit} points. Change it.', { pointsLimit })
           }
           hitSlop={{ top: 12, bottom: 12, right: 12 }}
-          onPress={onPress}
+          {...way}
           style={({ pressed }) => [styles.size, pressed && styles.pressed]}
         >
           <Text variant="subheading" tone="secondary">
@@ -181,16 +184,16 @@ function Points({ id, onPress }: { id: string; onPress: () => void }) {
   )
 }
 
-/** Stands in for the points of a Combat Patrol list; without a press it only names the box. */
-export function PatrolHead({ name, onPress }: { name: string; onPress?: () => void }) {
+/** Stands in for the points of a Combat Patrol list; without a way it only names the box. */
+export function PatrolHead({ name, way }: { name: string; way?: Way }) {
   const { accent } = useFactionTheme().faction
   const format = tr(PATROL.name)
   return (
     <Pressable
-      accessibilityRole={onPress && 'button'}
-      accessibilityLabel={onPress && tr('Game size, {name}. Change it.', { name: format })}
-      disabled={!onPress}
-      onPress={onPress}
+      accessibilityRole={way && 'button'}
+      accessibilityLabel={way && tr('Game size, {name}. Change it.', { name: format })}
+      disabled={!way}
+      {...way}
       style={styles.row}
     >
       <Icon name="banner" size={22} color={accent} />
@@ -202,7 +205,7 @@ export function PatrolHead({ name, onPress }: { name: string; onPress?: () => vo
           {tg(name)}
         </Text>
       </View>
-      {onPress && <Icon name="edit" size={13} color={Palette.textMuted} />}
+      {way && <Icon name="edit" size={13} color={Palette.textMuted} />}
     </Pressable>
   )
 }

@@ -16,8 +16,10 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useListArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { usePageOpener, useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
+import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { SplitPane, SplitView, useSplit, VisitedDetail } from '@/ui/SplitView'
 import { StickyHeadCtx } from '@/ui/StickyHeads'
 import { Text } from '@/ui/Text'
@@ -29,6 +31,7 @@ import { playOf } from '@/w40k/lists/play'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
+import type { ShareDialog } from '../share/ShareDialogs'
 import { DetachmentReference } from '../sheets/ArmyReferences'
 import { referenceParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
@@ -66,10 +69,12 @@ export function RosterEditorScreen() {
 
 const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const { id, factionId, colour } = roster
-  const router = useRouter()
+  const wayTo = useWayTo()
   const goBack = useGoBack()
   const split = useSplit()
-  const [dialog, setDialog] = useState<EditorDialog>()
+  const dialogs = useSheetOf<EditorDialog>()
+  const sharing = useSheetOf<ShareDialog>()
+  const askToLeave = useCallback(() => dialogs.way('leave').onPress(), [dialogs])
   const [dragging, setDragging] = useState(false)
   // While the detachments are being picked, they show their rules themselves.
   const [picking, setPicking] = useState(true)
@@ -82,25 +87,20 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
 
   useReadAhead(roster)
   useSettledDisposition(id)
-  useRenameRequest(() => setDialog('rename'))
+  useRenameRequest(dialogs.way('rename').onPress)
   usePageFaction(factionId, colour)
 
   const hasMissions = playOf(roster).missionCards
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
-  const leave = () => (held ? setDialog('leave') : goBack())
-  useFocusEffect(useCallback(() => (held ? takePageBack(() => setDialog('leave')) : undefined), [held]))
+  const leave = () => (held ? askToLeave() : goBack())
+  useFocusEffect(useCallback(() => (held ? takePageBack(askToLeave) : undefined), [held, askToLeave]))
 
   const chosen = split ? roster.units.find(({ uid }) => uid === selected) : undefined
   const added = split ? addedInBattle(roster).find(({ key }) => key === selected) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
-      <HeaderPanel
-        roster={roster}
-        onGameSize={() => setDialog('size')}
-        onShare={setDialog}
-        onUnit={showUnit}
-      />
+      <HeaderPanel roster={roster} dialogs={dialogs} sharing={sharing} onUnit={showUnit} />
       {split ? (
         <ChosenDetachments roster={roster} onPress={() => setSelected(undefined)} />
       ) : (
@@ -125,7 +125,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
           fullWidth
           variant="outline"
           title={tr('Primary Missions')}
-          onPress={() => router.push({ pathname: '/roster/missions', params: { id } })}
+          {...wayTo({ pathname: '/roster/missions', params: { id } })}
         />
       )}
     </StickyHeadCtx>
@@ -141,13 +141,13 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       overlays={
         <>
           {!split && heads.bar}
-          <EditorShareDialogs roster={roster} open={dialog} onOpen={setDialog} />
+          <EditorShareDialogs roster={roster} of={sharing} />
         </>
       }
       stickyFooter={!split && farDown && <RosterPill id={id} onPress={scroll.glideToTop} />}
     >
       <View ref={banner}>
-        <ListBanner roster={roster} onBack={leave} onDialog={setDialog} />
+        <ListBanner roster={roster} onBack={leave} dialogs={dialogs} />
       </View>
       {split ? (
         <SplitView
@@ -184,14 +184,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       ) : (
         list
       )}
-      <EditorDialogs
-        roster={roster}
-        open={dialog}
-        blockers={blockers}
-        onClose={() => setDialog(undefined)}
-        onLeave={goBack}
-        onUnit={showUnit}
-      />
+      <EditorDialogs roster={roster} of={dialogs} blockers={blockers} onLeave={goBack} onUnit={showUnit} />
     </Screen>
   )
 })
@@ -217,10 +210,10 @@ const coverLabel = (hasPhoto: boolean) =>
 interface ListBannerProps {
   roster: Roster
   onBack: () => void
-  onDialog: (dialog: EditorDialog) => void
+  dialogs: SheetOf<EditorDialog>
 }
 
-function ListBanner({ roster, onBack, onDialog }: ListBannerProps) {
+function ListBanner({ roster, onBack, dialogs }: ListBannerProps) {
   const { id, factionName, name } = roster
   const { image } = useListArt(roster)
   const onArt = image !== undefined
@@ -233,19 +226,9 @@ function ListBanner({ roster, onBack, onDialog }: ListBannerProps) {
       onBack={onBack}
       right={
         <View style={styles.buttons}>
-          <BannerButton
-            icon="palette"
-            label={tr('List Colour')}
-            onArt={onArt}
-            onPress={() => onDialog('colour')}
-          />
+          <BannerButton icon="palette" label={tr('List Colour')} onArt={onArt} {...dialogs.way('colour')} />
           <BannerPhotoButton photoKey={listCoverKey(id)} title={name} label={coverLabel} onArt={onArt} />
-          <BannerButton
-            icon="edit"
-            label={tr('Rename List')}
-            onArt={onArt}
-            onPress={() => onDialog('rename')}
-          />
+          <BannerButton icon="edit" label={tr('Rename List')} onArt={onArt} {...dialogs.way('rename')} />
         </View>
       }
     />
@@ -278,6 +261,7 @@ const DetachmentRules = memo(function DetachmentRules({ id }: { id: string }) {
 function ListActions({ roster }: { roster: Roster }) {
   const { id, units } = roster
   const router = useRouter()
+  const catalog = usePageOpener('roster/add')
   const { accentBright } = useFactionTheme().faction
   const setActiveRoster = useRosters((state) => state.setActiveRoster)
   return (
@@ -287,7 +271,7 @@ function ListActions({ roster }: { roster: Roster }) {
           fullWidth
           variant="outline"
           title={tr('Add Unit')}
-          onPress={() => router.push({ pathname: '/roster/add', params: { id } })}
+          onPress={() => catalog.open({ id })}
         />
       )}
       {units.length > 0 && (

@@ -11,7 +11,7 @@ import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { aloneText, isEntryLine, type UnitHeadModel } from './entry/head'
+import { aloneText, isEntryLine, type UnitHeadModel, unitHeadIn } from './entry/head'
 
 interface UnitSummaryProps {
   head: UnitHeadModel
@@ -115,12 +115,15 @@ export function EditCharacter({ id, uid, head: { name, archetype } }: UnitAction
 }
 
 export function UnitActions({ id, uid, head }: UnitActionsProps) {
-  const { name, atMax, maxLabel } = head
-  const { duplicateUnit, removeUnit } = useRosters((state) => ({
+  const { name } = head
+  const { getRoster, duplicateUnit, removeUnit } = useRosters((state) => ({
+    getRoster: state.getRoster,
     duplicateUnit: state.duplicateUnit,
     removeUnit: state.removeUnit,
   }))
   const duplicate = () => {
+    // A second quick tap comes before the row is drawn again.
+    const { atMax, maxLabel } = unitHeadIn(getRoster(id), uid) ?? head
     if (!atMax) duplicateUnit(id, uid)
     else {
       confirm({
@@ -144,7 +147,7 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
   return (
     <View style={styles.actions}>
       <EditCharacter id={id} uid={uid} head={head} />
-      <IconButton icon="copy" label={tr('Duplicate {name}', { name })} dim={atMax} onPress={duplicate} />
+      <IconButton icon="copy" label={tr('Duplicate {name}', { name })} dim={head.atMax} onPress={duplicate} />
       <IconButton icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
     </View>
   )

@@ -70,6 +70,7 @@ function Units({
   wanted,
 }: Omit<UnitListProps, 'id'> & { roster: Roster }) {
   const { id, units } = roster
+  const settled = useDeferredValue(roster)
   const router = useRouter()
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
@@ -110,6 +111,7 @@ function Units({
         key={uid}
         id={id}
         uid={uid}
+        settled={settled}
         hint={matches?.get(uid)}
         hold={hold}
         open={!onSelect && isUnitOpen(uid, false)}

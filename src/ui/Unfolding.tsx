@@ -1,0 +1,49 @@
+import { Activity, type ReactNode, useDeferredValue, useState, useSyncExternalStore } from 'react'
+import { whenIdle } from '@/platform/idle'
+import { createSignal } from '@/platform/signal'
+import { isWebApp } from '@/platform/webApp'
+
+/** A finger that has left by then only scrolled. */
+const KEPT_MS = 1500
+
+function createUnfolding() {
+  let isAhead = false
+  let callOff = () => {}
+  const changed = createSignal()
+  const set = (next: boolean) => {
+    isAhead = next
+    changed.emit()
+  }
+  return {
+    listen: changed.on,
+    get: () => isAhead,
+    /** For the finger's coming down on what opens it: a browser builds it while the finger rests. */
+    prepare() {
+      callOff()
+      if (!isWebApp) return
+      callOff = whenIdle(() => {
+        set(true)
+        const timer = setTimeout(() => set(false), KEPT_MS)
+        callOff = () => clearTimeout(timer)
+      })
+    },
+  }
+}
+
+/** What opens in its place at a press. */
+export type Unfolding = ReturnType<typeof createUnfolding>
+
+export const useUnfolding = (): Unfolding => useState(createUnfolding)[0]
+
+interface UnfoldedProps {
+  of: Unfolding
+  open: boolean
+  children: ReactNode
+}
+
+export function Unfolded({ of, open, children }: UnfoldedProps) {
+  const isAhead = useSyncExternalStore(of.listen, of.get)
+  // It goes out of sight at once, and is cleared away later.
+  const lingers = useDeferredValue(open) && isWebApp
+  return (open || isAhead || lingers) && <Activity mode={open ? 'visible' : 'hidden'}>{children}</Activity>
+}
