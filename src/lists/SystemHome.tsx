@@ -51,17 +51,11 @@ interface SystemHomeProps {
 
 /** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
 export function SystemHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {
-  const router = useRouter()
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   return (
     <Screen>
-      <HQBrandRow
-        accent={accent}
-        isNarrow={useLayout().isNarrow}
-        signedIn={signedIn}
-        onPress={(path) => router.push(path)}
-      />
+      <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
       {/* Until the device has been read, all of it would be wrong for a moment, and then move. */}
       {loaded && (
         <>

@@ -1,5 +1,5 @@
-import { afterFrame } from './afterFrame'
 import { pageChanged } from './doubleTap'
+import { whenAnswered } from './whenAnswered'
 
 /**
  * The pages of a stack lie on top of each other. Those that are covered keep their layout, so that a tap can show one at
@@ -20,5 +20,5 @@ export const showPage = (id: string): boolean => place(id, IN_FRONT)
 
 export function leavePage(page: string, beneath: string, leave: () => void): void {
   if (showPage(beneath)) place(page, COVERED)
-  afterFrame(leave)
+  whenAnswered(leave)
 }

@@ -12,16 +12,16 @@ onAppActivity((activity) => {
   waiting.clear()
 })
 
-/** Runs something once the player sees what the present event has changed. */
-export function whenAnswered(run: () => void): void {
+/** Runs something once the player sees what the present event has changed. The returned function calls it off. */
+export function whenAnswered(run: () => void): () => void {
   const once = () => {
     if (waiting.delete(run)) run()
   }
   waiting.add(run)
-  if (typeof requestAnimationFrame === 'undefined') {
-    setTimeout(once)
-    return
+  if (typeof requestAnimationFrame === 'undefined') setTimeout(once)
+  else {
+    requestAnimationFrame(() => setTimeout(once))
+    setTimeout(once, LONGEST_MS)
   }
-  requestAnimationFrame(() => setTimeout(once))
-  setTimeout(once, LONGEST_MS)
+  return () => void waiting.delete(run)
 }

@@ -8,9 +8,9 @@ import {
 } from 'expo-router/react-navigation'
 import { useState, useSyncExternalStore } from 'react'
 import { newId } from '@/basics/ids'
-import { afterFrame } from '@/platform/afterFrame'
 import { createSignal } from '@/platform/signal'
 import { showPage } from '@/platform/stackedPages.web'
+import { whenAnswered } from '@/platform/whenAnswered'
 import type { PreparedPage } from '@/ui/preparedPage'
 import { StackedPage } from './StackedPage.web'
 
@@ -65,7 +65,7 @@ function createPreparedPages() {
     if (!page) return opened
     if (page !== shown && showPage(page.key)) {
       shown = page
-      afterFrame(() => dispatch(action))
+      whenAnswered(() => dispatch(action))
       return state
     }
     pages = others(page.name)

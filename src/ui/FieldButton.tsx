@@ -24,6 +24,8 @@ interface FieldButtonProps {
   disabled?: boolean
   /** Without it the value is settled. */
   onPress?: () => void
+  /** The finger comes down: what it opens may be prepared. */
+  onPressIn?: () => void
   style?: StyleProp<ViewStyle>
 }
 
@@ -38,6 +40,7 @@ export function FieldButton(props: FieldButtonProps) {
       accessibilityState={{ expanded: button.open, disabled: disabled || !button.onPress }}
       disabled={disabled || !button.onPress}
       onPress={button.onPress}
+      onPressIn={button.onPressIn}
       style={({ pressed }) => [
         styles.field,
         pressed && styles.pressed,

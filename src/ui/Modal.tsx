@@ -20,9 +20,10 @@ import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
-import { CoverContext, PageTopContext, useCovered, useFadingOut } from './FadingLayer'
+import { BuiltAheadContext, CoverContext, PageTopContext, useCovered, useFadingOut } from './FadingLayer'
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
+export { BuiltAheadContext } from './FadingLayer'
 export { SETTLE_MS } from './modalSlots'
 
 const slots = createModalSlots({
@@ -38,9 +39,6 @@ type SetLayer = (layer: ReactNode) => void
 
 /** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */
 export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
-
-/** The id of a window that a browser builds unseen before it opens for the first time. */
-export const BuiltAheadContext = createContext<string | undefined>(undefined)
 
 const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
   'portrait',

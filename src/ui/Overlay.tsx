@@ -1,5 +1,5 @@
 import { use } from 'react'
-import { FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
+import { BuiltAheadContext, FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
 import { Modal } from './Modal'
 
 export { FADE_MS, OverlayLeavingContext } from './FadingLayer'
@@ -23,9 +23,10 @@ export function Overlay({ visible, onRequestClose, children }: OverlayProps) {
 }
 
 function InWindow({ visible, children }: Pick<LayerProps, 'visible' | 'children'>) {
+  const ahead = use(BuiltAheadContext)
   return (
     <Modal visible={useFadingOut(visible)} transparent statusBarTranslucent navigationBarTranslucent>
-      {children}
+      <BuiltAheadContext value={ahead}>{children}</BuiltAheadContext>
     </Modal>
   )
 }

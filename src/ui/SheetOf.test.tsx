@@ -6,8 +6,8 @@ import { SheetHost, type SheetOf, useSheetOf } from './SheetOf'
 
 vi.mock('./Modal', async () => ({ BuiltAheadContext: (await import('react')).createContext(undefined) }))
 const pauses = vi.hoisted(() => new Set<() => void>())
-vi.mock('@/platform/afterFrame', () => ({
-  afterFrame(run: () => void) {
+vi.mock('@/platform/whenAnswered', () => ({
+  whenAnswered(run: () => void) {
     pauses.add(run)
     return () => void pauses.delete(run)
   },

@@ -1,9 +1,9 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import { newId } from '@/basics/ids'
-import { afterFrame } from '@/platform/afterFrame'
 import { showWindow } from '@/platform/showWindow'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { BuiltAheadContext } from './Modal'
 import type { Way } from './preparedPage'
 
@@ -33,7 +33,7 @@ function createSheet<T>() {
     callOff()
     if (!isWebApp || shown.isOpen) return
     // What is pressed shows it first. A browser has no pause while a finger rests on it.
-    callOff = afterFrame(() => {
+    callOff = whenAnswered(() => {
       show({ item, isAhead: true }, true)
       const timer = setTimeout(() => show({}), KEPT_MS)
       callOff = () => clearTimeout(timer)
@@ -46,7 +46,7 @@ function createSheet<T>() {
     if (shown.isOpen && shown.item === item) return
     const isBuilt = shown.isAhead && shown.item === item
     const opened = () => show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
-    if (isBuilt && showWindow(id)) afterFrame(opened)
+    if (isBuilt && showWindow(id)) whenAnswered(opened)
     else opened()
   }
 

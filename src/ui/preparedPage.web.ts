@@ -1,8 +1,8 @@
 import { type Href, useNavigation, useRouter } from 'expo-router'
 import { CommonActions, StackActions } from 'expo-router/react-navigation'
 import { useCallback, useMemo } from 'react'
-import { afterFrame } from '@/platform/afterFrame'
 import { whenIdle } from '@/platform/idle'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import type { PageOpener, PreparedPage, Way } from './preparedPage'
 
@@ -27,7 +27,7 @@ export function usePageOpener(page: string): PageOpener {
       prepare(params) {
         callOff()
         // What is pressed shows it first. A browser has no pause while a finger rests on it.
-        callOff = afterFrame(() => navigation.dispatch(CommonActions.preload(page, params)))
+        callOff = whenAnswered(() => navigation.dispatch(CommonActions.preload(page, params)))
       },
       open(params) {
         callOff()
@@ -44,7 +44,7 @@ export function useWayTo(): (address: Href) => Way {
     return (address) => ({
       onPressIn() {
         callOff()
-        callOff = afterFrame(() => router.prefetch(address))
+        callOff = whenAnswered(() => router.prefetch(address))
       },
       onPress() {
         callOff()

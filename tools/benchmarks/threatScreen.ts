@@ -35,7 +35,7 @@ async function taps({ page, note }: Run) {
     const target = switchOf(page, name)
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(700)
-    note('a switch, with all figures and marks', await timedTap(page, on(name), target))
+    note('a switch, with all figures', await timedTap(page, on(name), target))
   }
   await page.goto('/threat-range?df=astra-militarum')
   const field = page.getByTestId('defender').getByRole('button', { name: /^Unit/ })

@@ -1,6 +1,6 @@
-import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { PageRow } from '@/ui/PageRow'
+import { useWayTo } from '@/ui/preparedPage'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { useMySupport } from './tips'
 
@@ -8,7 +8,7 @@ import { useMySupport } from './tips'
 export const SupportDeveloperRow = () => (supportOfferOn(useSupportMode()) ? <OfferRow /> : null)
 
 function OfferRow() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const isSupporter = useMySupport()?.active
   return (
     <PageRow
@@ -17,7 +17,7 @@ function OfferRow() {
       caption={
         isSupporter ? tr('Thank you for supporting the developer.') : tr('Server costs and future projects')
       }
-      onPress={() => router.push('/support-developer')}
+      {...wayTo('/support-developer')}
     />
   )
 }

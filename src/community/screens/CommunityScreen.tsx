@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -9,6 +9,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -99,7 +100,7 @@ interface TabsProps {
 }
 
 function Tabs({ tab, invites, onChoose }: TabsProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const labels: Record<Tab, string> = {
     feed: tr('FEED'),
@@ -124,14 +125,7 @@ function Tabs({ tab, invites, onChoose }: TabsProps) {
       </View>
       <View style={styles.pair}>
         {chipOf('clubs')}
-        <Chip
-          small
-          label={tr('EVENTS ›')}
-          on={false}
-          ink={accent}
-          onPress={() => router.push('/events')}
-          style={styles.tab}
-        />
+        <Chip small label={tr('EVENTS ›')} on={false} ink={accent} {...wayTo('/events')} style={styles.tab} />
       </View>
     </View>
   )

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { Fragment, type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
@@ -19,6 +18,7 @@ import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
@@ -53,15 +53,8 @@ export function FriendsTab(props: FriendsTabProps) {
 }
 
 function GoToAccount() {
-  const router = useRouter()
-  return (
-    <AccentButton
-      fullWidth
-      variant="outline"
-      title={tr('Go to Account')}
-      onPress={() => router.push('/account')}
-    />
-  )
+  const wayTo = useWayTo()
+  return <AccentButton fullWidth variant="outline" title={tr('Go to Account')} {...wayTo('/account')} />
 }
 
 const NOBODY: FriendsOverview = { friends: [], incoming: [], outgoing: [] }

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -19,6 +19,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
@@ -188,8 +189,8 @@ function Hero({ profile, children }: { profile: PublicProfile; children: React.R
 }
 
 function ToAccount({ title }: { title: string }) {
-  const router = useRouter()
-  return <AccentButton variant="outline" title={title} onPress={() => router.push('/account')} />
+  const wayTo = useWayTo()
+  return <AccentButton variant="outline" title={title} {...wayTo('/account')} />
 }
 
 interface FriendshipProps {
@@ -201,7 +202,7 @@ interface FriendshipProps {
 }
 
 function Friendship({ profile: { username }, name, tie, onTie, onProblem }: FriendshipProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { isBusy, run } = useBusy()
   const add = (handle: string) =>
     void run(handle, async () => {
@@ -226,7 +227,7 @@ function Friendship({ profile: { username }, name, tie, onTie, onProblem }: Frie
     return (
       <AccentButton
         title={tr('{name} Wants to Be Friends. Answer', { name })}
-        onPress={() => router.push({ pathname: '/community', params: { tab: 'friends' } })}
+        {...wayTo({ pathname: '/community', params: { tab: 'friends' } })}
       />
     )
   if (tie === undefined || !username) return null

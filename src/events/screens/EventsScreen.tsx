@@ -24,6 +24,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
 import { Notice } from '@/ui/Notice'
+import { useWayTo } from '@/ui/preparedPage'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -226,7 +227,7 @@ function MyEvents({ userId, children }: MyEventsProps) {
 }
 
 function SignedOut() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <FormPanel>
       <Text tone="secondary">
@@ -234,12 +235,7 @@ function SignedOut() {
           'A Quorvel account is required to play in events. Sign in from the Account screen, then join with the organizer’s code.',
         )}
       </Text>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Go to Account')}
-        onPress={() => router.push('/account')}
-      />
+      <AccentButton fullWidth variant="outline" title={tr('Go to Account')} {...wayTo('/account')} />
     </FormPanel>
   )
 }

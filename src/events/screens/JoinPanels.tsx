@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
 import { isRunning, takesEntries } from '@/events/entryRules'
@@ -11,6 +10,7 @@ import { Factions } from '@/theme/factionThemes'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { armyOfList } from './armyOfList'
 import { useEvent, useEventAction } from './EventProvider'
@@ -36,11 +36,11 @@ export function JoinPanels() {
 }
 
 function SignInPanel() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <FormPanel>
       <Text tone="secondary">{tr('A Quorvel account is required to play in events.')}</Text>
-      <AccentButton fullWidth title={tr('Sign In')} onPress={() => router.push('/account')} />
+      <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />
     </FormPanel>
   )
 }

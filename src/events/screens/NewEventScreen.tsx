@@ -22,6 +22,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SwitchRow } from '@/ui/SwitchRow'
@@ -35,7 +36,7 @@ import { type EventForm, formProblem, NEW_EVENT, newEventOf, withKind } from './
 /** Creates an event, and shows how players find it. */
 export function NewEventScreen() {
   const { user, loading } = useAuth()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const [event, setEvent] = useState<Event>()
   return (
     <Screen>
@@ -48,7 +49,7 @@ export function NewEventScreen() {
         !loading && (
           <FormPanel>
             <Text tone="secondary">{tr('Sign in to create an event.')}</Text>
-            <AccentButton fullWidth title={tr('Sign In')} onPress={() => router.push('/account')} />
+            <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />
           </FormPanel>
         )
       )}

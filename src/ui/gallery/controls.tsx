@@ -182,7 +182,7 @@ export function Dialogs() {
 
 export const Home = () => (
   <>
-    <HQBrandRow accent={Palette.success} isNarrow={false} signedIn={false} onPress={nothing} />
+    <HQBrandRow accent={Palette.success} isNarrow={false} signedIn={false} />
     <SystemCard
       title="A game system"
       sub="In use"

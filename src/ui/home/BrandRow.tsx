@@ -12,17 +12,17 @@ interface HQBrandRowProps {
   accent: string
   isNarrow: boolean
   signedIn: boolean
-  onPress: (path: string) => void
 }
 
-const ACTIONS: readonly { icon: IconName; label: string; path: string }[] = [
-  { icon: 'bug', label: trk('Report a bug'), path: '/report-bug' },
-  { icon: 'patch-notes', label: trk('Patch notes'), path: '/patch-notes' },
+const ACTIONS: readonly Omit<RoundProps, 'accent'>[] = [
+  { icon: 'bug', label: trk('Report a bug'), page: 'report-bug' },
+  { icon: 'patch-notes', label: trk('Patch notes'), page: 'patch-notes' },
+  { icon: 'gears', label: trk('Settings'), page: 'settings' },
 ]
 
-export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowProps) {
+export function HQBrandRow({ accent, isNarrow, signedIn }: HQBrandRowProps) {
   useThemeRepaint()
-  const settings = usePageOpener('settings')
+  const account = usePageOpener('account')
   const border = { borderColor: hexToRgba(accent, 0.5) }
   return (
     <View style={styles.row}>
@@ -41,20 +41,14 @@ export function HQBrandRow({ accent, isNarrow, signedIn, onPress }: HQBrandRowPr
         </Text>
       </View>
       <View style={styles.actions}>
-        {ACTIONS.map(({ path, ...action }) => (
-          <Round key={path} {...action} accent={accent} onPress={() => onPress(path)} />
+        {ACTIONS.map((action) => (
+          <Round key={action.page} {...action} accent={accent} />
         ))}
-        <Round
-          icon="gears"
-          label={trk('Settings')}
-          accent={accent}
-          onPress={() => settings.open()}
-          onPressIn={() => settings.prepare()}
-        />
         <Pressable
           accessibilityRole="button"
           hitSlop={7}
-          onPress={() => onPress('/account')}
+          onPress={() => account.open()}
+          onPressIn={() => account.prepare()}
           style={[styles.pill, isNarrow && styles.narrowPill, border]}
         >
           <Text variant="label" color={accent}>
@@ -70,21 +64,25 @@ interface RoundProps {
   icon: IconName
   label: string
   accent: string
-  onPress: () => void
-  onPressIn?: () => void
+  /** That it opens. */
+  page: string
 }
 
-const Round = ({ icon, label, accent, ...press }: RoundProps) => (
-  <Pressable
-    accessibilityRole="button"
-    accessibilityLabel={tr(label)}
-    hitSlop={7}
-    {...press}
-    style={[styles.round, { borderColor: hexToRgba(accent, 0.5) }]}
-  >
-    <Icon name={icon} size={15} color={accent} />
-  </Pressable>
-)
+function Round({ icon, label, accent, page }: RoundProps) {
+  const { open, prepare } = usePageOpener(page)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={tr(label)}
+      hitSlop={7}
+      onPress={() => open()}
+      onPressIn={() => prepare()}
+      style={[styles.round, { borderColor: hexToRgba(accent, 0.5) }]}
+    >
+      <Icon name={icon} size={15} color={accent} />
+    </Pressable>
+  )
+}
 
 const styles = themedSheet(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
 import { answerClubInvite, joinClub } from '@/community/service/members'
 import { tg } from '@/i18n/content'
@@ -8,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
 import { Notice } from '@/ui/Notice'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { addsItsMembers, joinOutcome } from '../communityTexts'
 import { HeroCard } from '../HeroCard'
@@ -46,12 +46,9 @@ export function ClubCard({ members }: { members: number }) {
 /** For who is not in the club. */
 function WayIn() {
   const { club, invite, userId, page } = useClub()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { id, name, joinPolicy, joinCode } = club
-  if (!userId)
-    return (
-      <AccentButton variant="outline" title={tr('Sign In to Join')} onPress={() => router.push('/account')} />
-    )
+  if (!userId) return <AccentButton variant="outline" title={tr('Sign In to Join')} {...wayTo('/account')} />
   if (invite) {
     const answer = (accept: boolean) => void page.run(() => answerClubInvite(id, accept))
     return (

@@ -12,6 +12,7 @@ import { useServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -55,6 +56,7 @@ interface JoinClubProps {
 
 function JoinClub({ code, userId, loading }: JoinClubProps) {
   const router = useRouter()
+  const wayTo = useWayTo()
   const page = useServicePage<JoinPage>(loading ? undefined : code, () => readJoinPage(code, userId))
   const { page: shown, problem, message, busy } = page
 
@@ -101,7 +103,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
     if (!userId)
       return (
         <>
-          <AccentButton fullWidth title={tr('Sign In to Join')} onPress={() => router.push('/account')} />
+          <AccentButton fullWidth title={tr('Sign In to Join')} {...wayTo('/account')} />
           <Text variant="bodySm" tone="muted">
             {tr('An email code is enough. Come back to this page afterwards.')}
           </Text>

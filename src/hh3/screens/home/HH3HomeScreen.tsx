@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
 import { tr, trk } from '@/i18n/tr'
@@ -22,7 +21,6 @@ import { useDownload } from './useDownload'
 
 /** The HQ of the section: the active force, the ways to its other pages, and the way out. */
 export function HH3HomeScreen() {
-  const router = useRouter()
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   const download = useDownload()
@@ -30,12 +28,7 @@ export function HH3HomeScreen() {
   const ready = useHH3Rosters((state) => state.ready)
   return (
     <Screen>
-      <HQBrandRow
-        accent={accent}
-        isNarrow={useLayout().isNarrow}
-        signedIn={signedIn}
-        onPress={(path) => router.push(path)}
-      />
+      <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
       {data && ready && (
         <>
           <ActiveForce data={data} />

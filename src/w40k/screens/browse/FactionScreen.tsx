@@ -6,7 +6,8 @@ import { normalizeSearch } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { artLabel, BannerPhotoButton } from '@/photos/buttons'
-import { useUnitSort } from '@/prefs/commonPrefs'
+import { unitSort } from '@/prefs/commonPrefs'
+import { useLatePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -106,7 +107,7 @@ const countText = ({ hasDatasheets }: Faction, n: number): string =>
 function Book({ faction }: { faction: Faction }) {
   const { id, units, hasDatasheets } = faction
   const datasheets = usePageOpener('unit/[id]')
-  const [unitSort] = useUnitSort()
+  const sort = useLatePref(unitSort)
   const { columnsFor } = useLayout()
   const split = useSplit()
   /** On a tablet: the unit whose datasheet stands beside the list. */
@@ -118,8 +119,8 @@ function Book({ faction }: { faction: Faction }) {
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
   const { groups, shown, hints } = useMemo(
-    () => unitGroups(faction, { query, sort: unitSort, codexView }),
-    [faction, query, unitSort, codexView],
+    () => unitGroups(faction, { query, sort, codexView }),
+    [faction, query, sort, codexView],
   )
   const offered = useMemo(() => offeredDetachments(faction, {}), [faction])
   const codexLabel = useMemo(() => codexViewLabel(units, offered), [units, offered])

@@ -1,5 +1,4 @@
-import { useRouter } from 'expo-router'
-import { useCallback, useMemo, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useCollection, useEditCollection } from '@/collection/CollectionProvider'
 import { CollectionSharePanel } from '@/collection/CollectionSharePanel'
@@ -24,6 +23,7 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
 import { ListPage } from '@/ui/ListScreen'
 import { StepperLock } from '@/ui/ModelStepper'
+import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useEdition } from '@/w40k/data/edition'
 import { getFactionData } from '@/w40k/data/registry'
@@ -39,7 +39,8 @@ import { FIRST_CHOICES, shelfFields, shelfSet } from './startList'
 
 /** The player's own models, shelf by shelf. */
 export function CollectionScreen() {
-  const [locked] = usePref(collectionLocked)
+  // The lock itself answers the tap; the shelves follow.
+  const locked = useDeferredValue(usePref(collectionLocked)[0])
   const hasUnits = useCollection(({ collection }) => collectionSummary(collection).units > 0)
   return (
     <StepperLock value={locked}>
@@ -57,7 +58,7 @@ export function CollectionScreen() {
   )
 }
 
-function Shelves({ locked }: { locked: boolean }) {
+const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const { edition } = useEdition()
   const game = SHELF_GAMES[edition]
   const edit = useEditCollection()
@@ -125,7 +126,6 @@ function Shelves({ locked }: { locked: boolean }) {
         onMove={move}
         head={
           <Head
-            locked={locked}
             groups={groups}
             mayArrange={sections.length > 1}
             arranging={arranging}
@@ -160,12 +160,11 @@ function Shelves({ locked }: { locked: boolean }) {
       )}
     </>
   )
-}
+})
 
 const NONE: readonly string[] = []
 
 interface HeadProps {
-  locked: boolean
   groups: readonly ShelfGroup[]
   mayArrange: boolean
   arranging: boolean
@@ -174,12 +173,12 @@ interface HeadProps {
 }
 
 /** The totals, and what can be done with the collection as a whole. */
-function Head({ locked, groups, mayArrange, arranging, onArrange, children }: HeadProps) {
-  const router = useRouter()
+function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps) {
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const game = SHELF_GAMES[edition]
-  const [, setLocked] = usePref(collectionLocked)
+  const [locked, setLocked] = usePref(collectionLocked)
   const { hasUnits, unread, collection } = useCollection((state) => ({
     hasUnits: collectionSummary(state.collection).units > 0,
     unread: state.unread,
@@ -203,7 +202,7 @@ function Head({ locked, groups, mayArrange, arranging, onArrange, children }: He
           fullWidth
           title={tr('Add Models')}
           left={<Icon name="plus" size={16} color={inkOn(accent)} />}
-          onPress={() => router.push('/collection/add')}
+          {...wayTo('/collection/add')}
         />
       )}
       <View style={styles.tools}>
@@ -217,7 +216,7 @@ function Head({ locked, groups, mayArrange, arranging, onArrange, children }: He
           <HeaderAction
             title={tr('IMPORT SHEET')}
             accessibilityLabel={tr('IMPORT SHEET')}
-            onPress={() => router.push('/collection/import')}
+            {...wayTo('/collection/import')}
           />
         )}
         {hasUnits && (

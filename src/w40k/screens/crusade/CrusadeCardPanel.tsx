@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -6,6 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { unitCard } from '@/w40k/lists/crusade/unitCard'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -21,7 +21,7 @@ interface CrusadeCardPanelProps {
 
 /** A unit's Crusade card in short, for its datasheet. */
 export function CrusadeCardPanel({ roster, unit, hold }: CrusadeCardPanelProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { card, exempt, rank, crusadePoints: cp } = unitCard(roster, unit)
   const { xp, honours, scars } = card
@@ -49,7 +49,7 @@ export function CrusadeCardPanel({ roster, unit, hold }: CrusadeCardPanelProps) 
           fullWidth
           variant="outline"
           title={tr('Crusade Card')}
-          onPress={() => router.push({ pathname: '/crusade/unit', params: { force, uid: unit.uid } })}
+          {...wayTo({ pathname: '/crusade/unit', params: { force, uid: unit.uid } })}
         />
       </View>
     </Panel>

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -13,14 +12,15 @@ const NEWEST = 5
 
 /** The newest games, and the way to all of them. */
 export function BattleLogPanel() {
-  const router = useRouter()
   const wayTo = useWayTo()
+  const figures = wayTo('/battle-stats')
   const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
   return (
     <Panel
       title={tr('Battle Log')}
       headerRight={battles.length ? tallyText(battles) : undefined}
-      onHeaderPress={battles.length ? () => router.push('/battle-stats') : undefined}
+      onHeaderPress={battles.length ? figures.onPress : undefined}
+      onHeaderPressIn={figures.onPressIn}
     >
       {loaded && !battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (

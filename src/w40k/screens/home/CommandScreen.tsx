@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { useSignedIn } from '@/account/AuthProvider'
 import { buildLabel } from '@/app-services/updates/retiredBuild'
@@ -30,7 +29,6 @@ const Notices = lateAddition(() => import('./notices/HQNotices'))
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {
-  const router = useRouter()
   const signedIn = useSignedIn()
   const { faction } = useFactionTheme()
   const { simulator, battleLog } = editionRules(useEdition().edition)
@@ -42,12 +40,7 @@ export function CommandScreen() {
 
   return (
     <Screen>
-      <HQBrandRow
-        accent={faction.accent}
-        isNarrow={useLayout().isNarrow}
-        signedIn={signedIn}
-        onPress={(path) => router.push(path)}
-      />
+      <HQBrandRow accent={faction.accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
       <Notices />
       <ActiveForce />
       {simulator && <SimulatorPanel path="/threat-range" />}

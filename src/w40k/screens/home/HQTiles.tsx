@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
@@ -13,6 +12,7 @@ import { QuickAction } from '@/ui/home/QuickAction'
 import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { LinkButton } from '@/ui/LinkButton'
 import { useWayTo } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
@@ -27,7 +27,7 @@ export function HQTiles() {
   const { columnsFor, gridCellWidth } = useLayout()
   const { round, loaded } = useBattles(({ session, loaded }) => ({ round: session?.round, loaded }))
   const [stored, store] = usePref(arrangedTiles)
-  const [arranging, setArranging] = useState(false)
+  const sheet = useSheetOf<'tiles'>()
 
   const owned = useCollection(({ collection }) => collectionSummary(collection))
   const tiles = hqTiles({ edition, round, owned, factions: getEditionFactions(edition).length })
@@ -53,25 +53,23 @@ export function HQTiles() {
           />
         ))}
       </View>
-      <LinkButton
-        small
-        quiet
-        align="center"
-        label={tr('Show or Hide Tiles')}
-        onPress={() => setArranging(true)}
-      />
-      <ArrangeSheet
-        open={arranging}
-        onClose={() => setArranging(false)}
-        eyebrow="HQ"
-        title={tr('Show or Hide Tiles')}
-        caption={tr('Switch a tile off to put it away. Hold one to move it.')}
-        rows={Object.fromEntries(Object.entries(tiles).map(([key, tile]) => [key, { key, ...tile }]))}
-        keys={HQ_TILE_KEYS}
-        arrangement={arrangement}
-        onChange={(next) => store(arrangementToSave(next, HQ_TILE_KEYS) ?? null)}
-        accent={accent}
-      />
+      <LinkButton small quiet align="center" label={tr('Show or Hide Tiles')} {...sheet.way('tiles')} />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <ArrangeSheet
+            open={isOpen}
+            onClose={sheet.close}
+            eyebrow="HQ"
+            title={tr('Show or Hide Tiles')}
+            caption={tr('Switch a tile off to put it away. Hold one to move it.')}
+            rows={Object.fromEntries(Object.entries(tiles).map(([key, tile]) => [key, { key, ...tile }]))}
+            keys={HQ_TILE_KEYS}
+            arrangement={arrangement}
+            onChange={(next) => store(arrangementToSave(next, HQ_TILE_KEYS) ?? null)}
+            accent={accent}
+          />
+        )}
+      </SheetHost>
     </>
   )
 }

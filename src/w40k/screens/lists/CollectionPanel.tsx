@@ -1,14 +1,14 @@
-import { useRouter } from 'expo-router'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ownedText } from '../home/tiles'
 
 /** Leads to the collection of the player's own models. */
 export function CollectionPanel() {
-  const router = useRouter()
+  const collection = useWayTo()('/collection')
   const summary = useCollection(({ collection }) => collectionSummary(collection))
   const owned = summary.models > 0
   return (
@@ -22,7 +22,8 @@ export function CollectionPanel() {
           </Text>
         )
       }
-      onHeaderPress={() => router.push('/collection')}
+      onHeaderPress={collection.onPress}
+      onHeaderPressIn={collection.onPressIn}
     >
       <Text variant="bodySm" tone="secondary">
         {owned

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -6,6 +5,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { GameSizePicker } from '@/ui/GameSizePicker'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { useEditionId } from '@/w40k/data/edition'
@@ -99,10 +99,10 @@ interface DispositionProps {
 
 function Disposition({ value, hint, eyebrow, onPick }: DispositionProps) {
   const { accent } = useFactionTheme().faction
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'choices'>()
   const pick = (name: string) => {
     onPick(name)
-    setOpen(false)
+    sheet.close()
   }
   return (
     <>
@@ -110,25 +110,29 @@ function Disposition({ value, hint, eyebrow, onPick }: DispositionProps) {
         label={value ? tg(value) : hint}
         lines={2}
         placeholder={!value}
-        onPress={() => setOpen(true)}
+        {...sheet.way('choices')}
       />
-      <PickerSheet
-        visible={open}
-        onClose={() => setOpen(false)}
-        eyebrow={eyebrow}
-        title={tr('Force Disposition')}
-      >
-        <PickerRow label={tr('Unknown / Not Used')} onPress={() => pick('')} />
-        {DISPOSITIONS.map((name) => (
-          <PickerRow
-            key={name}
-            label={tg(name)}
-            colour={accent}
-            chosen={name === value}
-            onPress={() => pick(name)}
-          />
-        ))}
-      </PickerSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={eyebrow}
+            title={tr('Force Disposition')}
+          >
+            <PickerRow label={tr('Unknown / Not Used')} onPress={() => pick('')} />
+            {DISPOSITIONS.map((name) => (
+              <PickerRow
+                key={name}
+                label={tg(name)}
+                colour={accent}
+                chosen={name === value}
+                onPress={() => pick(name)}
+              />
+            ))}
+          </PickerSheet>
+        )}
+      </SheetHost>
     </>
   )
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
@@ -8,6 +7,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { Segments } from '@/ui/Segments'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
@@ -48,7 +48,7 @@ export function FormatPanel() {
 
 export function YourArmyPanel() {
   const { form, game, change } = useForm()
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'choices'>()
   const hasLists = useRosters((state) => state.rosters.length > 0)
   const { army, detachments } = form
   const faction = Factions[army?.factionId ?? '']?.name
@@ -66,7 +66,7 @@ export function YourArmyPanel() {
         placeholder={!army}
         sub={sub}
         accentColor={army && accentOf(army.factionId)}
-        onPress={() => setOpen(true)}
+        {...sheet.way('choices')}
       />
       {game.doubles && (
         <Partner
@@ -79,7 +79,7 @@ export function YourArmyPanel() {
           onFaction={(partnerFactionId) => change({ partnerFactionId })}
         />
       )}
-      <ArmyPicker visible={open} onClose={() => setOpen(false)} />
+      <SheetHost of={sheet}>{(_, isOpen) => <ArmyPicker visible={isOpen} onClose={sheet.close} />}</SheetHost>
     </FormPanel>
   )
 }
@@ -126,7 +126,7 @@ interface PartnerProps {
 /** The second player of a side. */
 function Partner(props: PartnerProps) {
   const { name, nameHint, onName, factionId, factionHint, eyebrow, onFaction } = props
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'choices'>()
   const faction = Factions[factionId]?.name
   return (
     <>
@@ -135,16 +135,20 @@ function Partner(props: PartnerProps) {
         label={faction ? tg(faction) : factionHint}
         placeholder={!faction}
         accentColor={accentOf(factionId)}
-        onPress={() => setOpen(true)}
+        {...sheet.way('choices')}
       />
-      <FactionPicker
-        visible={open}
-        onClose={() => setOpen(false)}
-        eyebrow={eyebrow}
-        title={tr('Partner Faction')}
-        chosen={factionId}
-        onPick={onFaction}
-      />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <FactionPicker
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={eyebrow}
+            title={tr('Partner Faction')}
+            chosen={factionId}
+            onPick={onFaction}
+          />
+        )}
+      </SheetHost>
     </>
   )
 }
@@ -169,7 +173,7 @@ const NameField = ({
 
 export function OpponentPanel() {
   const { form, game, change } = useForm()
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'choices'>()
   const { opponentFactionId: factionId } = form
   const faction = Factions[factionId]?.name
   return (
@@ -183,7 +187,7 @@ export function OpponentPanel() {
         label={faction ? tg(faction) : tr('Select opponent faction')}
         placeholder={!faction}
         accentColor={accentOf(factionId)}
-        onPress={() => setOpen(true)}
+        {...sheet.way('choices')}
       />
       {factionId !== '' && (game.format === 'combat-patrol' ? <TheirBox /> : <TheirDetachments />)}
       {game.doubles && (
@@ -197,14 +201,18 @@ export function OpponentPanel() {
           onFaction={(opponentPartnerFactionId) => change({ opponentPartnerFactionId })}
         />
       )}
-      <FactionPicker
-        visible={open}
-        onClose={() => setOpen(false)}
-        eyebrow={tr('LOG BATTLE · OPPONENT')}
-        title={tr('Opponent Faction')}
-        chosen={factionId}
-        onPick={(id) => change((before) => withOpponentFaction(before, id))}
-      />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <FactionPicker
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={tr('LOG BATTLE · OPPONENT')}
+            title={tr('Opponent Faction')}
+            chosen={factionId}
+            onPick={(id) => change((before) => withOpponentFaction(before, id))}
+          />
+        )}
+      </SheetHost>
     </FormPanel>
   )
 }
@@ -233,7 +241,7 @@ function TheirBox() {
 
 function TheirDetachments() {
   const { form, change } = useForm()
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'choices'>()
   const { opponentFactionId, opponentDetachments: chosen } = form
   const offered = opponentDetachmentsOffered(opponentFactionId, useEditionId())
   if (!offered.length) return null
@@ -250,25 +258,29 @@ function TheirDetachments() {
         label={chosen.map((name) => tg(name)).join(', ') || tr('Their detachments (optional)')}
         placeholder={!chosen.length}
         accentColor={chosen.length ? accent : undefined}
-        onPress={() => setOpen(true)}
+        {...sheet.way('choices')}
       />
-      <PickerSheet
-        several
-        visible={open}
-        onClose={() => setOpen(false)}
-        eyebrow={tr('LOG BATTLE · OPPONENT')}
-        title={tr('Their Detachments')}
-      >
-        {offered.map((name) => (
-          <PickerRow
-            key={name}
-            label={tg(name)}
-            colour={chosen.includes(name) ? accent : undefined}
-            chosen={chosen.includes(name)}
-            onPress={() => toggle(name)}
-          />
-        ))}
-      </PickerSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <PickerSheet
+            several
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={tr('LOG BATTLE · OPPONENT')}
+            title={tr('Their Detachments')}
+          >
+            {offered.map((name) => (
+              <PickerRow
+                key={name}
+                label={tg(name)}
+                colour={chosen.includes(name) ? accent : undefined}
+                chosen={chosen.includes(name)}
+                onPress={() => toggle(name)}
+              />
+            ))}
+          </PickerSheet>
+        )}
+      </SheetHost>
     </>
   )
 }

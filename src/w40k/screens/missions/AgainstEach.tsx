@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -17,7 +18,7 @@ interface AgainstEachProps {
 }
 
 /** What the player's disposition plays against each other one; a tap looks at that pairing. */
-export function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
+export const AgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Panel title={tr('Against Each Disposition')}>
@@ -62,7 +63,7 @@ export function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
       </View>
     </Panel>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   rows: { gap: Spacing.one + 2 },

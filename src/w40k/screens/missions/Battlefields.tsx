@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { memo, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { SvgPicture } from '@/platform/SvgPicture'
@@ -12,14 +12,20 @@ import { terrainLegendAspect, terrainLegendSvg } from '@/w40k/boards/layoutKey'
 import { terrainLayoutSvg } from '@/w40k/boards/layoutSvg'
 import type { TerrainLayout } from '@/w40k/boards/records'
 import { warmLayoutSvg } from '@/w40k/boards/warmLayouts'
+import type { Disposition } from '@/w40k/data/missions'
+import { missionPairing } from './missionPairing'
+
+interface BattlefieldsProps {
+  mine: Disposition
+  theirs: Disposition
+}
 
 /** The tables of a pairing, one at a time. The player's choice of letter holds for the next pairing too. */
-export function Battlefields({ layouts }: { layouts: readonly TerrainLayout[] }) {
+export const Battlefields = memo(function Battlefields({ mine, theirs }: BattlefieldsProps) {
   const { faction, mode } = useFactionTheme()
   const [letter, setLetter] = useState<TerrainLayout['v']>('A')
-  const key = layouts.map(({ id }) => id).join()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every drawing has a new list of the same layouts
-  useEffect(() => warmLayoutSvg(layouts), [key])
+  const layouts = useMemo(() => missionPairing(mine, theirs).layouts, [mine, theirs])
+  useEffect(() => warmLayoutSvg(layouts), [layouts])
   const layout = layouts.find(({ v }) => v === letter) ?? layouts[0]
   if (!layout) return null
   return (
@@ -54,7 +60,7 @@ export function Battlefields({ layouts }: { layouts: readonly TerrainLayout[] })
       </View>
     </Panel>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   body: { gap: Spacing.two },

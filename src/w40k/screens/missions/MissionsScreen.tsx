@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -28,6 +28,8 @@ export function MissionsScreen() {
   const mine = picked ?? ofList ?? DISPOSITIONS[0]
   const [theirs, setTheirs] = useState<Disposition>(DISPOSITIONS[0])
   const pairing = missionPairing(mine, theirs)
+  // The tap is answered with the missions; the tables below follow.
+  const later = { mine: useDeferredValue(mine), theirs: useDeferredValue(theirs) }
   return (
     <Screen>
       <ScreenHeader title={tr('Missions')} />
@@ -68,8 +70,8 @@ export function MissionsScreen() {
           </View>
         </Panel>
       )}
-      <Battlefields layouts={pairing.layouts} />
-      <AgainstEach mine={mine} theirs={theirs} onPick={setTheirs} />
+      <Battlefields {...later} />
+      <AgainstEach {...later} onPick={setTheirs} />
       <SecondaryMissions />
     </Screen>
   )

@@ -1,11 +1,11 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { toggled } from '@/basics/toggled'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
@@ -18,7 +18,8 @@ import { SECONDARY_INFO } from '@/w40k/data/secondaryCards'
 import { SecondaryScoring } from './SecondaryScoring'
 
 /** All cards that can be played in a mode. */
-export function SecondaryMissions() {
+export const SecondaryMissions = memo(function SecondaryMissions() {
+  useThemeRepaint()
   const [mode, setMode] = useState<SecondaryMode>('tactical')
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
   const toggle = (name: string) => setOpen((before) => toggled(before, name))
@@ -39,7 +40,7 @@ export function SecondaryMissions() {
       </View>
     </Panel>
   )
-}
+})
 
 interface CardProps {
   name: string

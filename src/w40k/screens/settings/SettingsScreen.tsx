@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { InstallRow } from '@/app-services/install/InstallRow'
@@ -13,6 +12,7 @@ import { TRACKER_11E } from '@/ui/arrange/trackerSections'
 import { LanguagePanel } from '@/ui/LanguagePanel'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -124,7 +124,7 @@ function ArrangeEveryPhase() {
 }
 
 const SupportPanel = memo(function SupportPanel() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <Panel title={tr('Support')}>
       <View style={rowStyles.column}>
@@ -132,7 +132,7 @@ const SupportPanel = memo(function SupportPanel() {
           icon="bug"
           title={tr('Report a Bug')}
           caption={tr('Something broken, a data issue, or an idea. Send it to the developer')}
-          onPress={() => router.push('/report-bug')}
+          {...wayTo('/report-bug')}
         />
         <SupportDeveloperRow />
       </View>
@@ -141,7 +141,7 @@ const SupportPanel = memo(function SupportPanel() {
 })
 
 const AboutPanel = memo(function AboutPanel() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <Panel title={tr('About')}>
       <View style={rowStyles.column}>
@@ -156,7 +156,7 @@ const AboutPanel = memo(function AboutPanel() {
           icon="patch-notes"
           title={tr('Patch Notes')}
           caption={tr('What shipped in each release')}
-          onPress={() => router.push('/patch-notes')}
+          {...wayTo('/patch-notes')}
         />
       </View>
     </Panel>

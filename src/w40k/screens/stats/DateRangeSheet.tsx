@@ -26,12 +26,11 @@ const PRESETS = [
   [180, trk('Last 180 Days')],
 ] as const
 
-/** The days between which games count. Nothing changes before "Apply" or "Clear". */
+/** The days between which games count, at first those in force. Nothing changes before "Apply" or "Clear". */
 export function DateRangeSheet({ visible, onClose, ...props }: DateRangeSheetProps) {
   return (
     <Dialog visible={visible} onClose={onClose} testID="date-range">
-      {/* Each opening begins with the range in force. */}
-      <Choice key={String(visible)} {...props} />
+      <Choice {...props} />
     </Dialog>
   )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr, trn } from '@/i18n/tr'
@@ -6,7 +6,6 @@ import { Factions } from '@/theme/factionThemes'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
-import { useFadingOut } from '@/ui/FadingLayer'
 import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
@@ -23,6 +22,8 @@ const MOST_ROWS = 5
 const MOST_DETACHMENTS = 6
 
 interface FactionDrillInProps {
+  visible: boolean
+  /** Absent where the choices leave it no games. */
   stats: FactionStats | undefined
   /** The mirrored weeks that count. */
   weeks: readonly MetaFactionRow[]
@@ -30,21 +31,14 @@ interface FactionDrillInProps {
 }
 
 /** One faction: whom it beats, on which missions and with what. */
-export function FactionDrillIn({ stats, weeks, onClose }: FactionDrillInProps) {
-  const visible = stats !== undefined
-  // The sheet keeps its content while it fades out.
-  const last = useRef(stats)
-  if (stats) last.current = stats
-  if (!useFadingOut(visible)) return null
-  return (
-    <Overlay visible={visible} onRequestClose={onClose}>
-      <BottomSheet onClose={onClose} testID="faction-detail">
-        {last.current && <Faction stats={last.current} weeks={weeks} />}
-        <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
-      </BottomSheet>
-    </Overlay>
-  )
-}
+export const FactionDrillIn = ({ visible, stats, weeks, onClose }: FactionDrillInProps) => (
+  <Overlay visible={visible} onRequestClose={onClose}>
+    <BottomSheet onClose={onClose} testID="faction-detail">
+      {stats && <Faction stats={stats} weeks={weeks} />}
+      <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
+    </BottomSheet>
+  </Overlay>
+)
 
 function Faction({ stats, weeks }: { stats: FactionStats; weeks: readonly MetaFactionRow[] }) {
   const { factionId, games, wins, draws, losses, winRate } = stats

@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr } from '@/i18n/tr'
 import { Pill } from '@/ui/Pill'
+import type { Way } from '@/ui/preparedPage'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
 import type { Figures } from './figures'
@@ -10,7 +11,7 @@ import { factionTitle } from './texts'
 
 /** The tables of the statistics page, row by row. */
 
-export function factionPieces(figures: Figures, loaded: boolean, onOpen: (id: string) => void): Piece[] {
+export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: string) => Way): Piece[] {
   const { factions, mirroredGames, leavesOutTeams, leavesOutPatrols } = figures
   const leftOut = [
     leavesOutTeams &&
@@ -32,7 +33,7 @@ export function factionPieces(figures: Figures, loaded: boolean, onOpen: (id: st
     (stats, at): Piece => ({
       key: stats.factionId,
       type: 'faction',
-      node: <FactionRow rank={at + 1} stats={stats} onPress={onOpen} />,
+      node: <FactionRow rank={at + 1} stats={stats} wayTo={wayTo} />,
     }),
   )
   const empty = tr(

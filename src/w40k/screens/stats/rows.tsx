@@ -8,6 +8,7 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
@@ -177,10 +178,10 @@ export const StatRow = memo(function StatRow(props: StatRowProps) {
 interface FactionRowProps {
   rank: number
   stats: Tally & { factionId: string }
-  onPress: (factionId: string) => void
+  wayTo: (factionId: string) => Way
 }
 
-export const FactionRow = memo(function FactionRow({ rank, stats, onPress }: FactionRowProps) {
+export const FactionRow = memo(function FactionRow({ rank, stats, wayTo }: FactionRowProps) {
   useThemeRepaint()
   const { factionId, winRate, games } = stats
   const title = factionTitle(factionId)
@@ -188,7 +189,7 @@ export const FactionRow = memo(function FactionRow({ rank, stats, onPress }: Fac
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={`${title}, ${recordText(stats)}, ${percent(winRate)}`}
-      onPress={() => onPress(factionId)}
+      {...wayTo(factionId)}
       style={({ pressed }) => pressed && styles.pressed}
     >
       <FigureRow

@@ -19,10 +19,12 @@ interface ArtHeaderProps {
   /** The title asks for something. */
   dim: boolean
   onPress: () => void
+  /** The finger comes down: what it opens may be prepared. */
+  onPressIn?: () => void
 }
 
 /** Who stands on a side, over the picture of its faction; a tap chooses another unit. */
-export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, onPress }: ArtHeaderProps) {
+export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, ...press }: ArtHeaderProps) {
   const { accent, accentBright, accentOnArt } = useFactionTheme().faction
   const own = factionId ? Factions[factionId] : undefined
   const { image } = useFactionArt(factionId)
@@ -34,7 +36,7 @@ export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, onPr
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={`${role}: ${title}`}
-      onPress={onPress}
+      {...press}
       style={({ pressed }) => [styles.header, pressed && styles.pressed]}
     >
       {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}

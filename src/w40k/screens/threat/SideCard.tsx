@@ -7,6 +7,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useSteady } from '@/ui/useSteady'
@@ -38,7 +39,7 @@ export type Who = 'attacker' | 'defender'
 export interface CardActions {
   patch: (who: Who, fields: SidePatch) => void
   flag: (flag: SituationFlag) => void
-  ask: (who: Who, kind: PickerKind) => void
+  ask: (who: Who, kind: PickerKind) => Way
   /** Shows the rule behind a switch. */
   tell: (who: Who, name: string) => void
 }
@@ -64,7 +65,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
   const { setup, resolved } = asked
   const attacks = who === 'attacker'
   const onPatch = (fields: SidePatch) => actions.patch(who, fields)
-  const onAsk = (kind: PickerKind) => actions.ask(who, kind)
+  const wayTo = (kind: PickerKind) => actions.ask(who, kind)
   const role = number ? tr('Attacker {n}', { n: number }) : attacks ? tr('Attacker') : tr('Defender')
   const models = !attacks && run ? run.defenderModels : resolved ? modelsOf(resolved) : 0
   return (
@@ -75,7 +76,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
         role={role}
         {...titleOf(asked, models)}
         dim={!resolved}
-        onPress={() => onAsk(nextPicker(asked, locked))}
+        {...wayTo(nextPicker(asked, locked))}
       />
       <View style={styles.body}>
         {!attacks && !locked && (
@@ -86,8 +87,8 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
             onPick={onPatch}
           />
         )}
-        <Source asked={asked} locked={locked} onPatch={onPatch} onAsk={onAsk} />
-        {resolved && complete && <UnitParts {...props} {...{ resolved, attacks, onPatch, onAsk }} />}
+        <Source asked={asked} locked={locked} onPatch={onPatch} wayTo={wayTo} />
+        {resolved && complete && <UnitParts {...props} {...{ resolved, attacks, onPatch, wayTo }} />}
       </View>
     </Panel>
   )
@@ -132,13 +133,13 @@ const SOURCES = [
 
 interface Choosing {
   onPatch: (patch: SidePatch) => void
-  onAsk: (kind: PickerKind) => void
+  wayTo: (kind: PickerKind) => Way
 }
 
 type SourceProps = Pick<SideCardProps, 'asked' | 'locked'> & Choosing
 
 /** Where the unit comes from, and how large it is. */
-function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
+function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
   useThemeRepaint()
   const { setup, resolved, edition } = asked
   const own = resolved?.side.force.units[0]
@@ -160,7 +161,7 @@ function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
           label={from === undefined ? tr('Choose') : tg(from)}
           lines={2}
           placeholder={from === undefined}
-          onPress={locked ? undefined : () => onAsk(listed ? 'list' : 'faction')}
+          {...(!locked && wayTo(listed ? 'list' : 'faction'))}
           style={styles.field}
         />
         <FieldButton
@@ -169,7 +170,7 @@ function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
           lines={3}
           placeholder={!resolved}
           disabled={from === undefined}
-          onPress={() => onAsk(listed ? 'listUnit' : 'sheet')}
+          {...wayTo(listed ? 'listUnit' : 'sheet')}
           style={styles.field}
         />
       </View>
@@ -196,7 +197,7 @@ function Source({ asked, locked, onPatch, onAsk }: SourceProps) {
 
 /** What a chosen unit is, carries and may use. */
 function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; attacks: boolean }) {
-  const { who, attacks, asked, resolved, run, phase, situation, actions, onPatch, onAsk } = props
+  const { who, attacks, asked, resolved, run, phase, situation, actions, onPatch, wayTo } = props
   const { setup } = asked
   const { side, unit } = resolved
   const { offered, chosen, enhancements } = detachmentsOf(asked)
@@ -222,7 +223,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
           label={chosen.map(tg).join(', ') || tr('Choose')}
           lines={3}
           placeholder={!chosen.length}
-          onPress={() => onAsk('detachment')}
+          {...wayTo('detachment')}
           style={styles.field}
         />
         {enhancements.length > 0 && (
@@ -231,7 +232,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
             label={pick ? tg(pick) : tr('None')}
             lines={2}
             placeholder={!pick}
-            onPress={() => onAsk('enhancement')}
+            {...wayTo('enhancement')}
             style={styles.field}
           />
         )}

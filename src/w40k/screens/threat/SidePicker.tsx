@@ -1,7 +1,7 @@
-import { useState } from 'react'
+import { use, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { useFadingOut } from '@/ui/FadingLayer'
+import { BuiltAheadContext, useFadingOut } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { type Asked, choiceOf, listOf, type PickerKind } from './options'
 import type { SidePatch } from './patches'
@@ -17,7 +17,8 @@ interface SidePickerProps {
 
 /** Asks for one thing about a side. */
 export function SidePicker(props: SidePickerProps) {
-  return useFadingOut(props.open) ? <OpenPicker {...props} /> : null
+  const isAhead = use(BuiltAheadContext)
+  return useFadingOut(props.open) || isAhead ? <OpenPicker {...props} /> : null
 }
 
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {

@@ -10,6 +10,7 @@ import { IconButton } from '@/ui/IconButton'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { AddAttacker } from '@/ui/simulator/AttackerRow'
 import { SwapSides } from '@/ui/simulator/SwapSides'
 import { useEditionId } from '@/w40k/data/edition'
@@ -28,6 +29,9 @@ import { SidePicker } from './SidePicker'
 import { resetState, type ThreatParams, useThreatState } from './screenState'
 import { useMatch } from './useMatch'
 
+/** Of which side, and for what. */
+type Question = `${Who} ${PickerKind}`
+
 const PHASES = ['shooting', 'fight'] as const
 
 /** One unit against another: who beats whom, answered at the table. */
@@ -42,7 +46,7 @@ export function ThreatRangeScreen() {
   const edition = useEditionId()
   const themeOf = useSideTheme()
   const [wantsTogether, setWantsTogether] = useState(false)
-  const [picker, setPicker] = useState<{ who: Who; kind: PickerKind; open: boolean }>()
+  const picker = useSheetOf<Question>()
   const [told, setTold] = useState<{ who: Who; name: string }>()
 
   const { phase, situation } = state
@@ -73,15 +77,15 @@ export function ThreatRangeScreen() {
     () => ({
       patch: (who, fields) => change((now) => ({ ...now, [who]: { ...now[who], ...fields } })),
       flag: (flag) => change((now) => ({ ...now, situation: tappedSituation(now.situation, flag) })),
-      ask: (who, kind) => setPicker({ who, kind, open: true }),
+      ask: (who, kind) => picker.way(`${who} ${kind}`),
       tell: (who, name) => setTold({ who, name }),
     }),
-    [change],
+    [change, picker],
   )
   const add = () => {
     change(addAttacker)
     // The new one is from the same list or faction.
-    actions.ask('attacker', nextPicker(asked.attacker, locked))
+    actions.ask('attacker', nextPicker(asked.attacker, locked)).onPress()
   }
   const card = { run, phase, situation, locked, complete, actions }
   const toldToggles = told?.who === 'attacker' ? run?.attackerToggles : run?.defenderToggles
@@ -119,17 +123,22 @@ export function ThreatRangeScreen() {
         }
         overlays={
           <>
-            {picker && (
-              <AccentScope {...themes[picker.who]}>
-                <SidePicker
-                  open={picker.open}
-                  kind={picker.kind}
-                  asked={asked[picker.who]}
-                  onClose={() => setPicker({ ...picker, open: false })}
-                  onPatch={(fields) => actions.patch(picker.who, fields)}
-                />
-              </AccentScope>
-            )}
+            <SheetHost of={picker}>
+              {(question, isOpen) => {
+                const [who, kind] = question.split(' ') as [Who, PickerKind]
+                return (
+                  <AccentScope {...themes[who]}>
+                    <SidePicker
+                      open={isOpen}
+                      kind={kind}
+                      asked={asked[who]}
+                      onClose={picker.close}
+                      onPatch={(fields) => actions.patch(who, fields)}
+                    />
+                  </AccentScope>
+                )
+              }}
+            </SheetHost>
             <RuleSheet
               toggle={toldToggles?.find(({ name }) => name === told?.name)}
               onClose={() => setTold(undefined)}

@@ -1,6 +1,6 @@
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { recordCrash } from '@/app-services/crashLog'
-import type { SideSetup, ThreatState } from '@/prefs/threatMemory'
+import type { SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
 import { useEditionId } from '@/w40k/data/edition'
 import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
 import type { EditionId } from '@/w40k/data/records'
@@ -8,6 +8,8 @@ import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { type ComparedAttacker, type Comparison, compareAttackers } from '@/w40k/threat/compare'
+import type { EffectToggle } from '@/w40k/threat/offers'
+import type { ThreatPhase } from '@/w40k/threat/records'
 import { runThreat, type ThreatRun } from '@/w40k/threat/run'
 import {
   BATTLE_OPPONENT_ROSTER_ID,
@@ -84,7 +86,58 @@ function useRules(factionIds: readonly string[]): { rules: Rules; retry: () => v
   return { rules, retry: () => setFailed(false) }
 }
 
-const NO_RUN: { run: ThreatRun | null; error?: unknown } = { run: null }
+interface Meeting {
+  attacker: ResolvedSide | null
+  target: ResolvedSide | null
+  phase: ThreatPhase
+  situation: ThreatSituation
+}
+
+interface End {
+  run: ThreatRun | null
+  error?: unknown
+}
+
+const NO_RUN: End = { run: null }
+
+/** Only a `whole` one says which switches would change nothing. */
+function endOf({ attacker, target, phase, situation }: Meeting, whole: boolean): End {
+  if (!attacker || !target) return NO_RUN
+  try {
+    return { run: runThreat(attacker.side, target.side, phase, situation, { skipToggleProbe: !whole }) }
+  } catch (thrown) {
+    return { run: null, error: thrown }
+  }
+}
+
+function markedLike(toggles: readonly EffectToggle[], before: readonly EffectToggle[]): EffectToggle[] {
+  const idle = new Set(before.filter(({ noEffect }) => noEffect).map(({ name }) => name))
+  return toggles.map((toggle) =>
+    idle.has(toggle.name) && !toggle.active ? { ...toggle, noEffect: true } : toggle,
+  )
+}
+
+/** The figures answer the tap. Which switches would change nothing follows, and stands as it was until then. */
+function useEnd(meeting: Meeting, complete: boolean): End {
+  const followed = useDeferredValue(meeting)
+  const last = useMemo(() => endOf(followed, complete), [followed, complete])
+  return useMemo(() => {
+    if (followed === meeting) return last
+    const now = endOf(meeting, false)
+    const { run } = now
+    if (!run || !last.run || followed.phase !== meeting.phase) return now
+    return {
+      run: {
+        ...run,
+        attackerToggles: markedLike(run.attackerToggles, last.run.attackerToggles),
+        defenderToggles: markedLike(run.defenderToggles, last.run.defenderToggles),
+        attackerCustom: markedLike(run.attackerCustom, last.run.attackerCustom),
+        defenderCustom: markedLike(run.defenderCustom, last.run.defenderCustom),
+        chargeAffects: last.run.chargeAffects,
+      },
+    }
+  }, [meeting, followed, last])
+}
 
 /** Who meets whom, and how it ends. Which switches would change nothing is left out of a first look. */
 export function useMatch(state: ThreatState, opponent: string | undefined, complete: boolean): Match {
@@ -106,15 +159,11 @@ export function useMatch(state: ThreatState, opponent: string | undefined, compl
 
   const target = rules === 'here' ? defender : null
   const { phase, situation } = state
-  const { run, error } = useMemo(() => {
-    if (!attacker || !target) return NO_RUN
-    try {
-      const options = { skipToggleProbe: !complete }
-      return { run: runThreat(attacker.side, target.side, phase, situation, options) }
-    } catch (thrown) {
-      return { run: null, error: thrown }
-    }
-  }, [attacker, target, phase, situation, complete])
+  const meeting = useMemo(
+    () => ({ attacker, target, phase, situation }),
+    [attacker, target, phase, situation],
+  )
+  const { run, error } = useEnd(meeting, complete)
   useEffect(() => {
     if (error !== undefined) recordCrash('threat-range', error)
   }, [error])
