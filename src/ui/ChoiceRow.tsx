@@ -10,6 +10,7 @@ import { Tick } from './Tick'
 
 interface ChoiceRowProps {
   onPress?: () => void
+  onPressIn?: () => void
   selected?: boolean
   /** Can't be pressed, and looks like it. */
   dim?: boolean

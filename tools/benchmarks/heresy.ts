@@ -5,7 +5,7 @@ import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigHeresyBattle } from './bigHeresyBattle'
-import { measureList, type Run, timedTap } from './taps'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
 
 const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
 const { session, steps } = bigHeresyBattle(data)
@@ -23,10 +23,7 @@ async function taps({ page, note }: Run) {
   const unit = named(/In good order$/)
   await unit.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1000)
-  note(
-    'a unit opens',
-    await timedTap(page, 'count(//*[text()="UNIT CONDITION" or text()="Unit Condition"]) > 0', unit),
-  )
+  note('a unit opens', await timedTap(page, `count(//*[@data-testid="picker"][${IN_SIGHT}]) > 0`, unit))
   await page.waitForTimeout(1000)
   note(
     'a status',

@@ -18,11 +18,11 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { statusName, titleOf } from './changes'
 import { Caption } from './parts'
-import type { RoundView, SectionProps } from './view'
+import type { RoundSheets, RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
 export const ArmiesSection = steadySection(
-  ({ session, forces, themes, units, acting, reactive, ownSide, open }: RoundView) => ({
+  ({ session, forces, themes, units, acting, reactive, ownSide, sheets }: RoundView) => ({
     conditions: session.conditions,
     forces,
     themes,
@@ -30,7 +30,7 @@ export const ArmiesSection = steadySection(
     acting,
     reactive,
     ownSide,
-    open,
+    sheets,
   }),
   ({ view, hold }) => (
     <View style={styles.armies}>
@@ -41,13 +41,13 @@ export const ArmiesSection = steadySection(
 )
 
 interface ArmyProps extends Pick<SectionProps, 'hold'> {
-  view: Pick<RoundView, 'forces' | 'themes' | 'units' | 'acting' | 'ownSide' | 'open'> &
+  view: Pick<RoundView, 'forces' | 'themes' | 'units' | 'acting' | 'ownSide' | 'sheets'> &
     Pick<HH3BattleSession, 'conditions'>
   side: HH3Side
 }
 
 function Army({ view, side, hold }: ArmyProps) {
-  const { forces, themes, units, acting, ownSide, open } = view
+  const { forces, themes, units, acting, ownSide, sheets } = view
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
   const [folded, toggle] = useTrackerFold('hh3Armies')
   const { accent } = themes[side]
@@ -82,7 +82,7 @@ function Army({ view, side, hold }: ArmyProps) {
             condition={conditionOf(view, row.key)}
             accent={accent}
             pictured={side === ownSide && !watches}
-            open={open}
+            sheet={sheets.unit}
           />
         ))}
       </View>
@@ -96,12 +96,12 @@ interface UnitLineProps {
   accent: string
   /** The player's own army shows the pictures that they have. */
   pictured: boolean
-  open: RoundView['open']
+  sheet: RoundSheets['unit']
 }
 
 /** Drawn anew only when its own unit changes. */
 const UnitLine = memo(function UnitLine(props: UnitLineProps) {
-  const { row, condition, accent, pictured, open } = props
+  const { row, condition, accent, pictured, sheet } = props
   useThemeRepaint()
   const picture = useOwnPicture(pictured ? hh3PhotoKey(row.factionId, row.unitId, row.legion) : undefined)
   const { statuses, legionState, lockedInCombat, embarked, destroyed } = condition
@@ -116,7 +116,7 @@ const UnitLine = memo(function UnitLine(props: UnitLineProps) {
     <ChoiceRow
       accent={accent}
       picture={picture}
-      onPress={() => open({ kind: 'unit', row })}
+      {...sheet.way(row)}
       style={[
         styles.line,
         statuses.length > 0 && { borderColor: hexToRgba(accent, 0.4) },

@@ -16,7 +16,7 @@ export const nobodyLocked = (name: string): string =>
   tr('No unit of {name} is locked in combat. Mark combatants from their unit cards.', { name: tg(name) })
 
 export function ChallengesSection({ view, hold }: SectionProps) {
-  const { forces, themes, acting, open } = view
+  const { forces, themes, acting, sheets } = view
   const { name } = forces[acting]
   return (
     <Panel accent accentColor={themes[acting].accent} title={tr('Challenges')} hold={hold}>
@@ -32,7 +32,7 @@ export function ChallengesSection({ view, hold }: SectionProps) {
             fullWidth
             accentColor={themes[acting].accent}
             title={tr('Walk A Challenge')}
-            onPress={() => open({ kind: 'challenge' })}
+            {...sheets.challenge.way('challenge')}
           />
         ) : (
           <Caption>{nobodyLocked(name)}</Caption>

@@ -23,7 +23,7 @@ interface DeclareSheetProps {
 
 /** Which unit makes a reaction. */
 export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
-  const { session, themes, units, reactive, open } = view
+  const { session, themes, units, reactive, sheets } = view
   const { accent } = themes[reactive]
   const [refused, setRefused] = useState<string>()
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
@@ -32,17 +32,13 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
     const refusal = hh3Battle.declare(reaction, row.key, nameOf(row))
     setRefused(refusal)
     if (refusal !== undefined) return
-    if (reaction.costOnPass) open({ kind: 'check', reaction, row })
-    else onClose()
-  }
-  const close = () => {
-    setRefused(undefined)
     onClose()
+    if (reaction.costOnPass) sheets.check.way({ reaction, row }).onPress()
   }
   return (
     <PickerSheet
       visible={visible}
-      onClose={close}
+      onClose={onClose}
       eyebrow={tr('Declare Reaction')}
       title={tg(reaction.name)}
       accent={accent}

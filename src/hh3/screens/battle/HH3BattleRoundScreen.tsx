@@ -1,16 +1,16 @@
-import { createContext, memo, use, useRef, useState } from 'react'
+import { memo, useDeferredValue, useState } from 'react'
 import { View } from 'react-native'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_HH3 } from '@/ui/arrange/trackerSections'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
+import { SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { BothSides, HH3TurnState } from '../../battle/records'
 import { isAt, position } from '../../battle/turns'
@@ -34,7 +34,7 @@ import { TurnSection } from './TurnSection'
 import { UnitSheet } from './UnitSheet'
 import { VerdictSection } from './VerdictSection'
 import { VictorySection } from './VictorySection'
-import { type RoundSheet, type RoundView, useRoundView, useView, ViewContext } from './view'
+import { type RoundView, useRoundSheets, useRoundView, useView, ViewContext } from './view'
 
 type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
 
@@ -72,19 +72,14 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
   return TRACKER_SECTIONS_HH3.filter((key) => present[key] === false)
 }
 
-const SheetContext = createContext<RoundSheet | undefined>(undefined)
-
 /** Tracks the running battle, from its first sub-phase to its record. */
 export function HH3BattleRoundScreen() {
-  const [sheet, open] = useState<RoundSheet>()
-  const view = useRoundView(open)
+  const view = useRoundView(useRoundSheets())
   if (!view) return <NoBattle />
   return (
     <ThemeScope theme={view.themes[view.acting]}>
       <ViewContext value={view}>
-        <SheetContext value={sheet}>
-          <Page />
-        </SheetContext>
+        <Page />
       </ViewContext>
     </ThemeScope>
   )
@@ -113,7 +108,7 @@ function NoBattle() {
   )
 }
 
-/** Not drawn anew when the battle changes or a sheet opens. */
+/** Not drawn anew when the battle changes. */
 const Page = memo(function Page() {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
@@ -139,14 +134,25 @@ const Page = memo(function Page() {
         </Panel>
       )}
       <View>
-        <Sections onDragging={setDragging} />
+        <SectionsNow onDragging={setDragging} />
       </View>
     </Screen>
   )
 })
 
-function Sections({ onDragging }: { onDragging: (dragging: boolean) => void }) {
+interface SectionsProps {
+  onDragging: (dragging: boolean) => void
+}
+
+/** What is pressed in a sheet shows there at once, and a moment later on the page behind it. */
+function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
+  const later = useDeferredValue(view)
+  const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
+  return <Sections view={isCovered ? later : view} onDragging={onDragging} />
+}
+
+const Sections = memo(function Sections({ view, onDragging }: SectionsProps & { view: RoundView }) {
   const isLinked = useHH3Battle(({ link }) => link !== null)
   return (
     <TrackerSections
@@ -158,7 +164,7 @@ function Sections({ onDragging }: { onDragging: (dragging: boolean) => void }) {
       onDragging={onDragging}
     />
   )
-}
+})
 
 function Head() {
   const { session, forces, themes } = useView()
@@ -204,33 +210,25 @@ function SpokenTurn() {
   return <SpokenPlace parts={parts} />
 }
 
-/** One at a time. While one goes away, it still shows what it held. */
 function Sheets() {
   const view = useView()
-  const sheet = use(SheetContext)
-  const onClose = () => view.open(undefined)
-  const [firstUnit] = view.units[view.acting]
-  const shown = useRef<Partial<{ [Kind in RoundSheet['kind']]: Extract<RoundSheet, { kind: Kind }> }>>({})
-  if (sheet) shown.current = { ...shown.current, [sheet.kind]: sheet }
-  const { declare, check, unit, challenge } = shown.current
-  const common = (kind: RoundSheet['kind']) => ({ view, visible: sheet?.kind === kind, onClose })
+  const { declare, check, unit, challenge } = view.sheets
   return (
     <>
-      {declare && (
-        <DeclareSheet
-          key={declare.card.reaction.name}
-          {...common('declare')}
-          reaction={declare.card.reaction}
-        />
-      )}
-      {check && <CheckSheet {...common('check')} reaction={check.reaction} row={check.row} />}
-      {unit && <UnitSheet {...common('unit')} row={unit.row} />}
-      {challenge && <ChallengeSheet {...common('challenge')} />}
-      {firstUnit && (
-        <DrawnAhead>
-          <UnitSheet view={view} row={firstUnit} visible onClose={onClose} />
-        </DrawnAhead>
-      )}
+      <SheetHost of={declare}>
+        {({ reaction }, isOpen) => (
+          <DeclareSheet view={view} reaction={reaction} visible={isOpen} onClose={declare.close} />
+        )}
+      </SheetHost>
+      <SheetHost of={check}>
+        {(item, isOpen) => <CheckSheet view={view} {...item} visible={isOpen} onClose={check.close} />}
+      </SheetHost>
+      <SheetHost of={unit}>
+        {(row, isOpen) => <UnitSheet view={view} row={row} visible={isOpen} onClose={unit.close} />}
+      </SheetHost>
+      <SheetHost of={challenge}>
+        {(_, isOpen) => <ChallengeSheet view={view} visible={isOpen} onClose={challenge.close} />}
+      </SheetHost>
     </>
   )
 }

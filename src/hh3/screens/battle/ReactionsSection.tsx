@@ -6,6 +6,7 @@ import { tr, trc, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -20,17 +21,17 @@ const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
 /** What the player whose turn it isn't may do now. */
 export const ReactionsSection = steadySection(
-  ({ data, session, forces, themes, reactive, place, open }: RoundView) => ({
+  ({ data, session, forces, themes, reactive, place, sheets }: RoundView) => ({
     data,
     ledger: session.ledgers[reactive],
     allotment: allotmentOf(data, session, reactive),
     force: forces[reactive],
     theme: themes[reactive],
     place,
-    open,
+    sheets,
   }),
   function Reactions({ view, hold }) {
-    const { data, ledger, allotment, force, theme, place, open } = view
+    const { data, ledger, allotment, force, theme, place, sheets } = view
     const [folded, toggle] = useTrackerFold('hh3Reactions')
     const offers = offersAt(armyReactionCards(data, force), place)
     const { pool } = ledger
@@ -80,7 +81,7 @@ export const ReactionsSection = steadySection(
               card={card}
               spent={usedUp(ledger, card.reaction)}
               accent={accent}
-              onPress={() => open({ kind: 'declare', card })}
+              way={sheets.declare.way(card)}
             />
           ))}
         </View>
@@ -94,13 +95,13 @@ interface OfferProps {
   card: HH3ReactionCard
   spent: boolean
   accent: string
-  onPress: () => void
+  way: Way
 }
 
-function Offer({ data, card, spent, accent, onPress }: OfferProps) {
+function Offer({ data, card, spent, accent, way }: OfferProps) {
   const { reaction, via, legion } = card
   return (
-    <ChoiceRow dim={spent} accent={accent} onPress={onPress} style={styles.offer}>
+    <ChoiceRow dim={spent} accent={accent} {...way} style={styles.offer}>
       <View style={styles.head}>
         <Text variant="subheading">{tg(reaction.name)}</Text>
         {legion !== undefined && (

@@ -1,6 +1,8 @@
+import { memo } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { bundleFor } from '../../battle/reactions'
 import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES } from '../../battle/records'
@@ -29,8 +31,6 @@ interface UnitSheetProps {
 
 /** What a unit has suffered, to be set and taken back. */
 export function UnitSheet({ view, row, visible, onClose }: UnitSheetProps) {
-  const { accent } = view.themes[view.acting]
-  const condition = conditionOf(view.session, row.key)
   return (
     <PickerSheet
       several
@@ -38,17 +38,29 @@ export function UnitSheet({ view, row, visible, onClose }: UnitSheetProps) {
       onClose={onClose}
       eyebrow={tr('Unit Condition')}
       title={titleOf(row)}
-      accent={accent}
+      accent={view.themes[view.acting].accent}
     >
+      <Conditions view={view} row={row} />
+    </PickerSheet>
+  )
+}
+
+/** Not drawn anew when the sheet opens that was built ahead. */
+const Conditions = memo(function Conditions({ view, row }: Pick<UnitSheetProps, 'view' | 'row'>) {
+  useThemeRepaint()
+  const { accent } = view.themes[view.acting]
+  const condition = conditionOf(view.session, row.key)
+  return (
+    <>
       {STATUSES.map((status) => (
         <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
       ))}
       <LegionStates data={view.data} row={row} condition={condition} accent={accent} />
       <Marks row={row} condition={condition} accent={accent} />
       {row.vehicle && <VehicleBlock view={view} row={row} condition={condition} accent={accent} />}
-    </PickerSheet>
+    </>
   )
-}
+})
 
 export interface ConditionProps {
   row: HH3BattleUnitRow

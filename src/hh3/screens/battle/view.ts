@@ -1,4 +1,4 @@
-import { createContext, type RefObject, use, useMemo, useRef } from 'react'
+import { createContext, type RefObject, use, useMemo, useRef, useState } from 'react'
 import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
 import { hexToRgba } from '@/theme/colour'
 import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
@@ -6,6 +6,7 @@ import { separatedOpponent } from '@/theme/opponentAccent'
 import { useAppearance } from '@/theme/ThemeProvider'
 import { type FactionTheme, pairOf } from '@/theme/themeRecord'
 import { accentOnPage, paletteMode } from '@/theme/tokens'
+import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import type { HH3ReactionCard } from '../../battle/reactions'
 import { type BothSides, type HH3BattleSession, type HH3Side, otherSide } from '../../battle/records'
 import { type HH3SequenceStep, position } from '../../battle/turns'
@@ -17,11 +18,21 @@ import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 
 /** What lies over the page; one at a time. */
-export type RoundSheet =
-  | { kind: 'declare'; card: HH3ReactionCard }
-  | { kind: 'check'; reaction: HH3Reaction; row: HH3BattleUnitRow }
-  | { kind: 'unit'; row: HH3BattleUnitRow }
-  | { kind: 'challenge' }
+export interface RoundSheets {
+  declare: SheetOf<HH3ReactionCard>
+  check: SheetOf<{ reaction: HH3Reaction; row: HH3BattleUnitRow }>
+  unit: SheetOf<HH3BattleUnitRow>
+  challenge: SheetOf<'challenge'>
+}
+
+/** The same ones as long as the page stands. */
+export function useRoundSheets(): RoundSheets {
+  const declare: RoundSheets['declare'] = useSheetOf()
+  const check: RoundSheets['check'] = useSheetOf()
+  const unit: RoundSheets['unit'] = useSheetOf()
+  const challenge: RoundSheets['challenge'] = useSheetOf()
+  return useState({ declare, check, unit, challenge })[0]
+}
 
 /** What the sections of the tracker are drawn from. */
 export interface RoundView {
@@ -34,8 +45,7 @@ export interface RoundView {
   acting: HH3Side
   reactive: HH3Side
   ownSide: HH3Side
-  /** Opens a sheet; without one, closes what is open. */
-  open: (sheet: RoundSheet | undefined) => void
+  sheets: RoundSheets
   /** The reminders that the player unfolded: their section comes and goes, they stay so. */
   unfolded: RefObject<ReadonlySet<string>>
 }
@@ -81,7 +91,7 @@ function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): B
 type Armies = Pick<RoundView, 'data' | 'forces' | 'units'>
 
 /** Nothing while the battle, its forces or the game data are missing. */
-export function useRoundView(open: RoundView['open']): RoundView | undefined {
+export function useRoundView(sheets: RoundSheets): RoundView | undefined {
   const { data } = useHH3Data()
   const { mode } = useAppearance()
   const { session, ownSide } = useHH3Battle(({ session, ownSide }) => ({ session, ownSide }))
@@ -114,8 +124,8 @@ export function useRoundView(open: RoundView['open']): RoundView | undefined {
       acting,
       reactive: otherSide(acting),
       ownSide,
-      open,
+      sheets,
       unfolded,
     }
-  }, [armies, session, themes, ownSide, open])
+  }, [armies, session, themes, ownSide, sheets])
 }
