@@ -16,7 +16,7 @@ export function showWindow(id: string): boolean {
     Object.assign(part.style, { display: 'flex', visibility: 'visible' })
     const kind = part.dataset.motion as keyof typeof MOTIONS | undefined
     if (kind) motionOf(part, kind)
-    else part.animate(MOTIONS.fade, FADE_MS)
+    else if (part.id !== id) part.animate(MOTIONS.fade, FADE_MS)
   }
   return parts.length > 0
 }

@@ -35,17 +35,20 @@ function createSheet<T>() {
     // What is pressed shows it first. A browser has no pause while a finger rests on it.
     callOff = whenAnswered(() => {
       show({ item, isAhead: true }, true)
-      const timer = setTimeout(() => show({}), KEPT_MS)
+      const timer = setTimeout(() => show({}, true), KEPT_MS)
       callOff = () => clearTimeout(timer)
     })
   }
 
-  function open(item: T) {
+  function open(item: T, onOpen?: () => void) {
     callOff()
     // A phone takes a while to show it, and who taps again still hits the button.
     if (shown.isOpen && shown.item === item) return
     const isBuilt = shown.isAhead && shown.item === item
-    const opened = () => show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+    const opened = () => {
+      show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+      onOpen?.()
+    }
     if (isBuilt && showWindow(id)) whenAnswered(opened)
     else opened()
   }
@@ -56,7 +59,10 @@ function createSheet<T>() {
     get: () => shown,
     close: () => show({ ...shown, isOpen: false, isAhead: false }),
     /** What a button needs that opens the sheet: a browser builds it while the finger still rests. */
-    way: (item: T): Way => ({ onPressIn: () => prepare(item), onPress: () => open(item) }),
+    way: (item: T, onOpen?: () => void): Way => ({
+      onPressIn: () => prepare(item),
+      onPress: () => open(item, onOpen),
+    }),
   }
 }
 

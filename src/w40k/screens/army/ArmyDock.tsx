@@ -2,9 +2,10 @@ import { View } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
+import type { Way } from '@/ui/preparedPage'
 import { ArmyRefButton } from './ArmyRefButton'
 
-export interface DockEntry {
+export interface DockEntry extends Way {
   key: string
   factionId?: string
   accent: string
@@ -13,7 +14,6 @@ export interface DockEntry {
   sub?: string
   disabled?: boolean
   image?: CoverSource
-  onPress: () => void
 }
 
 /** A button for each army of a battle, one row for each side that has two. */

@@ -7,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '@/ui/CoverImage'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 
@@ -17,7 +18,7 @@ interface Look {
   sub?: string
 }
 
-interface ArmyRefButtonProps extends Look {
+interface ArmyRefButtonProps extends Look, Way {
   factionId?: string
   /** A second line, where there is room. */
   sub2?: string
@@ -27,21 +28,19 @@ interface ArmyRefButtonProps extends Look {
   dense?: boolean
   /** In place of the faction's art. */
   image?: CoverSource
-  onPress: () => void
 }
 
 const HEIGHT = { full: 88, compact: 54, dense: 46 }
 
 /** Opens the sheet of an army. */
 export function ArmyRefButton(props: ArmyRefButtonProps) {
-  const { factionId, image, sub2, disabled = false, compact = false, dense = false, onPress, ...look } = props
+  const { factionId, image, sub2, disabled = false, compact = false, dense = false, ...look } = props
   const height = dense ? HEIGHT.dense : compact ? HEIGHT.compact : HEIGHT.full
   return (
     <PictureButton
       {...look}
       image={image ?? getFactionBanner(factionId)}
       disabled={disabled}
-      onPress={onPress}
       sub2={compact ? undefined : sub2}
       style={{ flex: 1, height, paddingHorizontal: compact ? Spacing.two + 2 : Spacing.three }}
     />
@@ -60,17 +59,16 @@ export const FeatureRefButton = ({ img, ...props }: FeatureRefButtonProps) => (
   <PictureButton {...props} image={img} style={{ height: 96, paddingHorizontal: Spacing.three }} />
 )
 
-interface PictureButtonProps extends Look {
+interface PictureButtonProps extends Look, Way {
   image?: CoverSource
   disabled?: boolean
   hold?: HoldHandlers
-  onPress: () => void
   sub2?: string
   style: ViewStyle
 }
 
 function PictureButton(props: PictureButtonProps) {
-  const { accent, accentBright, title, sub, image, disabled = false, hold, onPress, style, sub2 } = props
+  const { accent, accentBright, title, sub, image, disabled = false, hold, style, sub2 } = props
   const { mode } = useFactionTheme()
   const ink = image && mode === 'light' ? Palette.onArt : accentOnPage(accent)
   const dim = image ? Palette.onArtDim : Palette.textSecondary
@@ -81,7 +79,8 @@ function PictureButton(props: PictureButtonProps) {
       accessibilityRole="button"
       accessibilityState={{ disabled }}
       disabled={disabled}
-      onPress={onPress}
+      onPressIn={props.onPressIn}
+      onPress={props.onPress}
       style={({ pressed }) => [
         styles.button,
         style,

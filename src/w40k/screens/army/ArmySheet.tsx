@@ -2,6 +2,7 @@ import {
   memo,
   type ReactNode,
   startTransition,
+  use,
   useDeferredValue,
   useEffect,
   useLayoutEffect,
@@ -20,7 +21,7 @@ import { hexToRgba } from '@/theme/colour'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
-import { Modal } from '@/ui/Modal'
+import { BuiltAheadContext, Modal } from '@/ui/Modal'
 import { SheetBackdrop, useSwipeDismissHandlers } from '@/ui/SwipeSheet'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -56,8 +57,6 @@ export interface SpawnedInBattle {
 
 export interface ArmySheetProps {
   visible: boolean
-  /** Drawn without its window, before anybody opens it. */
-  ahead?: boolean
   /** Called once the sheet is out of sight. */
   onClose: () => void
   roster?: Roster
@@ -92,17 +91,15 @@ export interface ArmySheetProps {
 }
 
 /** One army as a reference card: who plays it, with what, and every unit with its datasheet a tap away. */
-export function ArmySheet({ visible, ahead, ...props }: ArmySheetProps) {
-  if (ahead) return <Army {...props} panHandlers={{}} />
-  return visible ? <OpenSheet {...props} /> : null
+export function ArmySheet(props: ArmySheetProps) {
+  const ahead = use(BuiltAheadContext)
+  return props.visible || ahead ? <OpenSheet {...props} /> : null
 }
-
-type OpenSheetProps = Omit<ArmySheetProps, 'visible' | 'ahead'>
 
 /** How far down the rows of an army stand. It outlives the sheet, which gives way to a datasheet and comes back. */
 const placeIn = remember((_: Roster) => ({ y: 0 }))
 
-function OpenSheet(props: OpenSheetProps) {
+function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
   const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
   const onClose = () => {
@@ -121,7 +118,13 @@ function OpenSheet(props: OpenSheetProps) {
   const { accent, bright } = sideAccentOnPage({ accent: tint, bright: tintBright })
   return (
     <AccentScope accent={accent} bright={bright}>
-      <Modal visible transparent statusBarTranslucent navigationBarTranslucent onRequestClose={close}>
+      <Modal
+        visible={visible}
+        transparent
+        statusBarTranslucent
+        navigationBarTranslucent
+        onRequestClose={close}
+      >
         <View style={styles.page}>
           <SheetBackdrop onPress={close} />
           <Animated.View
@@ -140,7 +143,8 @@ function OpenSheet(props: OpenSheetProps) {
   )
 }
 
-type ArmyProps = OpenSheetProps & Pick<ReturnType<typeof useSwipeDismissHandlers>, 'panHandlers'>
+type ArmyProps = Omit<ArmySheetProps, 'visible'> &
+  Pick<ReturnType<typeof useSwipeDismissHandlers>, 'panHandlers'>
 
 /** Not drawn anew when the sheet around it learns its height. */
 const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
@@ -213,7 +217,7 @@ function Chips({ army, ready }: { army: Roster; ready: boolean }) {
   )
 }
 
-interface ContentProps extends Omit<OpenSheetProps, 'live'> {
+interface ContentProps extends Omit<ArmySheetProps, 'visible' | 'live'> {
   army?: Roster
   live: boolean
   /** The player comes back to a place among the rows. */
@@ -221,7 +225,7 @@ interface ContentProps extends Omit<OpenSheetProps, 'live'> {
 }
 
 /** As many units as fill a sheet. */
-const AT_ONCE = 12
+const AT_ONCE = 8
 
 function Content(props: ContentProps) {
   const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props

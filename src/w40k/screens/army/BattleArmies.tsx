@@ -1,10 +1,10 @@
-import { memo, useState } from 'react'
-import { DrawnAhead } from '@/platform/DrawnAhead'
+import { memo, useMemo } from 'react'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
 import { useListArt } from '@/ui/factionArt'
 import { usePageOpener } from '@/ui/preparedPage'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -28,16 +28,17 @@ export const BattleArmies = memo(function BattleArmies() {
 })
 
 function Armies() {
-  const [open, setOpen] = useState<ArmyKey>()
+  const sheet = useSheetOf<ArmyKey>()
   const isAsked = useBattleEngine((engine) => engine.incomingRequest !== undefined)
   return (
     <>
-      <Dock onOpen={setOpen} />
+      <Dock sheet={sheet} />
       {/* The other player waits for an answer: the sheet gives way to their request, and comes back. */}
-      {open && !isAsked && <ShownArmy shown={open} onClose={() => setOpen(undefined)} />}
-      <DrawnAhead>
-        <ShownArmy ahead shown="me" onClose={() => {}} />
-      </DrawnAhead>
+      {!isAsked && (
+        <SheetHost of={sheet}>
+          {(key, isOpen) => <ShownArmy shown={key} visible={isOpen} onClose={sheet.close} />}
+        </SheetHost>
+      )}
     </>
   )
 }
@@ -50,8 +51,9 @@ function useArmies() {
   const { image } = useListArt(roster, session.myFactionId)
   const mine = { accent: faction.accent, bright: faction.accentBright }
   const theirs = opponentAccentOnPage(session, mine.accent, Palette.textSecondary)
-  return battleArmies(session, roster).map((armies) =>
-    armies.map((army) => ({
+  const armies = useMemo(() => battleArmies(session, roster), [session, roster])
+  return armies.map((ofSide) =>
+    ofSide.map((army) => ({
       army,
       colours: army.side === 'me' ? mine : theirs,
       image: army.key === 'me' ? image : undefined,
@@ -59,7 +61,7 @@ function useArmies() {
   )
 }
 
-const Dock = memo(function Dock({ onOpen }: { onOpen: (key: ArmyKey) => void }) {
+const Dock = memo(function Dock({ sheet }: { sheet: SheetOf<ArmyKey> }) {
   return (
     <ArmyDock
       rows={useArmies().map((armies) =>
@@ -72,14 +74,14 @@ const Dock = memo(function Dock({ onOpen }: { onOpen: (key: ArmyKey) => void }) 
           sub: army.sub,
           disabled: army.disabled,
           image,
-          onPress: () => onOpen(army.key),
+          ...sheet.way(army.key),
         })),
       )}
     />
   )
 })
 
-interface ShownArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
+interface ShownArmyProps extends Pick<ArmySheetProps, 'visible' | 'onClose'> {
   shown: ArmyKey
 }
 
@@ -90,7 +92,7 @@ function ShownArmy({ shown, ...sheet }: ShownArmyProps) {
   return found && <OpenArmy {...found} {...sheet} />
 }
 
-interface OpenArmyProps extends Pick<ArmySheetProps, 'ahead' | 'onClose'> {
+interface OpenArmyProps extends Pick<ArmySheetProps, 'visible' | 'onClose'> {
   army: BattleArmy
   colours: { accent: string; bright: string }
   image?: CoverSource
@@ -103,9 +105,22 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
     spawnedUnits,
   }))
   const own = army.key === 'me'
+  // The same as long as the armies are: what has been built isn't drawn anew as it opens.
+  const parts = useMemo(
+    () =>
+      ({
+        deadRows: (units) => deadListRows(army.side, units, army.place),
+        spawned: own ? spawnedUnits.filter(({ side }) => side === 'me') : undefined,
+        // The sheet is there again once the player is back.
+        onOpenUnit: (item) => datasheets.open(unitLink(army, item)),
+        onTouchUnit: (item) => datasheets.prepare(unitLink(army, item)),
+        onOpenReference: (reference) => datasheets.open(referenceLink(army, reference)),
+        onOpenSpawned: (unit) => datasheets.open(spawnedLink(army, unit)),
+      }) satisfies Partial<ArmySheetProps>,
+    [army, own, datasheets, deadListRows, spawnedUnits],
+  )
   return (
     <ArmySheet
-      visible
       {...sheet}
       roster={army.roster}
       sharedArmy={army.sharedArmy}
@@ -116,13 +131,7 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
       playerName={army.playerName}
       live={own}
       pictured={own}
-      deadRows={(units) => deadListRows(army.side, units, army.place)}
-      spawned={own ? spawnedUnits.filter(({ side }) => side === 'me') : undefined}
-      // The sheet is there again once the player is back.
-      onOpenUnit={(item) => datasheets.open(unitLink(army, item))}
-      onTouchUnit={(item) => datasheets.prepare(unitLink(army, item))}
-      onOpenReference={(reference) => datasheets.open(referenceLink(army, reference))}
-      onOpenSpawned={(unit) => datasheets.open(spawnedLink(army, unit))}
+      {...parts}
     />
   )
 }

@@ -2,7 +2,6 @@ import { useRouter } from 'expo-router'
 import { memo, useEffect } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tr } from '@/i18n/tr'
-import { DrawnAhead } from '@/platform/DrawnAhead'
 import { useManualView } from '@/prefs/useManualView'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -10,8 +9,6 @@ import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { canAttachUnit } from '@/w40k/lists/rules/attachment/attachment'
-import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
@@ -46,28 +43,6 @@ const Tracker = memo(function Tracker({ isManual, end }: { isManual: boolean; en
   return (
     <RulesKeywordsProvider value={keywordsOf(edition)}>
       {isManual ? <ManualTracker end={end} /> : <AutomaticTracker end={end} />}
-      <DrawnAhead>
-        <FirstDatasheet />
-      </DrawnAhead>
     </RulesKeywordsProvider>
   )
 })
-
-function FirstDatasheet() {
-  const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
-  const list = useRosters((state) => (rosterId ? state.getRoster(rosterId) : undefined))
-  // A leader's has the most rules to read.
-  const unit = list?.units.find((entry) => canAttachUnit(list, entry)) ?? list?.units[0]
-  if (!unit) return null
-  const { unitId, uid } = unit
-  return (
-    <UnitDatasheet
-      id={unitId}
-      faction={myFactionId}
-      edition={edition}
-      roster={rosterId}
-      uid={uid}
-      battle="1"
-    />
-  )
-}

@@ -1,12 +1,12 @@
-import type { ComponentType } from 'react'
-import { DrawnAhead } from '@/platform/DrawnAhead'
+import { type ComponentType, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { BuiltAheadContext } from '@/ui/Modal'
 import { Overlay } from '@/ui/Overlay'
 import type { TrackerView } from '../view'
 import { ArmyChoiceSheet } from './choices/ArmyChoiceSheet'
 import { CardChoiceSheet } from './choices/CardChoiceSheet'
 import { RemindersSheet } from './choices/RemindersSheet'
 import type { SheetOf, TrackerSheet } from './flow/sheets'
-import { useFlow, useFlowActions } from './flow/TrackerFlow'
+import { useFlow, useFlowActions, usePressedSheet } from './flow/TrackerFlow'
 import { MissedStratagemSheet } from './references/MissedStratagemSheet'
 import { CardScoreSheet } from './scores/CardScoreSheet'
 import {
@@ -45,23 +45,28 @@ const LAYERS: Layers = {
   link: LinkSheet,
 }
 
-const FIRST_SHEET = { kind: 'primary', side: 'me', round: 1, window: 'turn' } as const
-
-/** The sheet that lies over the tracker. A closed one isn't built. */
+/** The sheet that lies over the tracker. Of the closed ones, only that under the finger is built. */
 export function OpenSheet({ view }: { view: TrackerView }) {
-  const sheet = useFlow((flow) => flow.sheet)
+  const open = useFlow((flow) => flow.sheet)
   const { close } = useFlowActions()
-  const Layer = sheet && (LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>>)
+  const pressed = usePressedSheet()
+  const { item, isAhead = false, turn } = useSyncExternalStore(pressed.listen, pressed.get)
+  useEffect(() => {
+    if (!open) pressed.close()
+  }, [open, pressed])
+
+  const sheet = open ?? (isAhead ? item : undefined)
+  // The same one as it opens: what has been built isn't drawn anew.
+  const layer = useMemo(() => {
+    if (!sheet) return null
+    const Layer = LAYERS[sheet.kind] as ComponentType<LayerProps<TrackerSheet['kind']>>
+    return <Layer key={[turn, ...Object.values(sheet)].join()} sheet={sheet} view={view} onClose={close} />
+  }, [sheet, turn, view, close])
   return (
-    <>
-      <Overlay visible={Boolean(Layer)} onRequestClose={close}>
-        {Layer && <Layer key={Object.values(sheet).join()} sheet={sheet} view={view} onClose={close} />}
+    <BuiltAheadContext key={turn} value={isAhead ? pressed.id : undefined}>
+      <Overlay visible={open !== null} onRequestClose={close}>
+        {layer}
       </Overlay>
-      <DrawnAhead>
-        <Overlay visible>
-          <PrimaryScoreSheet sheet={FIRST_SHEET} view={view} onClose={close} />
-        </Overlay>
-      </DrawnAhead>
-    </>
+    </BuiltAheadContext>
   )
 }

@@ -9,6 +9,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { RowList } from '@/ui/ListScreen'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { SheetEyebrow } from '@/ui/SheetHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { CpLogEntry } from '@/w40k/battle/records'
@@ -63,7 +64,7 @@ interface LogProps extends Pick<EventLogProps, 'view'> {
 const Log = memo(function Log({ view, log }: LogProps) {
   useThemeRepaint()
   const renderEntry = useEntryRows(view, log)
-  const [whole, setWhole] = useState(false)
+  const whole = useSheetOf<'log'>()
   const n = log.length
   return (
     <>
@@ -72,7 +73,7 @@ const Log = memo(function Log({ view, log }: LogProps) {
           title={`${countText(n)} · ${tr('SHOW ALL')}`}
           accessibilityLabel={tr('Show the whole event log')}
           disabled={!n}
-          onPress={() => setWhole(true)}
+          {...whole.way('log')}
         />
       </View>
       {n ? (
@@ -80,7 +81,9 @@ const Log = memo(function Log({ view, log }: LogProps) {
       ) : (
         <Text tone="muted">{tr('No events yet.')}</Text>
       )}
-      <WholeLog open={whole} onClose={() => setWhole(false)} log={log} renderEntry={renderEntry} />
+      <SheetHost of={whole}>
+        {(_, isOpen) => <WholeLog open={isOpen} onClose={whole.close} log={log} renderEntry={renderEntry} />}
+      </SheetHost>
     </>
   )
 })

@@ -1,6 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import type { Way } from '@/ui/preparedPage'
 import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
@@ -15,12 +16,12 @@ interface CardRowProps {
   side: Side
   round: number
   row: SecondaryRow
-  onOpen?: () => void
+  way?: Way
   onUndo?: () => void
 }
 
 /** A secondary card in the round that is looked at. */
-export function CardRow({ battle, side, round, row, onOpen, onUndo }: CardRowProps) {
+export function CardRow({ battle, side, round, row, way, onUndo }: CardRowProps) {
   const { name, scored = 0, discarded } = row
   return (
     <ScoreRow
@@ -29,7 +30,7 @@ export function CardRow({ battle, side, round, row, onOpen, onUndo }: CardRowPro
       vp={scored}
       total={discarded ? undefined : totalOf(battle, side, round, row)}
       discarded={discarded}
-      onOpen={discarded ? undefined : onOpen}
+      way={discarded ? undefined : way}
       onUndo={onUndo}
     />
   )

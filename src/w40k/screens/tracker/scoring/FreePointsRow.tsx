@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { Overlay } from '@/ui/Overlay'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { useSession } from '../useSession'
 import type { SideProps } from '../view'
@@ -9,15 +9,18 @@ import { ScoreRow } from './ScoreRow'
 
 /** The secondary points of a round, where the app knows no cards that they could come from. */
 export function FreePointsRow({ side, view, editable }: SideProps) {
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'points'>()
   const vp = useSession((session) => freePointsIn(session, side, view.viewed))
-  const close = () => setOpen(false)
   return (
     <>
-      <ScoreRow name={tr(FREE_SECONDARY)} vp={vp} onOpen={editable ? () => setOpen(true) : undefined} />
-      <Overlay visible={open} onRequestClose={close}>
-        <FreePointsSheet side={side} view={view} onClose={close} />
-      </Overlay>
+      <ScoreRow name={tr(FREE_SECONDARY)} vp={vp} way={editable ? sheet.way('points') : undefined} />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <Overlay visible={isOpen} onRequestClose={sheet.close}>
+            <FreePointsSheet side={side} view={view} onClose={sheet.close} />
+          </Overlay>
+        )}
+      </SheetHost>
     </>
   )
 }

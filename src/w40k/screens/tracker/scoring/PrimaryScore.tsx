@@ -4,13 +4,13 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { SideProps } from '../view'
-import { useOpenSheet } from './openSheet'
+import { useScoringSheets } from './openSheet'
 import { usePrimary } from './PrimarySheet'
 import { ScoreRow } from './ScoreRow'
 
 /** What a side's primary mission gave in the round. */
 export function PrimaryScore({ side, view, editable }: SideProps) {
-  const openSheet = useOpenSheet()
+  const sheets = useScoringSheets()
   const { name, total, vp, form } = usePrimary({ side, round: view.viewed })
   return (
     <View style={styles.part}>
@@ -26,7 +26,7 @@ export function PrimaryScore({ side, view, editable }: SideProps) {
         name={name}
         sub={form && tr('How it scores')}
         vp={vp}
-        onOpen={editable ? () => openSheet({ kind: 'primary', side }) : undefined}
+        way={editable ? sheets.way({ kind: 'primary', side }) : undefined}
       />
     </View>
   )

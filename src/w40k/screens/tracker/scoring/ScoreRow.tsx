@@ -5,6 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 interface ScoreRowProps {
@@ -13,8 +14,8 @@ interface ScoreRowProps {
   vp: number
   /** What its card has given of what it can. */
   total?: string
-  /** Absent where the points are entered on another phone. */
-  onOpen?: () => void
+  /** To where its points are entered. Absent where that is another phone. */
+  way?: Way
   discarded?: boolean
   /** Brings a discarded card back. */
   onUndo?: () => void
@@ -22,12 +23,12 @@ interface ScoreRowProps {
 
 /** What scores in a round, with its points. */
 export function ScoreRow(props: ScoreRowProps) {
-  const { name, sub, vp, total, onOpen, discarded = false, onUndo } = props
+  const { name, sub, vp, total, way, discarded = false, onUndo } = props
   useThemeRepaint()
   const points = tr('+{vp} VP', { vp })
   return (
     <View style={styles.row}>
-      <Pressable accessible={false} tabIndex={-1} disabled={!onOpen} onPress={onOpen} style={styles.texts}>
+      <Pressable accessible={false} tabIndex={-1} disabled={!way} {...way} style={styles.texts}>
         <Text variant="subheading" numberOfLines={2} style={discarded && styles.discarded}>
           {name}
         </Text>
@@ -43,13 +44,13 @@ export function ScoreRow(props: ScoreRowProps) {
         </Text>
       )}
       {!discarded &&
-        (onOpen ? (
+        (way ? (
           <AccentButton
             variant={vp > 0 ? 'solid' : 'outline'}
             size="sm"
             title={points}
             accessibilityLabel={tr('{name}: score this round', { name })}
-            onPress={onOpen}
+            {...way}
             style={styles.points}
           />
         ) : (

@@ -1,6 +1,7 @@
-import { DrawnAhead } from '@/platform/DrawnAhead'
+import { memo, useRef } from 'react'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Overlay } from '@/ui/Overlay'
+import { SheetHost } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { canDrawRandom, handFullAfterAdd } from '@/w40k/battle/rules/cards/secondaryHand'
@@ -8,73 +9,93 @@ import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { useView } from '../view'
 import { AddCardSheet } from './AddCardSheet'
 import { CardSheet, FreePointsSheet } from './CardSheet'
-import { type ScoringSheet, useOpenSheet, useSheet } from './openSheet'
+import { type ScoringSheet, useScoringSheets } from './openSheet'
 import { PrimarySheet } from './PrimarySheet'
 import { useRandomDraw } from './useRandomDraw'
 import { useSideCards } from './useSideCards'
 
-const FIRST_SHEET: ScoringSheet = { kind: 'primary', side: 'me' }
+/** The sheet that lies over the manual tracker. */
+export const ScoringSheets = () => (
+  <SheetHost of={useScoringSheets()}>{(sheet, isOpen) => <Layer sheet={sheet} isOpen={isOpen} />}</SheetHost>
+)
 
-/** The sheet that lies over the manual tracker, in the colours of its side. */
-export function ScoringSheets() {
-  const { sides } = useView()
-  const sheet = useSheet()
-  const openSheet = useOpenSheet()
-  const close = () => openSheet(undefined)
-  const content = useContent(sheet ?? FIRST_SHEET, close)
-  const { accent, bright } = sides[sheet?.side ?? FIRST_SHEET.side]
-  const drawn = (
-    <AccentScope accent={accent} bright={bright}>
-      {content}
-    </AccentScope>
-  )
+function Layer({ sheet, isOpen }: { sheet: ScoringSheet; isOpen: boolean }) {
+  const { close } = useScoringSheets()
+  const isThere = useRow(sheet) !== undefined || sheet.kind !== 'card'
   return (
-    <>
-      <Overlay visible={Boolean(sheet && content)} onRequestClose={close}>
-        {drawn}
-      </Overlay>
-      <DrawnAhead>
-        <Overlay visible>{drawn}</Overlay>
-      </DrawnAhead>
-    </>
+    <Overlay visible={isOpen && isThere} onRequestClose={close}>
+      <Content sheet={sheet} />
+    </Overlay>
   )
 }
 
-/** Nothing for a card that has gone. */
-function useContent(sheet: ScoringSheet, close: () => void) {
+/** The card that a sheet is about, unless it has gone. */
+function useRow(sheet: ScoringSheet) {
+  const { viewed } = useView()
+  const battle = useSideCards(sheet.side)
+  return sheet.kind === 'card'
+    ? roundSecondaries(battle, viewed, sheet.side).find(({ id }) => id === sheet.id)
+    : undefined
+}
+
+/** In the colours of its side. Not drawn anew as it opens. */
+const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
   const { side } = sheet
   const view = useView()
-  const openSheet = useOpenSheet()
+  const sheets = useScoringSheets()
   const battle = useSideCards(side)
   const drawRandom = useRandomDraw(side, view)
   const { recordDraw, addOpponentSecondary } = useBattleEngine((engine) => ({
     recordDraw: engine.recordDraw,
     addOpponentSecondary: engine.addOpponentSecondary,
   }))
-  const common = { side, view, onClose: close }
+  // A card that goes is there until its sheet has gone.
+  const present = useRow(sheet)
+  const row = useRef(present)
+  if (present) row.current = present
+  const common = { side, view, onClose: sheets.close }
 
   const add = (name: string, drawnIn: number) => {
     const isLast = handFullAfterAdd(battle, side, drawnIn)
     if (secondaryModeFor(battle, side) === 'tactical') recordDraw(name, side, drawnIn)
     else addOpponentSecondary(name)
-    if (isLast) close()
+    if (isLast) sheets.close()
   }
-  switch (sheet.kind) {
-    case 'primary':
-      return <PrimarySheet side={side} round={view.viewed} owner={view.sides[side].name} onClose={close} />
-    case 'freePoints':
-      return <FreePointsSheet {...common} />
-    case 'addCard': {
-      const { drawnIn } = sheet
-      const random = drawnIn === view.round && canDrawRandom(battle, side) ? drawRandom : undefined
-      return (
-        <AddCardSheet {...common} drawnIn={drawnIn} onAdd={(name) => add(name, drawnIn)} onRandom={random} />
-      )
-    }
-    case 'card': {
-      const row = roundSecondaries(battle, view.viewed, side).find(({ id }) => id === sheet.id)
-      const drawAnother = () => openSheet({ kind: 'addCard', side, drawnIn: view.round })
-      return row && <CardSheet {...common} row={row} onNewOrders={drawAnother} />
+  const content = () => {
+    switch (sheet.kind) {
+      case 'primary':
+        return (
+          <PrimarySheet
+            side={side}
+            round={view.viewed}
+            owner={view.sides[side].name}
+            onClose={sheets.close}
+          />
+        )
+      case 'freePoints':
+        return <FreePointsSheet {...common} />
+      case 'addCard': {
+        const { drawnIn } = sheet
+        const random = drawnIn === view.round && canDrawRandom(battle, side) ? drawRandom : undefined
+        return (
+          <AddCardSheet
+            {...common}
+            drawnIn={drawnIn}
+            onAdd={(name) => add(name, drawnIn)}
+            onRandom={random}
+          />
+        )
+      }
+      case 'card': {
+        const another = sheets.way({ kind: 'addCard', side, drawnIn: view.round })
+        return row.current && <CardSheet {...common} row={row.current} onNewOrders={another.onPress} />
+      }
     }
   }
-}
+  const { accent, bright } = view.sides[side]
+  return (
+    <AccentScope accent={accent} bright={bright}>
+      {content()}
+    </AccentScope>
+  )
+})

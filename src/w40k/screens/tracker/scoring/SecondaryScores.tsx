@@ -8,6 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon, type IconName } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -20,7 +21,7 @@ import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { SECONDARY_MAX } from '@/w40k/data/missions'
 import type { SideProps } from '../view'
 import { CardRow } from './CardRow'
-import { useOpenSheet } from './openSheet'
+import { useScoringSheets } from './openSheet'
 import { ScoreRow } from './ScoreRow'
 import { useRandomDraw } from './useRandomDraw'
 import { useSideCards } from './useSideCards'
@@ -29,7 +30,7 @@ import { useSideCards } from './useSideCards'
 export function SecondaryScores({ side, view, editable }: SideProps) {
   const { viewed: round, isPast } = view
   const [folded, toggle] = useTrackerFold('secondary')
-  const openSheet = useOpenSheet()
+  const sheets = useScoringSheets()
   const { linked, undiscard } = useBattleEngine((engine) => ({
     linked: engine.linked,
     undiscard: engine.undiscardSecondary,
@@ -40,7 +41,7 @@ export function SecondaryScores({ side, view, editable }: SideProps) {
   // Cards can be added to an earlier round too.
   const canAdd = handCanAdd(battle, side, { pastRound: false, owns: editable, linked })
   const drawRandom = useRandomDraw(side, view)
-  const addFreePoints = () => openSheet({ kind: 'freePoints', side })
+  const toFreePoints = sheets.way({ kind: 'freePoints', side })
   return (
     <View style={styles.part}>
       <Head side={side} battle={battle} folded={folded} onToggle={toggle} />
@@ -64,7 +65,7 @@ export function SecondaryScores({ side, view, editable }: SideProps) {
               side={side}
               round={round}
               row={row}
-              onOpen={editable ? () => openSheet({ kind: 'card', side, id: row.id }) : undefined}
+              way={editable ? sheets.way({ kind: 'card', side, id: row.id }) : undefined}
               onUndo={editable && !isPast && row.undoable ? () => undiscard(row.name, side) : undefined}
             />
           ))}
@@ -73,7 +74,7 @@ export function SecondaryScores({ side, view, editable }: SideProps) {
               name={tr(FREE_SECONDARY)}
               sub={tr('No card')}
               vp={freePoints}
-              onOpen={editable ? addFreePoints : undefined}
+              way={editable ? toFreePoints : undefined}
             />
           )}
           {editable && (
@@ -82,14 +83,14 @@ export function SecondaryScores({ side, view, editable }: SideProps) {
                 <SmallButton
                   icon="plus"
                   title={tr('Add Secondary')}
-                  onPress={() => openSheet({ kind: 'addCard', side, drawnIn: round })}
+                  {...sheets.way({ kind: 'addCard', side, drawnIn: round })}
                 />
               )}
               {canAdd && !isPast && canDrawRandom(battle, side) && (
                 <SmallButton icon="spark" title={tr('Draw Random')} onPress={drawRandom} />
               )}
               {!freePoints && (
-                <SmallButton icon="plus" title={tr('Points Without a Card')} onPress={addFreePoints} />
+                <SmallButton icon="plus" title={tr('Points Without a Card')} {...toFreePoints} />
               )}
             </View>
           )}
@@ -131,13 +132,12 @@ function Head({ side, battle, folded, onToggle }: HeadProps) {
   )
 }
 
-interface SmallButtonProps {
+interface SmallButtonProps extends Way {
   icon: IconName
   title: string
-  onPress: () => void
 }
 
-function SmallButton({ icon, title, onPress }: SmallButtonProps) {
+function SmallButton({ icon, title, ...way }: SmallButtonProps) {
   const { accent } = useFactionTheme().faction
   return (
     <AccentButton
@@ -145,7 +145,7 @@ function SmallButton({ icon, title, onPress }: SmallButtonProps) {
       size="sm"
       title={title}
       left={<Icon name={icon} size={13} color={accent} />}
-      onPress={onPress}
+      {...way}
     />
   )
 }

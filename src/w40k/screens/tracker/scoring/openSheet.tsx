@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, use, useState } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import type { Side } from '@/battle/sides'
+import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 
 /** What can lie over the manual tracker: where a side's points and cards are entered. */
 export type ScoringSheet = { side: Side } & (
@@ -9,21 +10,15 @@ export type ScoringSheet = { side: Side } & (
   | { kind: 'addCard'; drawnIn: number }
 )
 
-type OpenSheet = (sheet: ScoringSheet | undefined) => void
-
-const SheetContext = createContext<ScoringSheet | undefined>(undefined)
-const OpenContext = createContext<OpenSheet>(() => {})
+const SheetsContext = createContext<SheetOf<ScoringSheet> | null>(null)
 
 /** Keeps which sheet is open. Only who draws it is drawn anew. */
-export function SheetKeeper({ children }: { children: ReactNode }) {
-  const [sheet, open] = useState<ScoringSheet>()
-  return (
-    <OpenContext value={open}>
-      <SheetContext value={sheet}>{children}</SheetContext>
-    </OpenContext>
-  )
-}
+export const SheetKeeper = ({ children }: { children: ReactNode }) => (
+  <SheetsContext value={useSheetOf<ScoringSheet>()}>{children}</SheetsContext>
+)
 
-export const useSheet = () => use(SheetContext)
-/** Opens a sheet; without one, closes what is open. */
-export const useOpenSheet = () => use(OpenContext)
+export function useScoringSheets(): SheetOf<ScoringSheet> {
+  const sheets = use(SheetsContext)
+  if (!sheets) throw new Error('useScoringSheets must be used within a SheetKeeper')
+  return sheets
+}

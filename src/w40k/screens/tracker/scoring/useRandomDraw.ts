@@ -6,16 +6,16 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryCardLines } from '@/w40k/battle/rules/cards/secondaryHand'
 import type { TrackerView } from '../view'
 import { cardEyebrow } from './AddCardSheet'
-import { useOpenSheet } from './openSheet'
+import { useScoringSheets } from './openSheet'
 
 /** Draws a card and shows what it says. */
 export function useRandomDraw(side: Side, view: TrackerView) {
-  const openSheet = useOpenSheet()
+  const { close } = useScoringSheets()
   const draw = useBattleEngine((engine) => engine.drawRandomSecondary)
   return () => {
     const name = draw(side)
     if (name === null) return
-    openSheet(undefined)
+    close()
     confirm({
       eyebrow: cardEyebrow(side, view, tr('CARD DRAWN')),
       title: tg(name),

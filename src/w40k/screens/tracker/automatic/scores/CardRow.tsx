@@ -18,7 +18,7 @@ import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { CardChoiceLine } from '../choices/CardChoiceLine'
-import { useFlowActions } from '../flow/TrackerFlow'
+import { useFlowActions, useSheetWay } from '../flow/TrackerFlow'
 import { useFreeSwap } from './CardSheets'
 import { askDiscard, paysPoint } from './discardPrompts'
 import { newOrdersBar } from './newOrders'
@@ -93,6 +93,7 @@ function Discarded({ side, row, view, readOnly }: CardRowProps) {
 
 function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInHand: boolean }) {
   const { open } = useFlowActions()
+  const wayTo = useSheetWay()
   const engine = useBattleEngine(
     ({ discardSecondary, putBackSecondary, removeOpponentSecondary, linked }) => ({
       discardSecondary,
@@ -113,7 +114,7 @@ function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInH
       <ScoreButton
         name={tg(name)}
         scored={scored}
-        onScore={readOnly ? undefined : () => open({ kind: 'card', side, name, round: view.viewed })}
+        way={readOnly ? undefined : wayTo({ kind: 'card', side, name, round: view.viewed })}
       />
       {canGo && (
         <IconButton
