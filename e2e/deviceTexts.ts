@@ -27,7 +27,9 @@ export function writeTexts(texts: Record<string, string>): Promise<void> {
   })
 }
 
-export function readTexts(): Promise<Record<string, string>> {
+export async function readTexts(): Promise<Record<string, string>> {
+  // What a tap has changed is written after its frame.
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('quorvel', 1)
     opening.onerror = () => reject(opening.error)

@@ -3,6 +3,17 @@ import { onAppActivity } from './appState'
 /** Out of sight there are no frames. */
 const LONGEST_MS = 100
 
+/** A browser holds timers back while a finger rests, but no messages. */
+function soon(run: () => void) {
+  if (typeof MessageChannel === 'undefined') return void setTimeout(run)
+  const { port1, port2 } = new MessageChannel()
+  port1.onmessage = () => {
+    port1.close()
+    run()
+  }
+  port2.postMessage(null)
+}
+
 const waiting = new Set<() => void>()
 
 // A page that is closed gets neither frame nor timer any more.
@@ -20,7 +31,7 @@ export function whenAnswered(run: () => void): () => void {
   waiting.add(run)
   if (typeof requestAnimationFrame === 'undefined') setTimeout(once)
   else {
-    requestAnimationFrame(() => setTimeout(once))
+    requestAnimationFrame(() => soon(once))
     setTimeout(once, LONGEST_MS)
   }
   return () => void waiting.delete(run)
