@@ -1,7 +1,7 @@
 import { Activity, type ReactNode, useDeferredValue, useState, useSyncExternalStore } from 'react'
-import { whenIdle } from '@/platform/idle'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
+import { whenAnswered } from '@/platform/whenAnswered'
 
 /** A finger that has left by then only scrolled. */
 const KEPT_MS = 1500
@@ -21,7 +21,7 @@ function createUnfolding() {
     prepare() {
       callOff()
       if (!isWebApp) return
-      callOff = whenIdle(() => {
+      callOff = whenAnswered(() => {
         set(true)
         const timer = setTimeout(() => set(false), KEPT_MS)
         callOff = () => clearTimeout(timer)
