@@ -242,13 +242,15 @@ export const addEventAdjustment = ({
   key,
 }: NewAdjustment): Promise<EventResult<true>> =>
   attempt(async () => {
-    const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim(), key }
-    const insert = () => backend.from('event_adjustments').insert(row)
-    const answer = await insert()
+    const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
+    const insert = (values: object) => backend.from('event_adjustments').insert(values)
+    let answer = await insert({ ...row, key })
+    // An older service has no keys, and counts every try.
+    if (answer.error && missingColumn(answer.error) === 'key') answer = await insert(row)
     if (!answer.error) return true as const
     if (!isDuplicate(answer.error)) throw answer.error
     await dataOf(backend.from('event_adjustments').delete().match({ event_id: eventId, key }))
-    await dataOf(insert())
+    await dataOf(insert({ ...row, key }))
     return true as const
   })
 

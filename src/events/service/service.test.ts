@@ -427,7 +427,7 @@ function answering(errors: (string | null)[]) {
       message ? { data: null, error: { message } } : { data: [{ id: '1' }], error: null },
     )
     const select = () => Object.assign(answer, { single: () => answer })
-    return { select, eq: () => ({ select }) }
+    return Object.assign(answer, { select, eq: () => ({ select }) })
   }
   session.client = { from: () => ({ insert: write, update: write }) } as unknown as SupabaseClient
   return sent
@@ -454,4 +454,9 @@ test('an older service gets the columns that it knows, and a taken code is drawn
   // Nothing was stored, so nothing is reported as stored.
   answering([missing('cut_size')])
   expect((await updateEvent('1', { cutSize: 4 })).error).toBe(missing('cut_size'))
+
+  sent = answering([missing('key'), null])
+  const adjustment = { eventId: '1', playerId: '2', points: 5, reason: 'Painted', key: 'k' }
+  expect((await addEventAdjustment(adjustment)).error).toBeNull()
+  expect(sent.map((row) => 'key' in row)).toEqual([true, false])
 })

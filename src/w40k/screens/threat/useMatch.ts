@@ -121,6 +121,11 @@ function markedLike(toggles: readonly EffectToggle[], before: readonly EffectTog
 function useEnd(meeting: Meeting, complete: boolean): End {
   const followed = useDeferredValue(meeting)
   const last = useMemo(() => endOf(followed, complete), [followed, complete])
+  // Only here: what fails at the tap fails again when this follows.
+  const { error } = last
+  useEffect(() => {
+    if (error !== undefined) recordCrash('threat-range', error)
+  }, [error])
   return useMemo(() => {
     if (followed === meeting) return last
     const now = endOf(meeting, false)
@@ -164,9 +169,6 @@ export function useMatch(state: ThreatState, opponent: string | undefined, compl
     [attacker, target, phase, situation],
   )
   const { run, error } = useEnd(meeting, complete)
-  useEffect(() => {
-    if (error !== undefined) recordCrash('threat-range', error)
-  }, [error])
 
   const comparison = useMemo(() => {
     const current: Pick<ComparedAttacker, 'resolved' | 'run'> = { resolved: attacker, run }
