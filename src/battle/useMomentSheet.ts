@@ -50,6 +50,8 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
       }
       return {
         onPressIn() {
+          // What the reminders follow from may have changed since, also outside of the battle.
+          ahead = undefined
           const popup = popupNow()
           if (popup) sheet.way(popup).onPressIn?.()
         },

@@ -10,13 +10,17 @@ export const motionOf = (element: HTMLElement, kind: keyof typeof MOTIONS): Anim
   element.getAnimations()[0] ?? element.animate(MOTIONS[kind], MOVING)
 
 export function showWindow(id: string): boolean {
-  // A layer may lie in a window of its own.
-  const parts = document.querySelectorAll<HTMLElement>(`[id^="${id}"]`)
-  for (const part of parts) {
-    Object.assign(part.style, { display: 'flex', visibility: 'visible' })
-    const kind = part.dataset.motion as keyof typeof MOTIONS | undefined
-    if (kind) motionOf(part, kind)
-    else if (part.id !== id) part.animate(MOTIONS.fade, FADE_MS)
+  const window = document.getElementById(id)
+  // It may lie in a window of its own.
+  const layer = document.getElementById(`${id}-layer`)
+  if (window) {
+    window.style.display = 'flex'
+    const kind = window.dataset.motion as keyof typeof MOTIONS | undefined
+    if (kind) motionOf(window, kind)
   }
-  return parts.length > 0
+  if (layer) {
+    layer.style.visibility = 'visible'
+    layer.animate(MOTIONS.fade, FADE_MS)
+  }
+  return Boolean(window ?? layer)
 }

@@ -19,7 +19,8 @@ let made: number
 
 function Sheet({ item, isOpen }: { item: string; isOpen: boolean }) {
   const [turn] = useState(() => ++made)
-  return `${item} ${turn} ${isOpen ? 'open' : 'unseen'}`
+  const text = `${item} ${turn} ${isOpen ? 'open' : 'unseen'}`
+  return <p id={sheet.id}>{text}</p>
 }
 function Page() {
   sheet = useSheetOf<string>()
@@ -51,12 +52,17 @@ const STEPS = {
 }
 
 test.each([
-  ['what was built under the finger opens, and stays', 'press A, pause, tap A, wait', 'A 1 open'],
+  ['what was built under the finger opens, and stays', 'press A, pause, tap A, pause, wait', 'A 1 open'],
   ['a finger that only touched it leaves nothing', 'press A, pause, wait', ''],
   ['nor does it where the browser had no pause for long', 'press A, wait, pause, wait', ''],
   ['a tap elsewhere opens its own', 'press A, pause, tap B, wait', 'B 2 open'],
   ['a second tap before it shows changes nothing', 'tap A, press A, pause, tap A, wait', 'A 1 open'],
-  ['each opening begins anew', 'tap A, close, press A, pause, tap A', 'A 2 open'],
+  [
+    'nor does a finger that comes before the tap is answered',
+    'press A, pause, tap A, press A, pause',
+    'A 1 open',
+  ],
+  ['each opening begins anew', 'tap A, close, press A, pause, tap A, pause', 'A 2 open'],
 ])('%s', async (_, steps, shown) => {
   for (const step of steps.split(', ')) {
     const [name, item = ''] = step.split(' ') as [keyof typeof STEPS, string?]

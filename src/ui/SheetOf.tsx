@@ -34,6 +34,8 @@ function createSheet<T>() {
     if (!isWebApp || shown.isOpen) return
     // What is pressed shows it first. A browser has no pause while a finger rests on it.
     callOff = whenAnswered(() => {
+      // The finger may have come while the tap before it was still being answered.
+      if (shown.isOpen) return
       show({ item, isAhead: true }, true)
       const timer = setTimeout(() => show({}, true), KEPT_MS)
       callOff = () => clearTimeout(timer)

@@ -21,6 +21,7 @@ function createUnfolding() {
     prepare() {
       callOff()
       if (!isWebApp) return
+      // What is pressed shows it first. A browser has no pause while a finger rests on it.
       callOff = whenAnswered(() => {
         set(true)
         const timer = setTimeout(() => set(false), KEPT_MS)

@@ -55,6 +55,7 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
   const picture = useOwnPicture(head.photoKey)
   const press = onPress && (() => onPress(uid))
   const panel = useUnfolding()
+  const prepare = active === undefined && !open ? panel.prepare : undefined
   const { headRef, bodyRef } = useStickyHead({
     id: uid,
     open: open && onPress !== undefined,
@@ -87,7 +88,7 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
           accessibilityLabel={press && head.name}
           accessibilityValue={press && { text: spokenUnit(head) }}
           accessibilityState={active === undefined ? { expanded: open } : { selected: active }}
-          onPressIn={active === undefined ? panel.prepare : undefined}
+          onPressIn={prepare}
           onPress={press}
           style={[styles.summary, head.boxFixed && head.archetype === undefined && styles.alone]}
         >
@@ -104,7 +105,7 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
             {...hold}
             accessible={false}
             tabIndex={-1}
-            onPressIn={active === undefined ? panel.prepare : undefined}
+            onPressIn={prepare}
             onPress={press}
             style={styles.side}
           >
