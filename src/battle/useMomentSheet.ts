@@ -50,7 +50,7 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
       }
       return {
         onPressIn() {
-          // What the reminders follow from may have changed since, also outside of the battle.
+          // The fighters may have changed since an earlier touch, though the battle hasn't.
           ahead = undefined
           const popup = popupNow()
           if (popup) sheet.way(popup).onPressIn?.()

@@ -1,3 +1,5 @@
+import { pageChanged } from './doubleTap'
+
 const MOVING: KeyframeAnimationOptions = { duration: 300, easing: 'ease-out', fill: 'both' }
 const FADE_MS = 200
 const MOTIONS = {
@@ -22,5 +24,7 @@ export function showWindow(id: string): boolean {
     layer.style.visibility = 'visible'
     layer.animate(MOTIONS.fade, FADE_MS)
   }
-  return Boolean(window ?? layer)
+  if (!window && !layer) return false
+  pageChanged()
+  return true
 }

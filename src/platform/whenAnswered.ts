@@ -15,10 +15,12 @@ function soon(run: () => void) {
 }
 
 const waiting = new Set<() => void>()
+let isAway = false
 
 // A page that is closed gets neither frame nor timer any more.
 onAppActivity((activity) => {
-  if (activity === 'active') return
+  isAway = activity !== 'active'
+  if (!isAway) return
   for (const run of waiting) queueMicrotask(run)
   waiting.clear()
 })
@@ -29,7 +31,8 @@ export function whenAnswered(run: () => void): () => void {
     if (waiting.delete(run)) run()
   }
   waiting.add(run)
-  if (typeof requestAnimationFrame === 'undefined') setTimeout(once)
+  if (isAway) queueMicrotask(once)
+  else if (typeof requestAnimationFrame === 'undefined') setTimeout(once)
   else {
     requestAnimationFrame(() => soon(once))
     setTimeout(once, LONGEST_MS)

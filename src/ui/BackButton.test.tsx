@@ -7,6 +7,9 @@ import { SectionHome } from './sectionHome'
 
 const router = vi.hoisted(() => ({ canGoBack: vi.fn(), back: vi.fn(), replace: vi.fn() }))
 vi.mock('expo-router', () => ({ useRouter: () => router }))
+vi.mock('expo-router/react-navigation', async () => ({
+  NavigationContext: (await import('react')).createContext(undefined),
+}))
 vi.mock('@/prefs/gameSystems', () => ({ lastSystem: () => undefined, homeOf: () => '/' }))
 
 let goBack: () => void

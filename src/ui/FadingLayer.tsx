@@ -76,6 +76,7 @@ function OpenLayer({ ahead, visible, children, onRequestClose }: LayerProps & { 
   if (visible || !wasOpen.current) held.current = children
 
   useEffect(() => {
+    if (!wasOpen.current) return
     Animated.timing(opacity, {
       toValue: visible ? 1 : 0,
       duration: FADE_MS,

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SheetHost, type SheetOf, useSheetOf } from './SheetOf'
 
 vi.mock('./Modal', async () => ({ BuiltAheadContext: (await import('react')).createContext(undefined) }))
+vi.mock('@/platform/showWindow', () => ({ showWindow: () => true }))
 const pauses = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/platform/whenAnswered', () => ({
   whenAnswered(run: () => void) {
@@ -53,15 +54,16 @@ const STEPS = {
 
 test.each([
   ['what was built under the finger opens, and stays', 'press A, pause, tap A, pause, wait', 'A 1 open'],
+  [
+    'so it does where the finger is back before that is heard',
+    'press A, pause, tap A, press A, pause, wait',
+    'A 1 open',
+  ],
+  ['what an earlier touch built is not shown', 'press A, pause, press A, tap A, pause', 'A 2 open'],
   ['a finger that only touched it leaves nothing', 'press A, pause, wait', ''],
   ['nor does it where the browser had no pause for long', 'press A, wait, pause, wait', ''],
   ['a tap elsewhere opens its own', 'press A, pause, tap B, wait', 'B 2 open'],
   ['a second tap before it shows changes nothing', 'tap A, press A, pause, tap A, wait', 'A 1 open'],
-  [
-    'nor does a finger that comes before the tap is answered',
-    'press A, pause, tap A, press A, pause',
-    'A 1 open',
-  ],
   ['each opening begins anew', 'tap A, close, press A, pause, tap A, pause', 'A 2 open'],
 ])('%s', async (_, steps, shown) => {
   for (const step of steps.split(', ')) {

@@ -32,6 +32,8 @@ function createSheet<T>() {
   function prepare(item: T) {
     callOff()
     if (!isWebApp || shown.isOpen) return
+    // What an earlier touch has built may be out of date by now.
+    if (shown.isAhead) show({}, true)
     // What is pressed shows it first. A browser has no pause while a finger rests on it.
     callOff = whenAnswered(() => {
       // The finger may have come while the tap before it was still being answered.
@@ -47,19 +49,31 @@ function createSheet<T>() {
     // A phone takes a while to show it, and who taps again still hits the button.
     if (shown.isOpen && shown.item === item) return
     const isBuilt = shown.isAhead && shown.item === item
-    const opened = () => {
-      show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
-      onOpen?.()
+    if (isBuilt && showWindow(id)) {
+      // React hears of it after the frame; the next touch, which may come before, finds it open.
+      shown = { ...shown, isOpen: true }
+      whenAnswered(() => {
+        changed.emit()
+        onOpen?.()
+      })
+      return
     }
-    if (isBuilt && showWindow(id)) whenAnswered(opened)
-    else opened()
+    show({ item, isOpen: true, isAhead: isBuilt }, !isBuilt)
+    onOpen?.()
+  }
+
+  function close() {
+    callOff()
+    const { item, isOpen, isAhead } = shown
+    // What was only touched has nothing to fade.
+    show({ item: isAhead && !isOpen ? undefined : item })
   }
 
   return {
     id,
     listen: changed.on,
     get: () => shown,
-    close: () => show({ ...shown, isOpen: false, isAhead: false }),
+    close,
     /** What a button needs that opens the sheet: a browser builds it while the finger still rests. */
     way: (item: T, onOpen?: () => void): Way => ({
       onPressIn: () => prepare(item),

@@ -50,10 +50,11 @@ export function OpenSheet({ view }: { view: TrackerView }) {
   const open = useFlow((flow) => flow.sheet)
   const { close } = useFlowActions()
   const pressed = usePressedSheet()
-  const { item, isAhead = false, turn } = useSyncExternalStore(pressed.listen, pressed.get)
+  const { item, isOpen = false, isAhead = false, turn } = useSyncExternalStore(pressed.listen, pressed.get)
+  // A sheet that came up by itself stays as it is when the time of a merely touched one is over.
   useEffect(() => {
-    if (!open) pressed.close()
-  }, [open, pressed])
+    if (isOpen !== (open !== null)) pressed.close()
+  }, [open, isOpen, pressed])
 
   const sheet = open ?? (isAhead ? item : undefined)
   // The same one as it opens: what has been built isn't drawn anew.

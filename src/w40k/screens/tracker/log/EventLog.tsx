@@ -143,7 +143,7 @@ function WholeLog({
   renderEntry,
 }: EntriesProps & { open: boolean; onClose: () => void }) {
   // The window answers the tap at once, and its rows follow.
-  const filled = useDeferredValue(open)
+  const filled = useDeferredValue(open, false)
   return (
     <Dialog visible={open} onClose={onClose} testID="whole-log">
       <SheetEyebrow
