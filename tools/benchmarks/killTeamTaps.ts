@@ -8,7 +8,7 @@ import { ktTeam } from '@/killteam/data/teams'
 import { GAMES_MAX } from '@/killteam/lists/games'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testGame } from '@/killteam/testing'
-import { measureList, type Run, timedTap } from './taps'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
 
 const team = ktTeam('blooded')!
 /** Without those that take the place of two. */
@@ -19,9 +19,11 @@ const split = { us: [3, 3, 2, 1], them: [2, 2, 2, 1] } as const
 const games = Array.from({ length: GAMES_MAX }, (_, at) =>
   testGame(`game-${at}`, { critOp: 'Secure', killzone: 'Volkus', split: structuredClone(split) as never }),
 )
+const SIZE = 13
+const troopers = SIZE - operatives.length + 1
 const rosterOf = (id: string) => {
   let roster = newRoster(id, team, `Roster ${id}`, TIME)
-  for (let size = 0; size < 13; size++)
+  for (let size = 0; size < SIZE; size++)
     roster = addOperative(roster, operatives[size] ?? trooper, `${id}-${size}`)
   return { ...roster, games }
 }
@@ -72,7 +74,7 @@ async function editor(run: Run) {
   await tap('the datacards', 'count(//*[text()="Traitor Butcher"]) > 1', named('Add Operative').first())
   await tap(
     'one more',
-    shows('14 operatives'),
+    `//*[@role="dialog"]//*[text()="${troopers + 1}" or starts-with(text(), "${troopers + 1}/")]`,
     page.getByRole('dialog').getByRole('button', { name: /Trooper/ }),
   )
 }
@@ -92,7 +94,7 @@ async function tracker(run: Run) {
   )
   await tap('a datacard', shows('APL Change'), named(/^Traitor Gunner/).first())
   await named('Close').last().click()
-  await tap('an activation', 'count(//*[contains(text(), "Activating")]) > 0', named(/^Activate: /).first())
+  await tap('an activation', `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`, named(/^Activate: /).first())
 }
 
 const first = rosters[0]!
