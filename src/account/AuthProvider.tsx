@@ -28,8 +28,8 @@ export interface Auth {
   session: Session | null
   user: User | null
   profile: Profile | null
-  /** Reads the profile again; answers it, or null when it could not be read. */
-  refreshProfile(): Promise<Profile | null>
+  /** Reads the profile again. */
+  refreshProfile(): Promise<void>
   loading: boolean
   /** Under whose name stores keep their data; null while that is not known yet, and nothing is to be loaded. */
   identity: string | null
@@ -76,7 +76,6 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     const profile = userId ? await readProfile(userId).catch(() => null) : null
     // An answer for a user who has gone meanwhile must not displace the present one's.
     if (userId && profile && latestUser.current === userId) setRead({ userId, profile })
-    return profile
   }, [userId])
 
   // A new access token may have rights that the old one had lost.

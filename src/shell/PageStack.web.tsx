@@ -11,6 +11,7 @@ import { newId } from '@/basics/ids'
 import { createSignal } from '@/platform/signal'
 import { showPage } from '@/platform/stackedPages.web'
 import { whenAnswered } from '@/platform/whenAnswered'
+import { KEPT_MS } from '@/ui/buildAhead'
 import type { PreparedPage } from '@/ui/preparedPage'
 import { StackedPage } from './StackedPage.web'
 
@@ -30,9 +31,6 @@ type StackProps = DefaultNavigatorOptions<
 type Route = State['routes'][number]
 type PageRouter = ReturnType<typeof StackRouter>
 type Action = Parameters<PageRouter['getStateForAction']>[1]
-
-/** A finger that has left by then only scrolled: nobody wants its page drawn with every change. */
-const KEPT_MS = 1500
 
 /**
  * Pages that are built before somebody opens them. The router's own way would put them into its state, which the

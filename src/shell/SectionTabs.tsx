@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
+import { KEPT_MS } from '@/ui/buildAhead'
 import { FitText } from '@/ui/FitText'
 import { Icon } from '@/ui/Icon'
 import { usePageOpener } from '@/ui/preparedPage'
@@ -46,9 +47,6 @@ const TabLabel = ({ text, color, beside }: TabLabelProps) => (
 )
 
 type TabsRouter = NonNullable<ComponentProps<typeof Tabs>['UNSTABLE_router']>
-
-/** A finger that has left by then only scrolled. */
-const KEPT_MS = 1500
 
 /** The tab that is built under the finger. The router's own way would keep it when that moves on. */
 function useTabAhead() {

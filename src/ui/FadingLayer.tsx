@@ -47,6 +47,12 @@ export function useFadingOut(visible: boolean, fadeMs = FADE_MS): boolean {
   return open
 }
 
+/** Whether there is anything to draw of a sheet: a page has several, and most are never opened. */
+export function useIsThere(visible: boolean): boolean {
+  const isAhead = use(BuiltAheadContext) !== undefined
+  return useFadingOut(visible) || isAhead
+}
+
 /**
  * A layer that fills its parent and fades in and out. While it fades out it goes on showing what it last held,
  * untouchable; when it opens again its content is made anew.

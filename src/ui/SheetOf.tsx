@@ -4,11 +4,9 @@ import { showWindow } from '@/platform/showWindow'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { whenAnswered } from '@/platform/whenAnswered'
+import { buildAhead } from './buildAhead'
 import { BuiltAheadContext } from './Modal'
 import type { Way } from './preparedPage'
-
-/** A finger that has left by then only scrolled. */
-const KEPT_MS = 1500
 
 interface Shown<T> {
   item?: T
@@ -34,14 +32,10 @@ function createSheet<T>() {
     if (!isWebApp || shown.isOpen) return
     // What an earlier touch has built may be out of date by now.
     if (shown.isAhead) show({}, true)
-    // What is pressed shows it first. A browser has no pause while a finger rests on it.
-    callOff = whenAnswered(() => {
-      // The finger may have come while the tap before it was still being answered.
-      if (shown.isOpen) return
-      show({ item, isAhead: true }, true)
-      const timer = setTimeout(() => show({}, true), KEPT_MS)
-      callOff = () => clearTimeout(timer)
-    })
+    callOff = buildAhead(
+      () => show({ item, isAhead: true }, true),
+      () => show({}, true),
+    )
   }
 
   function open(item: T, onOpen?: () => void) {

@@ -1,10 +1,7 @@
 import { Activity, type ReactNode, useDeferredValue, useState, useSyncExternalStore } from 'react'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
-import { whenAnswered } from '@/platform/whenAnswered'
-
-/** A finger that has left by then only scrolled. */
-const KEPT_MS = 1500
+import { buildAhead } from './buildAhead'
 
 function createUnfolding() {
   let isAhead = false
@@ -20,13 +17,11 @@ function createUnfolding() {
     /** For the finger's coming down on what opens it: a browser builds it while the finger rests. */
     prepare() {
       callOff()
-      if (!isWebApp) return
-      // What is pressed shows it first. A browser has no pause while a finger rests on it.
-      callOff = whenAnswered(() => {
-        set(true)
-        const timer = setTimeout(() => set(false), KEPT_MS)
-        callOff = () => clearTimeout(timer)
-      })
+      if (isWebApp)
+        callOff = buildAhead(
+          () => set(true),
+          () => set(false),
+        )
     },
   }
 }

@@ -2,15 +2,14 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
 import { ShareRow } from '@/ui/ShareRow'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import type { SheetOf } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
 import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
-import { ListQrSheet } from '../share/ListQrSheet'
 import { PrettyImageCapture } from '../share/PrettyImageCapture'
 import { ReferenceDialog } from '../share/ReferenceDialog'
-import type { ShareDialog } from '../share/ShareDialogs'
-import { type ExtraRows, ShareListSheet } from '../share/ShareListSheet'
+import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
+import type { ExtraRows } from '../share/ShareListSheet'
 
 interface EditorShareDialogsProps {
   roster: Roster
@@ -53,21 +52,7 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
   )
   return (
     <>
-      <SheetHost of={sharing}>
-        {(dialog, visible) =>
-          dialog === 'qr' ? (
-            <ListQrSheet roster={roster} visible={visible} onClose={sharing.close} />
-          ) : (
-            <ShareListSheet
-              roster={roster}
-              visible={visible}
-              onClose={sharing.close}
-              onQr={sharing.way('qr').onPress}
-              extraRows={rows}
-            />
-          )
-        }
-      </SheetHost>
+      <ShareDialogs roster={roster} of={sharing} extraRows={rows} />
       <ReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
       {drawing && <PrettyImageCapture roster={roster} {...drawing} onEnd={() => setDrawing(undefined)} />}
     </>

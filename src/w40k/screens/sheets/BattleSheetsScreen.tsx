@@ -12,6 +12,7 @@ import { useListArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { usePageOpener } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
+import { useSheetOf } from '@/ui/SheetOf'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -167,7 +168,7 @@ function BackToBattle() {
 
 function ArmyBanner({ roster, showBack }: { roster: Roster; showBack: boolean }) {
   const { factionName, name } = roster
-  const [sharing, setSharing] = useState<ShareDialog>()
+  const sharing = useSheetOf<ShareDialog>()
   const { image } = useListArt(roster)
   return (
     <>
@@ -182,11 +183,11 @@ function ArmyBanner({ roster, showBack }: { roster: Roster; showBack: boolean })
             icon="share"
             label={tr('Share Army List')}
             onArt={image !== undefined}
-            onPress={() => setSharing('share')}
+            {...sharing.way('share')}
           />
         }
       />
-      <ShareDialogs roster={roster} open={sharing} onOpen={setSharing} />
+      <ShareDialogs roster={roster} of={sharing} />
     </>
   )
 }

@@ -1,7 +1,7 @@
-import { use, useState } from 'react'
+import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { BuiltAheadContext, useFadingOut } from '@/ui/FadingLayer'
+import { useIsThere } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { type Asked, choiceOf, listOf, type PickerKind } from './options'
 import type { SidePatch } from './patches'
@@ -16,10 +16,8 @@ interface SidePickerProps {
 }
 
 /** Asks for one thing about a side. */
-export function SidePicker(props: SidePickerProps) {
-  const isAhead = use(BuiltAheadContext)
-  return useFadingOut(props.open) || isAhead ? <OpenPicker {...props} /> : null
-}
+export const SidePicker = (props: SidePickerProps) =>
+  useIsThere(props.open) ? <OpenPicker {...props} /> : null
 
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
   const { accent } = useFactionTheme().faction
