@@ -40,7 +40,7 @@ function clubColumns(fields: ClubPatch): Record<string, unknown> {
 const CODE_TRIES = 3
 
 /** Codes are drawn at random, so now and then one belongs to another club already. */
-async function insertClub(row: object): Promise<Club> {
+async function insertClub(row: { name?: unknown; handle: string; created_by: string }): Promise<Club> {
   for (let tries = 0; tries < CODE_TRIES; tries++) {
     const { data, error } = await backend
       .from('clubs')
@@ -50,8 +50,11 @@ async function insertClub(row: object): Promise<Club> {
     if (!error) return recordOf<Club>(data)
     const message = messageOf(error)
     if (/join_code/.test(message)) continue
-    if (/handle/.test(message) && /duplicate|unique/i.test(message)) refuse(tr('That handle is taken.'))
-    throw error
+    if (!/handle/.test(message) || !/duplicate|unique/i.test(message)) throw error
+    const holder = await clubWhere('handle', row.handle)
+    // The club came through before, and its answer was lost.
+    if (holder?.createdBy === row.created_by && holder.name === row.name) return holder
+    refuse(tr('That handle is taken.'))
   }
   return refuse(tr('Could not create the club. Try again.'))
 }

@@ -210,6 +210,19 @@ test('a club moves to a new handle, keeps the old one, and rests for 30 days', a
   expect(await problem(changeClubHandle(club.id, 'mine'))).toBe(OWNER_ONLY)
 })
 
+test('a club that is founded again, since no answer came, is one club', async () => {
+  const owner = await player('patient')
+  const club = await found(owner, 'patient_club')
+  expect(await found(owner, 'patient_club')).toEqual(club)
+  const second = createClub(owner.id, {
+    name: 'Second',
+    handle: 'patient_club',
+    kind: 'club',
+    joinPolicy: 'open',
+  })
+  expect(await problem(second)).toBe('That handle is taken.')
+})
+
 test('an invited player is in at once; who says no is left alone for 30 days', async () => {
   const [owner, lee, kim] = [await player('host'), await player('lee'), await player('kim')]
   const club = await found(owner, 'private_club', 'invite')
