@@ -219,11 +219,16 @@ test('from the Battle Sheets the browser leads back to where the list was opened
   await page.getByText('Edit List').waitFor()
 })
 
-test('another page can ask for a new name, and only once', async () => {
+test('another page can ask for a new name, and only once; turning the phone keeps what is typed', async () => {
   const { page, open } = await editor(orks(['boyz']))
   await open('/roster/waaagh?rename=1')
-  await page.getByRole('textbox', { name: 'List name' }).fill('  Gorzag’s Ladz ')
-  await page.keyboard.press('Enter')
+  const name = page.getByRole('textbox', { name: 'List name' })
+  await name.fill('  Gorzag’s Ladz ')
+  await page.setViewportSize(TABLET)
+  // The page has turned once units stand beside the list.
+  await page.getByText('Your units').waitFor()
+  expect(await name.inputValue()).toBe('  Gorzag’s Ladz ')
+  await name.press('Enter')
   await expect.poll(async () => (await storedList(page)).name).toBe('Gorzag’s Ladz')
   await restart(page)
   await page.getByText('Gorzag’s Ladz').first().waitFor()

@@ -182,6 +182,28 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
       scroll={!split}
       scrollViewRef={page}
       onScroll={(offset) => setFarDown(offset > PILL_FROM)}
+      overlays={
+        <>
+          <AddDetachmentSheet
+            visible={dialog === 'add'}
+            data={data}
+            force={force}
+            choices={choices}
+            extensions={extensions}
+            onClose={close}
+          />
+          <ForceSizeDialog visible={dialog === 'size'} data={data} force={force} onClose={close} />
+          <RenameDialog
+            visible={dialog === 'rename'}
+            eyebrow={tr('Horus Heresy')}
+            title={tr('Rename Force')}
+            label={tr('Force name')}
+            name={force.name}
+            onClose={close}
+            onRename={(name) => forces.edit(id, (now) => ({ ...now, name }))}
+          />
+        </>
+      }
       stickyFooter={
         !split &&
         farDown && (
@@ -233,24 +255,6 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
       ) : (
         list
       )}
-      <AddDetachmentSheet
-        visible={dialog === 'add'}
-        data={data}
-        force={force}
-        choices={choices}
-        extensions={extensions}
-        onClose={close}
-      />
-      <ForceSizeDialog visible={dialog === 'size'} data={data} force={force} onClose={close} />
-      <RenameDialog
-        visible={dialog === 'rename'}
-        eyebrow={tr('Horus Heresy')}
-        title={tr('Rename Force')}
-        label={tr('Force name')}
-        name={force.name}
-        onClose={close}
-        onRename={(name) => forces.edit(id, (now) => ({ ...now, name }))}
-      />
     </Screen>
   )
 })

@@ -142,6 +142,13 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         <>
           {!split && heads.bar}
           <EditorShareDialogs roster={roster} of={sharing} />
+          <EditorDialogs
+            roster={roster}
+            of={dialogs}
+            blockers={blockers}
+            onLeave={goBack}
+            onUnit={showUnit}
+          />
         </>
       }
       stickyFooter={!split && farDown && <RosterPill id={id} onPress={scroll.glideToTop} />}
@@ -184,7 +191,6 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       ) : (
         list
       )}
-      <EditorDialogs roster={roster} of={dialogs} blockers={blockers} onLeave={goBack} onUnit={showUnit} />
     </Screen>
   )
 })
