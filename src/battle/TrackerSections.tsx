@@ -48,6 +48,8 @@ interface TrackerSectionsProps<Key extends string, View> {
   keys: readonly Key[]
   sections: Readonly<Partial<Record<Key, TrackerSection<View>>>>
   absent?: readonly Key[]
+  /** Those of the absent ones that will be back: they stay built. */
+  waiting?: readonly Key[]
   /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
   turn?: Side
   switches?: ComponentProps<typeof ArrangeSheet>['switches']
@@ -61,7 +63,7 @@ const AT_FIRST = 6
 
 /** The sections of a tracker in the player's own order, without those that were put away. */
 export function TrackerSections<Key extends string, View>(props: TrackerSectionsProps<Key, View>) {
-  const { tracker, keys, sections, absent = [], turn, switches, view, onDragging } = props
+  const { tracker, keys, sections, absent = [], waiting = [], turn, switches, view, onDragging } = props
   const { accent } = useFactionTheme().faction
   const [orders, setOrders] = usePref(trackerOrder)
   const [layoutLocked] = useLayoutLock()
@@ -81,10 +83,13 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const { arrangement, save } = layoutOf(page)
   const edited = layoutOf(arranging ?? page)
   const present = keys.filter((key) => sections[key] && !absent.includes(key))
-  const shown = (shownKeys(arrangement) as Key[]).filter((key) => present.includes(key))
+  const arranged = shownKeys(arrangement) as Key[]
+  const shown = arranged.filter((key) => present.includes(key))
   // The page opens with what is in sight.
   const complete = useDeferredValue(true, false)
-  const drawn = complete ? shown : shown.slice(0, AT_FIRST)
+  const drawn = complete
+    ? arranged.filter((key) => present.includes(key) || waiting.includes(key))
+    : shown.slice(0, AT_FIRST)
   return (
     <>
       <ViewContext value={view}>
@@ -93,7 +98,11 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
           locked={layoutLocked}
           onDragging={onDragging}
           onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
-          items={drawn.map((key) => ({ key, node: nodeOf(sections[key] as TrackerSection<unknown>) }))}
+          items={drawn.map((key) => ({
+            key,
+            node: nodeOf(sections[key] as TrackerSection<unknown>),
+            hidden: !present.includes(key),
+          }))}
         />
       </ViewContext>
       <LinkButton

@@ -1,4 +1,5 @@
 import { pageChanged } from './doubleTap'
+import { createSignal } from './signal'
 import { whenAnswered } from './whenAnswered'
 
 /**
@@ -15,10 +16,16 @@ function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
   return page !== null
 }
 
-/** Shows a covered page, if it stands. */
-export const showPage = (id: string): boolean => place(id, IN_FRONT)
+export const pageShown = createSignal()
+
+/** Shows a page that was built ahead, if it stands. */
+export function showPage(id: string): boolean {
+  const stands = place(id, IN_FRONT)
+  if (stands) pageShown.emit()
+  return stands
+}
 
 export function leavePage(page: string, beneath: string, leave: () => void): void {
-  if (showPage(beneath)) place(page, COVERED)
+  if (place(beneath, IN_FRONT)) place(page, COVERED)
   whenAnswered(leave)
 }

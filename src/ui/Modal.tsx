@@ -17,6 +17,7 @@ import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { putAway } from '@/platform/putAway'
 import { SystemWindow } from '@/platform/SystemWindow'
 import { createSignal } from '@/platform/signal'
+import { pageShown } from '@/platform/stackedPages'
 import { isWebApp } from '@/platform/webApp'
 import { goBack, takeBack } from './backStack'
 import { ConfirmHost } from './confirm'
@@ -82,7 +83,8 @@ function OpenModal(props: ModalProps & { visible: boolean; ahead: string | undef
   const [layer, setLayer] = useState<ReactNode>(null)
   const showing = visible && granted
   // Whoever opens a page from a window waits until that is out of sight, not until all it held is cleared away.
-  const lingers = useDeferredValue(showing) && !showing && isWebApp && !options.animationType
+  const goesAtOnce = isWebApp && !options.animationType
+  const lingers = useDeferredValue(showing) && !showing && goesAtOnce
   const isOpen = showing || lingers
   const { covered, cover } = useCovered()
   const content = useRef<View>(null)
@@ -91,6 +93,10 @@ function OpenModal(props: ModalProps & { visible: boolean; ahead: string | undef
   useLayoutEffect(() => entry.setVisible(visible), [visible, entry])
   useLayoutEffect(() => () => entry.dispose(), [entry])
   useLayoutEffect(() => (lingers ? putAway(content.current) : undefined), [lingers])
+  useLayoutEffect(() => {
+    if (!showing || !navigation || !goesAtOnce) return
+    return pageShown.on(() => void putAway(content.current))
+  }, [showing, navigation, goesAtOnce])
 
   const latest = useRef({ layer, onRequestClose, onDismiss })
   latest.current = { layer, onRequestClose, onDismiss }

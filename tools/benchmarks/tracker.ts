@@ -64,6 +64,7 @@ async function automatic(run: Run) {
   await tap('a score', isOpen('side-sheet'), 'Immovable Object: score this round')
   await button(page, 'CANCEL').click()
   await tap('another round', shows('Round Complete'), 'View round 4')
+  await tap('the round again', `not(${shows('Round Complete')})`, 'View round 5')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
   await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Captain').first())
 }

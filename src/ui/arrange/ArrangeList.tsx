@@ -32,6 +32,8 @@ export interface ArrangeItem {
    * this is the same function.
    */
   node: (hold: HoldHandlers) => ReactNode
+  /** Stays built, and takes no place. */
+  hidden?: boolean
 }
 
 export interface ArrangeListProps {
@@ -54,7 +56,7 @@ export function ArrangeList(props: ArrangeListProps) {
   latest.current = props
   const [lifted, setLifted] = useState<string>()
   const [arranger] = useState(() => createArranger(() => latest.current, setLifted))
-  const motion = arranger.motionFor(items)
+  const motion = arranger.motionFor(items.filter(({ hidden }) => !hidden))
 
   const list = arranger.list
   useEffect(() => holdTouches(list.current, arranger.isActive), [arranger, list])
@@ -62,7 +64,7 @@ export function ArrangeList(props: ArrangeListProps) {
 
   return (
     <View ref={list} style={styles.list}>
-      {items.map(({ key, node }) => (
+      {items.map(({ key, node, hidden }) => (
         <Item
           key={key}
           id={key}
@@ -71,7 +73,7 @@ export function ArrangeList(props: ArrangeListProps) {
           motion={motion}
           lifted={key === lifted}
           gap={gap}
-          style={itemStyle}
+          style={hidden ? styles.hidden : itemStyle}
         />
       ))}
     </View>
@@ -289,6 +291,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
 const styles = StyleSheet.create({
   // The lifted item lies over the others, and under what lies over the list.
   list: { position: 'relative', zIndex: 0 },
+  hidden: { display: 'none' },
   lifted: {
     zIndex: 5,
     elevation: 10,

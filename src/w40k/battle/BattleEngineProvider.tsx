@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
-import { useStore } from 'zustand'
+import { type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { lateBackend } from '@/backend/lateBackend'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
@@ -12,12 +12,13 @@ import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
 import { createLastWord } from './link/lastWord'
 
-const engine = createBattleEngine(battles)
+export const engine = createBattleEngine(battles)
 createBattleLink(battles, engine, lateBackend)
 createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 
-const EngineContext = createContext(false)
+/** From where `useBattleEngine` reads the battle. */
+export const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
 
 export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const getRoster = useRosters((state) => state.getRoster)
@@ -43,14 +44,15 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     holdAwake(AWAKE)
     return () => releaseAwake(AWAKE)
   }, [isOpen])
-  return <EngineContext value>{children}</EngineContext>
+  return <EngineContext value={engine.data}>{children}</EngineContext>
 }
 
 /** The running battle. With a selector, the caller is redrawn only when what it selects changes. */
 export function useBattleEngine(): BattleEngine
 export function useBattleEngine<T>(select: (engine: BattleEngine) => T): T
 export function useBattleEngine<T>(select?: (engine: BattleEngine) => T): BattleEngine | T {
-  if (!use(EngineContext)) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
+  const data = use(EngineContext)
+  if (!data) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
   const selected = useShallow((state: BattleEngine) => (select ? select(state) : state))
-  return useStore(engine.data, selected)
+  return useStore(data, selected)
 }

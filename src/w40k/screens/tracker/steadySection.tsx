@@ -14,3 +14,7 @@ export type SteadySectionProps = PropsOfSection<Players>
  */
 export const steadySection = (Body: ComponentType<SteadySectionProps>): ComponentType<SectionProps> =>
   steadySectionOf(({ sides, opponentName }) => ({ sides, opponentName }), Body)
+
+/** A section about what is being played: it is out of sight while an earlier round is looked at, and stays as it is. */
+export const currentSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
+  steadySectionOf((view) => ({ ...view, viewed: view.round, isPast: false }), Body)

@@ -21,7 +21,7 @@ import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { OpenSheet } from './layers'
 import { EndOfBattle } from './scores/EndOfBattle'
 import { startEndRun } from './scores/endRun'
-import { SECTIONS, useAbsentSections } from './sections'
+import { CURRENT_SECTIONS, SECTIONS, useAbsentSections } from './sections'
 
 /** A battle that the app leads phase by phase. */
 export function AutomaticTracker({ end }: { end: BattleEnd }) {
@@ -117,6 +117,7 @@ function Sections() {
       keys={TRACKER_SECTIONS_11E}
       sections={SECTIONS}
       absent={useAbsentSections(view)}
+      waiting={CURRENT_SECTIONS}
       turn={turn}
       switches={[
         {

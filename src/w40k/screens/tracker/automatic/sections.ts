@@ -5,7 +5,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
 import { EventLog } from '../log/EventLog'
-import { steadySection } from '../steadySection'
+import { currentSection, steadySection } from '../steadySection'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { CommandBoards } from './CommandBoards'
@@ -27,8 +27,8 @@ type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 export const SECTIONS = {
   turn: { title: trk('Turn'), Body: TurnSection },
   boards: { title: trk('Scores'), Body: CommandBoards },
-  phase: { title: trk('This Phase'), Body: PhasePanel },
-  reactive: { title: trk('Reactions'), Body: ReactionsPanel },
+  phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
+  reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(StratagemSection) },
   rules: { title: trk('Army Rules'), Body: steadySection(ArmyRules) },
   detachments: { title: trk('Detachments'), Body: steadySection(Detachments) },
@@ -40,6 +40,9 @@ export const SECTIONS = {
   log: { title: trk('Event Log'), Body: steadySection(EventLog) },
   threat: { title: trk('Threat Range'), Body: steadySection(ThreatSection) },
 } as const
+
+/** An earlier round doesn't have them. */
+export const CURRENT_SECTIONS: readonly SectionKey[] = ['phase', 'reactive']
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {

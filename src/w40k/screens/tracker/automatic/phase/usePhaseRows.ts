@@ -1,3 +1,4 @@
+import { remember } from '@/basics/remember'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
@@ -25,7 +26,7 @@ export function useActingRows(): RowItem[] {
   return useBattleEngine((engine) => actingItems(engine, { acts, newOrders, reroll }))
 }
 
-const reactions = (engine: BattleEngine) => reactingItems(engine, reroll)
+const reactions = remember((engine: BattleEngine) => reactingItems(engine, reroll))
 
 /** What the other side can answer with; on a linked phone, what the other player can do stands apart. */
 export const useReactingRows = () => ({
@@ -41,7 +42,8 @@ export function useHiddenRows(seat: Seat): HiddenItem[] {
 }
 
 /** Also where all of them are hidden. */
-export const hasReactions = (engine: BattleEngine): boolean =>
+export const hasReactions = remember((engine: BattleEngine): boolean =>
   [reactions(engine), theirItems(engine), hiddenItems(engine, 'reacting', { newOrders: false, reroll })].some(
     ({ length }) => length > 0,
-  )
+  ),
+)
