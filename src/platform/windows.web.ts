@@ -1,8 +1,10 @@
+import { whenAnswered } from './whenAnswered'
+
 const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('quorvel')
 
-/** Tells the app's other tabs and windows in this browser. */
+/** Tells the app's other tabs and windows in this browser. The player doesn't wait until the message is copied. */
 export function tellOtherWindows(message: unknown): void {
-  channel?.postMessage(message)
+  if (channel) whenAnswered(() => channel.postMessage(message))
 }
 
 export function onOtherWindow(listener: (message: unknown) => void): () => void {

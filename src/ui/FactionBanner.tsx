@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { Image, StyleSheet, type TextStyle, useWindowDimensions, View } from 'react-native'
 import { isMinimalist } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
@@ -152,7 +152,8 @@ const FITS = [1]
  * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. The smaller
  * ones only come when it doesn't fit at the first.
  */
-function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTitleProps) {
+const SlimTitle = memo(function SlimTitle(props: SlimTitleProps) {
+  const { title, mayWrap, color, shadow, onOverlineDropped } = props
   const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()
   const [lineCounts, setLineCounts] = useState<(number | undefined)[]>(FITS)
@@ -200,7 +201,7 @@ function SlimTitle({ title, mayWrap, color, shadow, onOverlineDropped }: SlimTit
       </Text>
     </View>
   )
-}
+})
 
 interface CopyProps {
   title: string

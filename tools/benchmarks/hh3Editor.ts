@@ -57,9 +57,12 @@ void measureList(
     await page.waitForTimeout(500)
     const search = page.getByRole('textbox', { name: 'Search' })
     await search.focus()
-    const shown = await page.getByText(/eligible units/).innerText()
-    const fewer = `not(//*[.="${shown}"])`
-    note('a letter of the search', await timed(page, 'keydown', fewer, () => search.press('k')))
+    const typed = 'count(//*[@aria-label="Clear search"]) > 0'
+    note('a letter of the search', await timed(page, 'keydown', typed, () => search.press('k')))
+    await page.waitForTimeout(1000)
+    const shown = await page.getByText(/eligible units?$/).innerText()
+    const other = `not(//*[.="${shown}"])`
+    note('what the next one finds', await timed(page, 'keydown', other, () => search.press('n')))
   },
   { path: '/hh3/force/force', texts },
 )

@@ -45,8 +45,17 @@ const battle = {
 const texts = {
   'quorvel.rosters.v1:anon': '[]',
   'quorvel.killteam.rosters.v1': JSON.stringify(rosters),
-  'quorvel.killteam.battle.v1': JSON.stringify(battle),
   'quorvel.prefs.trackerFolds': JSON.stringify({ ktPloys: true }),
+}
+/** Before its last turning point, with everything seen and everybody expended. */
+const passing = {
+  ...battle,
+  tp: 3,
+  step: 'initiative',
+  phase: 'strategy',
+  ops: battle.ops.map((op) => ({ ...op, expended: true })),
+  enemyDown: 10,
+  seen: ['gambits', 'firefight-start', 'firefight-end'].map((moment) => `3|${moment}`),
 }
 
 const tapper =
@@ -95,15 +104,36 @@ async function tracker(run: Run) {
   await tap('a datacard', shows('APL Change'), named(/^Traitor Gunner/).first())
   await named('Close').last().click()
   await tap('an activation', `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`, named(/^Activate: /).first())
+  await page.keyboard.press('Escape')
+  await tap('the end of an activation', shows('Their Turn to Activate'), named('End Activation'))
+  await tap('their activation', shows('Your Turn to Activate'), named('They Activated'))
+}
+
+/** From one step to the next; what comes into play covers the page, but for what has come up before. */
+async function steps(run: Run) {
+  const { page } = run
+  const tap = tapper(run)
+  const named = (name: string) => page.getByRole('button', { name, exact: true })
+  await tap('to the gambits', shows('Gambits'), named('Next · Gambits'))
+  await tap('to the firefight', shows('Firefight Phase'), named('Start Firefight'))
+  await tap('to the scores', shows('End of the Turning Point'), named('End Firefight Phase'))
+  await tap('to the next turning point', shows('Turning Point 4'), named('Next Turning Point'))
 }
 
 const first = rosters[0]!
-void measureList(first, (page) => page.getByText('Composition'), editor, {
-  path: `/killteam/roster/${first.id}`,
-  texts,
-}).then(() =>
-  measureList(first, (page) => page.getByText('Victory Points'), tracker, {
+const inBattle = (act: (run: Run) => Promise<void>, now: object) =>
+  measureList(first, (page) => page.getByText('Victory Points'), act, {
     path: '/killteam/battle',
+    texts: { ...texts, 'quorvel.killteam.battle.v1': JSON.stringify(now) },
+  })
+
+async function main() {
+  await measureList(first, (page) => page.getByText('Composition'), editor, {
+    path: `/killteam/roster/${first.id}`,
     texts,
-  }),
-)
+  })
+  await inBattle(tracker, battle)
+  await inBattle(steps, passing)
+}
+
+void main()

@@ -21,7 +21,7 @@ const gangOf = (id: string) => {
     const at = new Date(Date.UTC(2026, 0, 1 + battle)).toISOString()
     let events = 0
     const newId = () => `${id}-${battle}-${events++}`
-    const played = { ...testBattle(gang), id: `battle-${battle}` }
+    const played = { ...testBattle(gang), id: `${id}-${battle}` }
     gang = settleBattle(gang, played, testOutcome({ credits: 5, xp }), newId, at)
   }
   return gang

@@ -26,7 +26,11 @@ export interface HH3Reminder {
 const MOST_NAMED = 6
 const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
 
-const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.rule) }))
+/** In the order in which they are shown. */
+const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.rule) })).sort(
+  ({ trigger: a }, { trigger: b }) =>
+    PROMPTS.indexOf(a.prompt) - PROMPTS.indexOf(b.prompt) || a.rule.localeCompare(b.rule),
+)
 
 /** The bearers of each rule, by its stem; once for each list of units. */
 const bearersByStem = remember((units: readonly RuleBearer[]) => {
@@ -53,21 +57,15 @@ export function dueHH3Reminders(
   conditions: Readonly<Record<string, HH3UnitCondition>> = {},
 ): HH3Reminder[] {
   const due = ROWS.filter(({ trigger }) => isAt(trigger.window, place.phase, place.subPhase))
-  return due
-    .flatMap(({ trigger, stem }) =>
-      sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {
-        const bearers = (bearersByStem(units).get(stem) ?? []).filter(
-          (unit) => unit.side === side && !conditions[unit.key]?.destroyed,
-        )
-        const names = bearers.length > MOST_NAMED ? [] : bearers.map(({ label }) => label)
-        return bearers.length ? [{ trigger, side, units: names, count: bearers.length }] : []
-      }),
-    )
-    .sort(
-      (a, b) =>
-        PROMPTS.indexOf(a.trigger.prompt) - PROMPTS.indexOf(b.trigger.prompt) ||
-        a.trigger.rule.localeCompare(b.trigger.rule),
-    )
+  return due.flatMap(({ trigger, stem }) =>
+    sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {
+      const bearers = (bearersByStem(units).get(stem) ?? []).filter(
+        (unit) => unit.side === side && !conditions[unit.key]?.destroyed,
+      )
+      const names = bearers.length > MOST_NAMED ? [] : bearers.map(({ label }) => label)
+      return bearers.length ? [{ trigger, side, units: names, count: bearers.length }] : []
+    }),
+  )
 }
 
 export function remindersSummary(reminders: readonly HH3Reminder[]): string | undefined {

@@ -1,5 +1,5 @@
 import { ownValue } from '@/basics/ownValue'
-import { rememberPair } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3Model, HH3PrimeAdvantage, HH3RitePackage, HH3Unit } from '../data/records'
 import { withAdvantageStats } from '../datasheets/profiles'
 import { detLegion, unitOfFill } from '../lists/force'
@@ -151,13 +151,14 @@ const MORE_POINTS = [
   { stem: 'champion of the ruinstorm', inPrimary: true },
 ]
 
-export function extraReactionPoints(rows: readonly HH3BattleUnitRow[], session?: HH3BattleSession): number {
-  return MORE_POINTS.filter(({ stem, inPrimary }) =>
-    rows.some(
-      (row) =>
-        (row.inPrimary || !inPrimary) &&
-        !(session && conditionOf(session, row.key).destroyed) &&
-        row.rules.some((rule) => ruleStem(rule) === stem),
-    ),
+/** The units with each of these rules. */
+const bringingPoints = remember((rows: readonly HH3BattleUnitRow[]) =>
+  MORE_POINTS.map(({ stem, inPrimary }) =>
+    rows.filter((row) => (row.inPrimary || !inPrimary) && row.rules.some((rule) => ruleStem(rule) === stem)),
+  ),
+)
+
+export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?: HH3BattleSession): number =>
+  bringingPoints(rows).filter((bearers) =>
+    bearers.some(({ key }) => !(session && conditionOf(session, key).destroyed)),
   ).length
-}

@@ -20,7 +20,13 @@ interface KTStatsProps {
   wounds?: number
 }
 
-export function KTStats({ op, accent, wounds }: KTStatsProps) {
+const sameStats = (before: KTStatsProps, now: KTStatsProps) =>
+  before.accent === now.accent &&
+  before.wounds === now.wounds &&
+  (['apl', 'move', 'save', 'wounds'] as const).every((key) => before.op[key] === now.op[key])
+
+/** A card with its effects is worked out anew each time. */
+export const KTStats = memo(function KTStats({ op, accent, wounds }: KTStatsProps) {
   useThemeRepaint()
   const cells = [
     ['APL', String(op.apl)],
@@ -49,7 +55,7 @@ export function KTStats({ op, accent, wounds }: KTStatsProps) {
       ))}
     </View>
   )
-}
+}, sameStats)
 
 const sameWeapon = (before: KTWeaponRowProps, now: KTWeaponRowProps) =>
   before.accent === now.accent && JSON.stringify(before.w) === JSON.stringify(now.w)
@@ -59,7 +65,7 @@ interface KTWeaponRowProps {
   accent: string
 }
 
-/** One weapon with its figures and rules. A card with its effects is worked out anew each time. */
+/** One weapon with its figures and rules. */
 export const KTWeaponRow = memo(function KTWeaponRow({ w, accent }: KTWeaponRowProps) {
   useThemeRepaint()
   const entries = weaponRuleEntries(w.wr)

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -11,7 +12,7 @@ interface ProfileGridProps {
 }
 
 /** All thirteen characteristics at a glance. */
-export function ProfileGrid({ profile, isMarked }: ProfileGridProps) {
+export const ProfileGrid = memo(function ProfileGrid({ profile, isMarked }: ProfileGridProps) {
   const { accent } = useFactionTheme().faction
   return (
     <View style={styles.grid}>
@@ -30,7 +31,7 @@ export function ProfileGrid({ profile, isMarked }: ProfileGridProps) {
       })}
     </View>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },

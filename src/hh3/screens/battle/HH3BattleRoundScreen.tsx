@@ -34,14 +34,22 @@ import { TurnSection } from './TurnSection'
 import { UnitSheet } from './UnitSheet'
 import { VerdictSection } from './VerdictSection'
 import { VictorySection } from './VictorySection'
-import { type RoundView, useRoundSheets, useRoundView, useView, ViewContext } from './view'
+import {
+  type RoundSheets,
+  type RoundView,
+  type SectionProps,
+  useRoundSheets,
+  useRoundView,
+  useView,
+  ViewContext,
+} from './view'
 
 type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
 
 const SECTIONS = {
   linked: { title: trk('Linked Battle'), Body: LinkedSection },
   verdict: { title: trk('The Verdict'), Body: VerdictSection },
-  turn: { title: trk('Turn'), Body: TurnSection },
+  turn: { title: trk('Turn'), Body: TurnNow },
   reactions: { title: trk('Reactions'), Body: ReactionsSection },
   remember: { title: trk('Remember'), Body: RememberSection },
   objectives: { title: trk('Objectives'), Body: ObjectivesSection },
@@ -144,12 +152,20 @@ interface SectionsProps {
   onDragging: (dragging: boolean) => void
 }
 
-/** What is pressed in a sheet shows there at once, and a moment later on the page behind it. */
+/**
+ * What is pressed in a sheet shows there at once, and a moment later on the page behind it. In the same way the other
+ * sections follow the one that leads through the turn.
+ */
 function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
   const later = useDeferredValue(view)
   const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
-  return <Sections view={isCovered ? later : view} onDragging={onDragging} />
+  const follows = isCovered || later.session.turn !== view.session.turn
+  return <Sections view={follows ? later : view} onDragging={onDragging} />
+}
+
+function TurnNow({ hold }: SectionProps) {
+  return <TurnSection view={useView()} hold={hold} />
 }
 
 const Sections = memo(function Sections({ view, onDragging }: SectionsProps & { view: RoundView }) {
@@ -223,12 +239,19 @@ function Sheets() {
       <SheetHost of={check}>
         {(item, isOpen) => <CheckSheet view={view} {...item} visible={isOpen} onClose={check.close} />}
       </SheetHost>
-      <SheetHost of={unit}>
-        {(row, isOpen) => <UnitSheet view={view} row={row} visible={isOpen} onClose={unit.close} />}
-      </SheetHost>
+      <Units sheet={unit} accent={view.themes[view.acting].accent} />
       <SheetHost of={challenge}>
         {(_, isOpen) => <ChallengeSheet view={view} visible={isOpen} onClose={challenge.close} />}
       </SheetHost>
     </>
   )
 }
+
+/** A press in the sheet draws its rows anew, but not the sheet. */
+const Units = memo(function Units({ sheet, accent }: { sheet: RoundSheets['unit']; accent: string }) {
+  return (
+    <SheetHost of={sheet}>
+      {(row, isOpen) => <UnitSheet row={row} accent={accent} visible={isOpen} onClose={sheet.close} />}
+    </SheetHost>
+  )
+})

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
 import { pauseClock, useBattleClock } from '@/battle/clockStore'
@@ -9,6 +9,8 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { pageChanged } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import type { FactionTheme } from '@/theme/themeRecord'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
@@ -87,30 +89,13 @@ export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTur
 }
 
 function Phases({ view: { place, themes, acting } }: TurnProps) {
-  const { accent, accentBright } = themes[acting]
+  const { accentBright } = themes[acting]
   const now = HH3_PHASES.find(({ id }) => id === place.phase)
   return (
     <>
       <View style={styles.phases}>
         {HH3_PHASES.map(({ id, short }) => (
-          <View
-            key={id}
-            style={[
-              styles.phase,
-              id === place.phase && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.16) },
-            ]}
-          >
-            <Text
-              variant="label"
-              color={id === place.phase ? accentBright : Palette.textMuted}
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.8}
-              style={styles.short}
-            >
-              {tr(short)}
-            </Text>
-          </View>
+          <Phase key={id} name={short} theme={id === place.phase ? themes[acting] : undefined} />
         ))}
       </View>
       <View style={styles.steps}>
@@ -123,6 +108,30 @@ function Phases({ view: { place, themes, acting } }: TurnProps) {
     </>
   )
 }
+
+/** The present one has the colours of its side. */
+const Phase = memo(function Phase({ name, theme }: { name: string; theme?: FactionTheme }) {
+  useThemeRepaint()
+  return (
+    <View
+      style={[
+        styles.phase,
+        theme && { borderColor: theme.accent, backgroundColor: hexToRgba(theme.accent, 0.16) },
+      ]}
+    >
+      <Text
+        variant="label"
+        color={theme?.accentBright ?? Palette.textMuted}
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.8}
+        style={styles.short}
+      >
+        {tr(name)}
+      </Text>
+    </View>
+  )
+})
 
 const turnOf = ({ acting, ownSide }: TurnProps['view']): Side => (acting === ownSide ? 'me' : 'opponent')
 

@@ -20,17 +20,17 @@ import type { HH3Data } from '../../data/records'
 import { mark, nameOf, statusName, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
-import type { RoundView } from './view'
+import { useView } from './view'
 
 interface UnitSheetProps {
-  view: RoundView
   row: HH3BattleUnitRow
+  accent: string
   visible: boolean
   onClose: () => void
 }
 
 /** What a unit has suffered, to be set and taken back. */
-export function UnitSheet({ view, row, visible, onClose }: UnitSheetProps) {
+export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
   return (
     <PickerSheet
       several
@@ -38,17 +38,17 @@ export function UnitSheet({ view, row, visible, onClose }: UnitSheetProps) {
       onClose={onClose}
       eyebrow={tr('Unit Condition')}
       title={titleOf(row)}
-      accent={view.themes[view.acting].accent}
+      accent={accent}
     >
-      <Conditions view={view} row={row} />
+      <Conditions row={row} accent={accent} />
     </PickerSheet>
   )
 }
 
 /** Not drawn anew when the sheet opens that was built ahead. */
-const Conditions = memo(function Conditions({ view, row }: Pick<UnitSheetProps, 'view' | 'row'>) {
+const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps, 'row' | 'accent'>) {
   useThemeRepaint()
-  const { accent } = view.themes[view.acting]
+  const view = useView()
   const condition = conditionOf(view.session, row.key)
   return (
     <>

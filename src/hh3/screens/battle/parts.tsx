@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -7,6 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useSteady } from '@/ui/useSteady'
 
 export const Caption = ({ children }: { children: string }) => (
   <Text variant="caption" tone="secondary">
@@ -50,16 +51,25 @@ interface MarkRowProps {
 }
 
 /** A line of a sheet that sets something on a press, or takes it back. */
-export const MarkRow = ({ title, caption, held, tag, refused, accent, children, onPress }: MarkRowProps) => (
-  <ChoiceRow selected={held} dim={refused} accent={accent} onPress={onPress}>
-    <View style={styles.texts}>
-      <Text variant="subheading">{title}</Text>
-      {caption ? <Caption>{caption}</Caption> : null}
-      {children}
-    </View>
-    {held && <Tag small color={accent} label={tag ?? tr('Held')} />}
-  </ChoiceRow>
+export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
+  <SteadyRow {...row} onPress={useSteady(onPress)} />
 )
+
+/** Most lines stay as they are when another one is pressed. */
+const SteadyRow = memo(function SteadyRow(props: MarkRowProps) {
+  useThemeRepaint()
+  const { title, caption, held, tag, refused, accent, children, onPress } = props
+  return (
+    <ChoiceRow selected={held} dim={refused} accent={accent} onPress={onPress}>
+      <View style={styles.texts}>
+        <Text variant="subheading">{title}</Text>
+        {caption ? <Caption>{caption}</Caption> : null}
+        {children}
+      </View>
+      {held && <Tag small color={accent} label={tag ?? tr('Held')} />}
+    </ChoiceRow>
+  )
+})
 
 const styles = themedSheet(() => ({
   frame: {

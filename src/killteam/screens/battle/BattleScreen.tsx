@@ -8,12 +8,14 @@ import { RunningBattle } from './RunningBattle'
 
 /** The running battle, or the way to one. */
 export function BattleScreen() {
-  const { battle, roster, loaded } = useKillTeam((state) => ({
-    battle: state.battle,
-    roster: state.items.find(({ id }) => id === state.battle?.rosterId),
-    loaded: state.loaded,
+  // Not the battle itself: each tap would draw the whole page anew.
+  const { running, rosterName, loaded } = useKillTeam(({ battle, items, loaded }) => ({
+    running: battle?.id,
+    rosterName: items.find(({ id }) => id === battle?.rosterId)?.name,
+    loaded,
   }))
-  if (battle && roster) return <RunningBattle key={battle.id} battle={battle} rosterName={roster.name} />
+  if (running !== undefined && rosterName !== undefined)
+    return <RunningBattle key={running} rosterName={rosterName} />
   if (loaded) return <BattleSetup />
   return (
     <Screen>

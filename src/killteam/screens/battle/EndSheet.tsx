@@ -1,6 +1,9 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { resultFromScores } from '@/basics/gameResult'
+import { bothHidden } from '@/battle/bothHidden'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
@@ -21,7 +24,8 @@ interface EndSheetProps {
 }
 
 /** The final score, before it is written into the roster's record. */
-export function EndSheet({ visible, battle, onClose }: EndSheetProps) {
+export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: EndSheetProps) {
+  useThemeRepaint()
   const score = scores(battle, true)
   const { opponent } = battle
   const result = {
@@ -62,7 +66,7 @@ export function EndSheet({ visible, battle, onClose }: EndSheetProps) {
       </View>
     </CrusadeSheet>
   )
-}
+}, bothHidden)
 
 function FinalRow({ name, side, score }: { name: string; side: KTSide; score: KTSideScore }) {
   const { crit, tac, kill, bonus, total } = score

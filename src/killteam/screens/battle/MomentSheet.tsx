@@ -1,7 +1,9 @@
-import { useRef } from 'react'
+import { memo, useRef } from 'react'
 import { withFields } from '@/basics/fields'
+import { bothHidden } from '@/battle/bothHidden'
 import { type ReminderRow, RemindersSheet } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import type { KTReminder } from '../../battle/reminders'
 import { spentNow } from '../../battle/ruleState'
@@ -12,7 +14,7 @@ import type { KTPopup } from './useMoments'
 interface MomentSheetProps {
   battle: KTBattle
   popup: KTPopup
-  isOpen: boolean
+  visible: boolean
   onClose: () => void
 }
 
@@ -27,17 +29,18 @@ function present({ moment, reminders }: KTPopup, battle: KTBattle): KTReminder[]
 }
 
 /** What a moment of the battle brings up. */
-export function MomentSheet({ battle, popup, isOpen, onClose }: MomentSheetProps) {
+export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose }: MomentSheetProps) {
+  useThemeRepaint()
   // Closed, it goes on showing them while it fades.
   const rows = useRef<ReminderRow[]>(undefined)
-  if (isOpen || !rows.current) rows.current = reminderRows(present(popup, battle), battle.us.cp)
+  if (visible || !rows.current) rows.current = reminderRows(present(popup, battle), battle.us.cp)
   return (
     <RemindersSheet
-      visible={isOpen}
+      visible={visible}
       title={tr(MOMENT_TITLES[popup.moment])}
       rows={rows.current}
       empty={nothingNow()}
       onClose={onClose}
     />
   )
-}
+}, bothHidden)

@@ -60,14 +60,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
     >
       <View style={rowStyles.row}>
         <Head op={op} marks={marks} datacard={datacard} />
-        {fighting && !out && mayActivate && (
-          <AccentButton
-            size="sm"
-            title={tr('Activate')}
-            accessibilityLabel={`${tr('Activate')}: ${name}`}
-            {...reach('activation', (battle) => activate(battle, uid), opId)}
-          />
-        )}
+        {fighting && !out && mayActivate && <Activate uid={uid} opId={opId} name={name} reach={reach} />}
         {fighting && !out && !mayActivate && !active && (
           <Chip
             small
@@ -80,6 +73,20 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
       </View>
       <Controls op={op} mayCounteract={fighting && !out && mayCounteract} reach={reach} />
     </View>
+  )
+})
+
+type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProps, 'reach'>
+
+const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProps) {
+  useThemeRepaint()
+  return (
+    <AccentButton
+      size="sm"
+      title={tr('Activate')}
+      accessibilityLabel={`${tr('Activate')}: ${name}`}
+      {...reach('activation', (battle) => activate(battle, uid), opId)}
+    />
   )
 })
 
@@ -100,16 +107,11 @@ type ControlsProps = Pick<OpCardProps, 'op' | 'mayCounteract' | 'reach'>
 
 const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsProps) {
   useThemeRepaint()
-  const { uid, name, wounds, maxWounds, out, counteracted } = op
-
-  /** Who falls brings up what then comes into play. */
-  const fall = (change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) => {
-    const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
-    if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid)).onPress()
-    else rosters.editBattle((battle) => change(battle, uid))
-  }
+  const { uid, name, order, wounds, maxWounds, out, counteracted } = op
   const step = (by: number) => () =>
     fall(
+      reach,
+      uid,
       (battle) => changeWounds(battle, uid, by),
       (now) => now.wounds + by <= 0,
     )
@@ -117,7 +119,7 @@ const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsPr
   return (
     <>
       <View style={styles.controls}>
-        {!out && <OrderPills op={op} />}
+        {!out && <OrderPills uid={uid} order={order} />}
         <View style={styles.wounds}>
           <Text variant="caption" tone="muted">
             {trc('stat', 'Wounds')}
@@ -142,10 +144,24 @@ const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsPr
             onPress={() => rosters.editBattle((battle) => toggleCounteract(battle, uid))}
           />
         )}
-        <Pill label={tr('Incapacitated')} on={out} onPress={() => fall(toggleOut, () => true)} />
+        <Fallen uid={uid} out={out} reach={reach} />
       </View>
     </>
   )
+})
+
+/** Who falls brings up what then comes into play. */
+function fall(reach: Reach, uid: string, change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) {
+  const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
+  if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid)).onPress()
+  else rosters.editBattle((battle) => change(battle, uid))
+}
+
+type FallenProps = Pick<KTBattleOp, 'uid' | 'out'> & Pick<OpCardProps, 'reach'>
+
+const Fallen = memo(function Fallen({ uid, out, reach }: FallenProps) {
+  useThemeRepaint()
+  return <Pill label={tr('Incapacitated')} on={out} onPress={() => fall(reach, uid, toggleOut, () => true)} />
 })
 
 function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
@@ -176,20 +192,23 @@ function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
   )
 }
 
-export const OrderPills = ({ op }: { op: KTBattleOp }) => (
-  <View style={styles.orders}>
-    {KT_ORDERS.map(({ id, name }) => (
-      <Chip
-        key={id}
-        small
-        role="radio"
-        label={tr(name).toUpperCase()}
-        on={op.order === id}
-        onPress={() => rosters.editBattle((battle) => setOrder(battle, op.uid, id))}
-      />
-    ))}
-  </View>
-)
+export const OrderPills = memo(function OrderPills({ uid, order }: Pick<KTBattleOp, 'uid' | 'order'>) {
+  useThemeRepaint()
+  return (
+    <View style={styles.orders}>
+      {KT_ORDERS.map(({ id, name }) => (
+        <Chip
+          key={id}
+          small
+          role="radio"
+          label={tr(name).toUpperCase()}
+          on={order === id}
+          onPress={() => rosters.editBattle((battle) => setOrder(battle, uid, id))}
+        />
+      ))}
+    </View>
+  )
+})
 
 const styles = themedSheet(() => ({
   card: {

@@ -1,7 +1,9 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
+import { bothHidden } from '@/battle/bothHidden'
 import { tr } from '@/i18n/tr'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
@@ -34,7 +36,9 @@ interface OperativeSheetProps {
 }
 
 /** An operative's datacard as it stands in the battle. */
-export function OperativeSheet({ battle, uid, visible, onClose }: OperativeSheetProps) {
+export const OperativeSheet = memo(function OperativeSheet(props: OperativeSheetProps) {
+  useThemeRepaint()
+  const { battle, uid, visible, onClose } = props
   const team = ktTeam(battle.teamId)
   const entry = battle.ops.find((op) => op.uid === uid)
   const op = ktOperative(team, entry?.opId)
@@ -52,7 +56,7 @@ export function OperativeSheet({ battle, uid, visible, onClose }: OperativeSheet
       <Card battle={battle} team={team} entry={entry} op={op} />
     </CrusadeSheet>
   )
-}
+}, bothHidden)
 
 interface CardProps {
   battle: KTBattle

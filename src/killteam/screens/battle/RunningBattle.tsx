@@ -1,22 +1,23 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { nobodyHasActed } from '../../battle/firefight'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
-import { rosters } from '../../lists/rosters'
+import { rosters, useKillTeam } from '../../lists/rosters'
 import { EndSheet } from './EndSheet'
 import { EnemyPanel } from './EnemyPanel'
 import { ManualPanel } from './ManualPanel'
@@ -29,21 +30,15 @@ import { ScorePanel, VictoryPanel } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
 import { spokenPlace } from './spokenPlace'
-import { useMoments } from './useMoments'
+import { type KTPopup, type Reach, useMoments } from './useMoments'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
-export function RunningBattle({ battle, rosterName }: { battle: KTBattle; rosterName: string }) {
+export function RunningBattle({ rosterName }: { rosterName: string }) {
   const { sheet, reach } = useMoments()
   const datacard = useSheetOf<string>()
   const [ending, setEnding] = useState(false)
-  const rules = ktTeamRules(battle.teamId)
-  const isManual = isManualTracking(battle)
   const endBattle = useCallback(() => setEnding(true), [])
-
   const page = useRef<ScrollView>(null)
-  const { step, activeUid, tracking, tp, us, ploys, spent, choices, pools } = battle
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
 
   useEffect(() => {
     // What is to be done before the battle comes up as it begins.
@@ -54,37 +49,72 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
     <Screen
       scrollViewRef={page}
       overlays={
-        <>
-          <SpokenPlace parts={spokenPlace(battle)} />
-          <SheetHost of={sheet}>
-            {(popup, isOpen) => (
-              <MomentSheet battle={battle} popup={popup} isOpen={isOpen} onClose={sheet.close} />
-            )}
-          </SheetHost>
-          <SheetHost of={datacard}>
-            {(uid, isOpen) => (
-              <OperativeSheet battle={battle} uid={uid} visible={isOpen} onClose={datacard.close} />
-            )}
-          </SheetHost>
-          <EndSheet visible={ending} battle={battle} onClose={() => setEnding(false)} />
-        </>
+        <Overlays sheet={sheet} datacard={datacard} ending={ending} onBack={() => setEnding(false)} />
       }
     >
-      <ScreenHeader
-        showBack={false}
-        title={tr('Turning Point {n}', { n: tp })}
-        overline={
-          isManual
-            ? tr('Manual Tracking')
-            : tr('{roster} vs {opponent}', { roster: rosterName, opponent: battle.opponent })
-        }
-        right={<Abandon onPress={askToAbandon} />}
-      />
+      <Parts page={page} rosterName={rosterName} reach={reach} datacard={datacard} onEnd={endBattle} />
+    </Screen>
+  )
+}
+
+/** Only what reads it is drawn anew by a tap, and not the page around it. Nothing once the battle is over. */
+const useBattle = () => useKillTeam(({ battle }) => battle)
+
+interface OverlaysProps {
+  sheet: SheetOf<KTPopup>
+  datacard: SheetOf<string>
+  ending: boolean
+  /** From the end to the battle. */
+  onBack: () => void
+}
+
+function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
+  const battle = useBattle()
+  if (!battle) return null
+  return (
+    <>
+      <SpokenPlace parts={spokenPlace(battle)} />
+      <SheetHost of={sheet}>
+        {(popup, isOpen) => (
+          <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
+        )}
+      </SheetHost>
+      <SheetHost of={datacard}>
+        {(uid, isOpen) => (
+          <OperativeSheet battle={battle} uid={uid} visible={isOpen} onClose={datacard.close} />
+        )}
+      </SheetHost>
+      <EndSheet visible={ending} battle={battle} onClose={onBack} />
+    </>
+  )
+}
+
+interface PartsProps {
+  page: RefObject<ScrollView | null>
+  rosterName: string
+  reach: Reach
+  datacard: SheetOf<string>
+  onEnd: () => void
+}
+
+function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
+  const battle = useBattle()
+  const { step, activeUid } = battle ?? {}
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
+  if (!battle) return null
+
+  const { tracking, tp, us, ploys, spent, choices, pools, opponent } = battle
+  const rules = ktTeamRules(battle.teamId)
+  const isManual = isManualTracking(battle)
+  return (
+    <>
+      <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} />
       <ScorePanel battle={battle} />
       {isManual ? (
-        <ManualPanel battle={battle} onEnd={endBattle} />
+        <ManualPanel battle={battle} onEnd={onEnd} />
       ) : (
-        <StepPanel battle={battle} reach={reach} onEnd={endBattle} datacard={datacard} />
+        <StepPanel battle={battle} reach={reach} onEnd={onEnd} datacard={datacard} />
       )}
       {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
@@ -109,14 +139,40 @@ export function RunningBattle({ battle, rosterName }: { battle: KTBattle; roster
       />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} datacard={datacard} />
       <VictoryPanel battle={battle} />
-      <Text variant="caption" tone="muted" style={styles.foot}>
-        {tr(
-          'Injured is below half its starting wounds: 2" less Move and 1 worse Hit. Each turning point the player with initiative gains 1CP and the other 2CP (1 each in the first).',
-        )}
-      </Text>
-    </Screen>
+      <Foot />
+    </>
   )
 }
+
+interface HeadProps extends Pick<KTBattle, 'tp' | 'opponent'> {
+  rosterName: string
+  isManual: boolean
+}
+
+const Head = memo(function Head({ tp, rosterName, opponent, isManual }: HeadProps) {
+  useThemeRepaint()
+  return (
+    <ScreenHeader
+      showBack={false}
+      title={tr('Turning Point {n}', { n: tp })}
+      overline={
+        isManual ? tr('Manual Tracking') : tr('{roster} vs {opponent}', { roster: rosterName, opponent })
+      }
+      right={<Abandon onPress={askToAbandon} />}
+    />
+  )
+})
+
+const Foot = memo(function Foot() {
+  useThemeRepaint()
+  return (
+    <Text variant="caption" tone="muted" style={styles.foot}>
+      {tr(
+        'Injured is below half its starting wounds: 2" less Move and 1 worse Hit. Each turning point the player with initiative gains 1CP and the other 2CP (1 each in the first).',
+      )}
+    </Text>
+  )
+})
 
 const askToAbandon = () =>
   confirm({

@@ -20,10 +20,35 @@ export const SIDES: readonly KTSideName[] = ['us', 'them']
 export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): string =>
   side === 'us' ? tr('You') : battle.opponent
 
+/** Most taps leave the scores as they are. */
+const sameValues = (before: object, now: object) => JSON.stringify(before) === JSON.stringify(now)
+
 /** How both sides stand. */
 export function ScorePanel({ battle }: { battle: KTBattle }) {
-  const { initiative, critOp, killzone, tacArchetype } = battle
+  const { opponent, initiative, critOp, killzone, tacArchetype, us, them } = battle
   const score = scores(battle)
+  return (
+    <Standing
+      opponent={opponent}
+      initiative={initiative}
+      critOp={critOp}
+      killzone={killzone}
+      tacArchetype={tacArchetype}
+      vp={{ us: score.us.total, them: score.them.total }}
+      cp={{ us: us.cp, them: them.cp }}
+    />
+  )
+}
+
+interface StandingProps
+  extends Pick<KTBattle, 'opponent' | 'initiative' | 'critOp' | 'killzone' | 'tacArchetype'> {
+  vp: Record<KTSideName, number>
+  cp: Record<KTSideName, number>
+}
+
+const Standing = memo(function Standing({ vp, cp, ...battle }: StandingProps) {
+  useThemeRepaint()
+  const { initiative, critOp, killzone, tacArchetype } = battle
   const mission = [
     critOp && tr('Crit op: {name}', { name: tr(critOp) }),
     killzone && tr(killzone),
@@ -38,8 +63,8 @@ export function ScorePanel({ battle }: { battle: KTBattle }) {
               key={side}
               side={side}
               label={sideName(battle, side)}
-              vp={score[side].total}
-              cp={battle[side].cp}
+              vp={vp[side]}
+              cp={cp[side]}
               initiative={initiative === side}
             />
           ))}
@@ -60,7 +85,7 @@ export function ScorePanel({ battle }: { battle: KTBattle }) {
       </View>
     </Panel>
   )
-}
+}, sameValues)
 
 interface SideBoxProps {
   side: KTSideName
@@ -101,7 +126,7 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
 })
 
 /** The names over two columns of numbers. */
-export const SidesHead = ({ battle }: { battle: KTBattle }) => (
+export const SidesHead = ({ battle }: { battle: Pick<KTBattle, 'opponent'> }) => (
   <View style={rowStyles.row}>
     <View style={rowStyles.name} />
     {SIDES.map((side) => (
@@ -155,12 +180,20 @@ const CORRECTED = [
 ] as const
 
 /** What each op has scored so far; the kill op counts itself. */
-export function VictoryPanel({ battle }: { battle: KTBattle }) {
-  const score = scores(battle)
+export const VictoryPanel = ({ battle }: { battle: KTBattle }) => (
+  <Points opponent={battle.opponent} score={scores(battle)} />
+)
+
+interface PointsProps extends Pick<KTBattle, 'opponent'> {
+  score: ReturnType<typeof scores>
+}
+
+const Points = memo(function Points({ opponent, score }: PointsProps) {
+  useThemeRepaint()
   return (
     <Panel title={tr('Victory Points')} style={pageSection}>
       <View style={rowStyles.column}>
-        <SidesHead battle={battle} />
+        <SidesHead battle={{ opponent }} />
         {CORRECTED.map(({ op, label, onStep }) => (
           <VpRow key={op} label={tr(label)} us={score.us[op]} them={score.them[op]} onStep={onStep} />
         ))}
@@ -181,7 +214,7 @@ export function VictoryPanel({ battle }: { battle: KTBattle }) {
       </View>
     </Panel>
   )
-}
+}, sameValues)
 
 const styles = themedSheet(() => ({
   sides: { flexDirection: 'row', gap: Spacing.two },

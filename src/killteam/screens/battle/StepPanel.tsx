@@ -1,5 +1,6 @@
 import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
+import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
@@ -41,13 +42,24 @@ interface StepPanelProps {
   datacard: SheetOf<string>
 }
 
-/** Leads through a turning point, one step at a time. */
-export const StepPanel = memo(function StepPanel(props: StepPanelProps) {
-  useThemeRepaint()
-  const { battle } = props
-  const Panel = PANELS[stepOf(battle)]
-  return <Panel key={battle.tp} {...props} />
+/** Of the operatives it shows only who can still act, and the order of the active one. */
+const shownOf = ({ ops, ...battle }: KTBattle) => ({
+  ...battle,
+  able: ops.map(({ out, expended }) => `${out} ${expended}`).join(),
+  order: ops.find(({ uid }) => uid === battle.activeUid)?.order,
 })
+
+/** Leads through a turning point, one step at a time. */
+export const StepPanel = memo(
+  function StepPanel(props: StepPanelProps) {
+    useThemeRepaint()
+    const { battle } = props
+    const Panel = PANELS[stepOf(battle)]
+    return <Panel key={battle.tp} {...props} />
+  },
+  // What else it is given stays the same as long as the page stands.
+  (before, now) => shallow(shownOf(before.battle), shownOf(now.battle)),
+)
 
 interface NowProps {
   battle: KTBattle
@@ -183,7 +195,7 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
     <Text variant="heading" numberOfLines={2}>
       {tr('{name} Activating', { name: active.name })}
     </Text>
-    <OrderPills op={active} />
+    <OrderPills uid={active.uid} order={active.order} />
     <View style={rowStyles.row}>
       <AccentButton
         variant="outline"

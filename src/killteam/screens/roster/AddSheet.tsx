@@ -12,14 +12,13 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { KTOperative, KTTeam } from '../../data/records'
 import { canAddMore } from '../../lists/composition'
-import type { KTRoster } from '../../lists/records'
 import { addOperative } from '../../lists/roster'
-import { rosters } from '../../lists/rosters'
+import { rosters, useRoster } from '../../lists/rosters'
 
 interface AddSheetProps {
   visible: boolean
   team: KTTeam
-  roster: KTRoster
+  rosterId: string
   onClose: () => void
 }
 
@@ -37,16 +36,19 @@ export const AddSheet = ({ visible, onClose, ...datacards }: AddSheetProps) => (
   </CrusadeSheet>
 )
 
-const Datacards = ({ team, roster }: Pick<AddSheetProps, 'team' | 'roster'>) =>
-  team.operatives.map((op) => (
+/** Reads the roster itself: one more operative doesn't draw the sheet anew. */
+function Datacards({ team, rosterId }: Pick<AddSheetProps, 'team' | 'rosterId'>) {
+  const ops = useRoster(rosterId)?.ops ?? []
+  return team.operatives.map((op) => (
     <Datacard
       key={op.id}
       op={op}
-      rosterId={roster.id}
-      count={roster.ops.filter(({ opId }) => opId === op.id).length}
-      free={canAddMore(team, roster.ops, op)}
+      rosterId={rosterId}
+      count={ops.filter(({ opId }) => opId === op.id).length}
+      free={canAddMore(team, ops, op)}
     />
   ))
+}
 
 interface DatacardProps {
   op: KTOperative

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { memo, useRef } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
@@ -19,12 +19,12 @@ import { effectiveCard, sourcesFor } from '../../datasheets/effects'
 import { loadoutOf, ownChoices, pickOf, saveOf } from '../../lists/loadout'
 import type { KTRoster, KTRosterOp } from '../../lists/records'
 import { pickOption, removeOperative, renameOperative } from '../../lists/roster'
-import { rosters } from '../../lists/rosters'
+import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { OPERATIVE_NAME_MAX } from '../../lists/savedRosters'
 
 interface OperativeSheetProps {
   team: KTTeam
-  roster: KTRoster
+  rosterId: string
   visible: boolean
   /** Of the operative. */
   uid: string
@@ -32,42 +32,46 @@ interface OperativeSheetProps {
 }
 
 /** One operative of the roster: its name, what it carries, and its card with all that the roster has picked. */
-export function OperativeSheet({ visible, team, roster, uid, onClose }: OperativeSheetProps) {
-  const entry = roster.ops.find((op) => op.uid === uid)
-  const op = ktOperative(team, entry?.opId)
+export function OperativeSheet({ visible, team, rosterId, uid, onClose }: OperativeSheetProps) {
+  const { opId, name } = useKillTeam(({ items }) => {
+    const roster = items.find(({ id }) => id === rosterId)
+    const entry = roster?.ops.find((op) => op.uid === uid)
+    return { opId: entry?.opId, name: entry?.name?.trim() }
+  })
+  const op = ktOperative(team, opId)
   // One that was removed still shows while the sheet goes away.
-  const last = useRef<{ entry: KTRosterOp; op: KTOperative }>(undefined)
-  if (entry && op) last.current = { entry, op }
+  const last = useRef<{ op: KTOperative; name?: string }>(undefined)
+  if (op) last.current = { op, name }
   if (!last.current) return null
   const shown = last.current
-  const own = shown.entry.name?.trim()
   return (
     <CrusadeSheet
-      visible={visible && entry !== undefined}
+      visible={visible && op !== undefined}
       onClose={onClose}
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
-      title={own || shown.op.name}
-      caption={own ? shown.op.name : undefined}
+      title={shown.name || shown.op.name}
+      caption={shown.name ? shown.op.name : undefined}
     >
-      <Operative key={shown.entry.uid} {...shown} team={team} roster={roster} onClose={onClose} />
+      <Operative key={uid} op={shown.op} team={team} rosterId={rosterId} uid={uid} onClose={onClose} />
     </CrusadeSheet>
   )
 }
 
-interface OperativeProps {
-  team: KTTeam
-  roster: KTRoster
-  entry: KTRosterOp
+interface OperativeProps extends Omit<OperativeSheetProps, 'visible'> {
   op: KTOperative
-  onClose: () => void
 }
 
-function Operative({ team, roster, entry, op, onClose }: OperativeProps) {
-  const router = useRouter()
+/** Reads the roster itself: another loadout doesn't draw the sheet anew. */
+function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
   const { accent } = useFactionTheme().faction
-  const { uid, picks } = entry
-  const { id, choices, equipment } = roster
+  const roster = useRoster(rosterId)
+  const entry = roster?.ops.find((each) => each.uid === uid)
+  const last = useRef<{ roster: KTRoster; entry: KTRosterOp }>(undefined)
+  if (roster && entry) last.current = { roster, entry }
+  if (!last.current) return null
+  const { picks, name } = last.current.entry
+  const { choices, equipment } = last.current.roster
   const rules = ktTeamRules(team.id)
   const carried = loadoutOf(op, picks, unpickedOptions(rules, choices))
   const card = effectiveCard(
@@ -82,52 +86,78 @@ function Operative({ team, roster, entry, op, onClose }: OperativeProps) {
           {tr('Changed by {rules}.', { rules: card.changedBy.join(', ') })}
         </Text>
       )}
-      <Labelled tone="muted" label={tr('Name')}>
-        <SavedField
-          label={tr('Name')}
-          placeholder={op.name}
-          longest={OPERATIVE_NAME_MAX}
-          stored={entry.name}
-          onSave={(name) => rosters.edit(id, (now) => renameOperative(now, uid, name))}
-        />
-      </Labelled>
+      <Name rosterId={rosterId} uid={uid} stored={name} placeholder={op.name} />
       {ownChoices(op, pickRuleOptions(rules)).map((choice) => (
         <Loadout
           key={choice.id}
           choice={choice}
           picked={pickOf(choice, picks)?.id}
-          onPick={(option) => rosters.edit(id, (now) => pickOption(now, uid, choice.id, option))}
+          onPick={(option) => rosters.edit(rosterId, (now) => pickOption(now, uid, choice.id, option))}
         />
       ))}
       <Labelled tone="muted" label={tr('Carries')}>
-        {card.weapons.map((weapon) => (
-          <KTWeaponRow key={weapon.id} w={weapon} accent={accent} />
+        {card.weapons.map((weapon, at) => (
+          // By its place: another loadout then changes a row, in place of making a new one.
+          <KTWeaponRow key={at} w={weapon} accent={accent} />
         ))}
       </Labelled>
-      <View style={styles.buttons}>
-        <AccentButton
-          size="sm"
-          variant="outline"
-          title={tr('Datacard')}
-          onPress={() => {
-            onClose()
-            router.push({ pathname: '/killteam/operative', params: { team: team.id, op: op.id } })
-          }}
-        />
-        <AccentButton
-          size="sm"
-          variant="outline"
-          accentColor={Palette.danger}
-          title={tr('Remove')}
-          onPress={() => {
-            onClose()
-            rosters.edit(id, (now) => removeOperative(now, uid))
-          }}
-        />
-      </View>
+      <Buttons teamId={team.id} opId={op.id} rosterId={rosterId} uid={uid} onClose={onClose} />
     </View>
   )
 }
+
+interface NameProps extends Pick<OperativeProps, 'rosterId' | 'uid'> {
+  stored: string | undefined
+  placeholder: string
+}
+
+const Name = memo(function Name({ rosterId, uid, stored, placeholder }: NameProps) {
+  useThemeRepaint()
+  return (
+    <Labelled tone="muted" label={tr('Name')}>
+      <SavedField
+        label={tr('Name')}
+        placeholder={placeholder}
+        longest={OPERATIVE_NAME_MAX}
+        stored={stored}
+        onSave={(name) => rosters.edit(rosterId, (now) => renameOperative(now, uid, name))}
+      />
+    </Labelled>
+  )
+})
+
+interface ButtonsProps extends Pick<OperativeProps, 'rosterId' | 'uid' | 'onClose'> {
+  teamId: string
+  opId: string
+}
+
+const Buttons = memo(function Buttons({ teamId, opId, rosterId, uid, onClose }: ButtonsProps) {
+  useThemeRepaint()
+  const router = useRouter()
+  return (
+    <View style={styles.buttons}>
+      <AccentButton
+        size="sm"
+        variant="outline"
+        title={tr('Datacard')}
+        onPress={() => {
+          onClose()
+          router.push({ pathname: '/killteam/operative', params: { team: teamId, op: opId } })
+        }}
+      />
+      <AccentButton
+        size="sm"
+        variant="outline"
+        accentColor={Palette.danger}
+        title={tr('Remove')}
+        onPress={() => {
+          onClose()
+          rosters.edit(rosterId, (now) => removeOperative(now, uid))
+        }}
+      />
+    </View>
+  )
+})
 
 interface LoadoutProps {
   choice: KTChoice

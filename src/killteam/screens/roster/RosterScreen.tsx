@@ -38,11 +38,13 @@ const GAMES_SHOWN = 10
 /** One roster, to be built, checked, shared and taken to battle. */
 export function RosterScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
-  const roster = useRoster(id)
-  const loaded = useKillTeam((state) => state.loaded)
-  const team = ktTeam(roster?.teamId)
+  const { teamId, loaded } = useKillTeam(({ items, loaded }) => ({
+    teamId: items.find((roster) => roster.id === id)?.teamId,
+    loaded,
+  }))
+  const team = ktTeam(teamId)
   useEffect(() => rosters.watch(id), [id])
-  if (!roster || !team) {
+  if (!team) {
     return (
       <NotFound
         title={tr('Roster')}
@@ -50,24 +52,19 @@ export function RosterScreen() {
       />
     )
   }
-  return <Roster key={id} roster={roster} team={team} />
+  return <Roster key={id} id={id} team={team} />
 }
 
-function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
+/** A change of the roster draws nothing of the page around its parts. */
+function Roster({ id, team }: { id: string; team: KTTeam }) {
   const datacards = useSheetOf<'all'>()
   const operative = useSheetOf<string>()
-  const trouble = useKillTeam((state) => state.trouble)
-  // What lies behind a sheet follows it.
-  const later = useDeferredValue(roster)
-  const shown = datacards.get().isOpen || operative.get().isOpen ? later : roster
   return (
     <Screen
       overlays={
         <>
           <SheetHost of={datacards}>
-            {(_, isOpen) => (
-              <AddSheet visible={isOpen} team={team} roster={roster} onClose={datacards.close} />
-            )}
+            {(_, isOpen) => <AddSheet visible={isOpen} team={team} rosterId={id} onClose={datacards.close} />}
           </SheetHost>
           <SheetHost of={operative}>
             {(uid, isOpen) => (
@@ -75,7 +72,7 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
                 visible={isOpen}
                 uid={uid}
                 team={team}
-                roster={roster}
+                rosterId={id}
                 onClose={operative.close}
               />
             )}
@@ -83,96 +80,143 @@ function Roster({ roster, team }: { roster: KTRoster; team: KTTeam }) {
         </>
       }
     >
-      <ScreenHeader title={roster.name} overline={team.name} />
-      <StoreTrouble trouble={trouble} />
-      <Parts roster={shown} team={team} datacards={datacards} operative={operative} />
+      <PartsNow id={id} team={team} datacards={datacards} operative={operative} />
     </Screen>
   )
 }
 
 interface PartsProps {
-  roster: KTRoster
   team: KTTeam
   datacards: SheetOf<'all'>
   operative: SheetOf<string>
 }
 
-const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsProps) {
-  useThemeRepaint()
+/** What lies behind a sheet follows it. */
+function PartsNow({ id, ...props }: PartsProps & { id: string }) {
+  const roster = useRoster(id)
+  const later = useDeferredValue(roster)
+  const isCovered = props.datacards.get().isOpen || props.operative.get().isOpen
+  const shown = isCovered ? later : roster
+  return shown && <Parts roster={shown} {...props} />
+}
+
+const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsProps & { roster: KTRoster }) {
   const { id, name, ops, equipment, choices, games, notes } = roster
+  const trouble = useKillTeam((state) => state.trouble)
   return (
     <>
-      <Head roster={roster} team={team} datacards={datacards} />
+      <Header title={name} overline={team.name} />
+      <StoreTrouble trouble={trouble} />
+      <Panel accent>
+        <View style={styles.column}>
+          <Name id={id} name={name} teamName={team.name} />
+          <Figures size={composition(team, ops).total} equipment={equipment.length} games={games} />
+          <Buttons id={id} canStart={ops.length > 0} datacards={datacards} />
+        </View>
+      </Panel>
       <CompositionPanel team={team} ops={ops} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
       <OperativesPanel team={team} ops={ops} choices={choices} operative={operative} datacards={datacards} />
       <EquipmentPanel rosterId={id} team={team} equipment={equipment} />
       {games && <Games games={games} />}
-      <Panel title={tr('Roster Notes')}>
-        <SavedField
-          multiline
-          label={tr('Roster Notes')}
-          placeholder={tr('Tactics, ploys to remember, who does what')}
-          stored={notes}
-          onSave={(text) =>
-            rosters.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))
-          }
-        />
-      </Panel>
-      <ItemActions
-        name={name}
-        eyebrow={tr('KILL TEAM')}
-        shareLabel={tr('Share Roster')}
-        text={() => rosterText(roster)}
-        deleteLabel={tr('Delete Roster')}
-        losses={{
-          here: tr('The roster, its operatives and its games are deleted from this device.'),
-          everywhere: tr(
-            'The roster, its operatives and its games are deleted from this device and from your account.',
-          ),
-        }}
-        onDelete={() => rosters.remove(id)}
-      />
+      <Notes id={id} notes={notes} />
+      <Actions id={id} name={name} />
     </>
   )
 })
 
-function Head({ roster, team, datacards }: { roster: KTRoster; team: KTTeam; datacards: SheetOf<'all'> }) {
-  const openTab = useOpenTab()
-  const { id, name, ops, equipment, games } = roster
+const Header = memo(ScreenHeader)
+
+const Name = memo(function Name({ id, name, teamName }: { id: string; name: string; teamName: string }) {
+  useThemeRepaint()
+  return (
+    <SavedField
+      label={tr('Roster Name')}
+      placeholder={teamName}
+      longest={LIST_NAME_MAX}
+      stored={name}
+      onSave={(text) => rosters.edit(id, (now) => ({ ...now, name: text || teamName }))}
+    />
+  )
+})
+
+interface FiguresProps extends Pick<KTRoster, 'games'> {
+  /** Of the team, and how much equipment it has. */
+  size: number
+  equipment: number
+}
+
+const Figures = memo(function Figures({ size, equipment, games }: FiguresProps) {
+  useThemeRepaint()
   const tally = tallyOf(games)
   return (
-    <Panel accent>
-      <View style={styles.column}>
-        <SavedField
-          label={tr('Roster Name')}
-          placeholder={team.name}
-          longest={LIST_NAME_MAX}
-          stored={name}
-          onSave={(text) => rosters.edit(id, (now) => ({ ...now, name: text || team.name }))}
-        />
-        <View style={styles.figures}>
-          <HQFigure label={tr('Operatives')} value={String(composition(team, ops).total)} />
-          <HQFigure label={tr('Equipment')} value={`${equipment.length}/${EQUIPMENT_MAX}`} />
-          {tally.played > 0 && <HQFigure label={tr('Battles')} value={tallyText(tally)} />}
-        </View>
-        <View style={styles.buttons}>
-          <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
-          <AccentButton
-            variant="outline"
-            title={tr('Start Battle')}
-            style={styles.button}
-            disabled={!ops.length}
-            onPress={() => {
-              rosters.setActive(id)
-              openTab('/killteam/battle')
-            }}
-          />
-        </View>
-      </View>
+    <View style={styles.figures}>
+      <HQFigure label={tr('Operatives')} value={String(size)} />
+      <HQFigure label={tr('Equipment')} value={`${equipment}/${EQUIPMENT_MAX}`} />
+      {tally.played > 0 && <HQFigure label={tr('Battles')} value={tallyText(tally)} />}
+    </View>
+  )
+})
+
+interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
+  id: string
+  canStart: boolean
+}
+
+const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
+  useThemeRepaint()
+  const openTab = useOpenTab()
+  return (
+    <View style={styles.buttons}>
+      <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
+      <AccentButton
+        variant="outline"
+        title={tr('Start Battle')}
+        style={styles.button}
+        disabled={!canStart}
+        onPress={() => {
+          rosters.setActive(id)
+          openTab('/killteam/battle')
+        }}
+      />
+    </View>
+  )
+})
+
+const Notes = memo(function Notes({ id, notes }: Pick<KTRoster, 'id' | 'notes'>) {
+  useThemeRepaint()
+  return (
+    <Panel title={tr('Roster Notes')}>
+      <SavedField
+        multiline
+        label={tr('Roster Notes')}
+        placeholder={tr('Tactics, ploys to remember, who does what')}
+        stored={notes}
+        onSave={(text) => rosters.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
+      />
     </Panel>
   )
-}
+})
+
+const Actions = memo(function Actions({ id, name }: Pick<KTRoster, 'id' | 'name'>) {
+  useThemeRepaint()
+  return (
+    <ItemActions
+      name={name}
+      eyebrow={tr('KILL TEAM')}
+      shareLabel={tr('Share Roster')}
+      text={() => rosterText(rosters.get(id)!)}
+      deleteLabel={tr('Delete Roster')}
+      losses={{
+        here: tr('The roster, its operatives and its games are deleted from this device.'),
+        everywhere: tr(
+          'The roster, its operatives and its games are deleted from this device and from your account.',
+        ),
+      }}
+      onDelete={() => rosters.remove(id)}
+    />
+  )
+})
 
 const Games = memo(function Games({ games }: { games: readonly KTGameRecord[] }) {
   useFactionTheme()

@@ -1,9 +1,11 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
+import { bothHidden } from '@/battle/bothHidden'
 import { ReminderList } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
@@ -27,7 +29,8 @@ interface AfterSheetProps {
 }
 
 /** What a battle leaves to the gang. Closed, the sheet keeps what was entered. */
-export function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
+export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
+  useThemeRepaint()
   const [result, setResult] = useState<GameResult>()
   const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
   const [xp, setXp] = useState<Record<string, number>>({})
@@ -98,7 +101,7 @@ export function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetPro
       </View>
     </CrusadeSheet>
   )
-}
+}, bothHidden)
 
 /** Writes the battle into its gang, and ends it. */
 function settle(outcome: NecroOutcome) {

@@ -8,12 +8,13 @@ import { RunningBattle } from './RunningBattle'
 
 /** The running battle, or the way to one. */
 export function BattleScreen() {
-  const { battle, gang, loaded } = useNecromunda((state) => ({
-    battle: state.battle,
-    gang: state.items.find(({ id }) => id === state.battle?.gangId),
-    loaded: state.loaded,
+  // Not the battle itself: each tap would draw the whole page anew.
+  const { running, gangId, loaded } = useNecromunda(({ battle, loaded }) => ({
+    running: battle?.id,
+    gangId: battle?.gangId,
+    loaded,
   }))
-  if (battle && gang) return <RunningBattle key={battle.id} battle={battle} gang={gang} />
+  if (running !== undefined && gangId !== undefined) return <RunningBattle key={running} gangId={gangId} />
   if (loaded) return <BattleSetup />
   return (
     <Screen>

@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { Fighters } from '../../battle/crew'
 import { mayActivate } from '../../battle/rounds'
@@ -12,8 +13,15 @@ interface CrewProps {
   reach: Reach
 }
 
+/** Where one step or activation leads to the next, that shows at the top of the page, and here a moment later. */
+const hasMovedOn = (before: NecroBattle, now: NecroBattle) =>
+  now.activeId === undefined &&
+  (before.activeId !== undefined || before.turn !== now.turn || before.step !== now.step)
+
 /** The cards of the crew. Whoever has left the gang has none. */
-export function Crew({ battle, fighters, reach }: CrewProps) {
+export function Crew({ battle: present, fighters, reach }: CrewProps) {
+  const later = useDeferredValue(present)
+  const battle = hasMovedOn(later, present) ? later : present
   const isManual = isManualTracking(battle)
   return battle.crew.map((entry) => {
     const fighter = fighters.get(entry.fighterId)

@@ -4,7 +4,7 @@ import { tr, trk } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -20,7 +20,6 @@ import {
   changeWounds,
   cycleAmmo,
   hasLeft,
-  isOut,
   setStatus,
   toggleActivated,
   toggleCondition,
@@ -29,7 +28,7 @@ import {
 } from '../../battle/crew'
 import { liveProfile, profileNotes } from '../../battle/reminders'
 import { activateFighter } from '../../battle/rounds'
-import { dashDistance } from '../../data/profile'
+import { dashDistance, type NecroStat } from '../../data/profile'
 import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../../data/statuses'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -73,7 +72,17 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
             {[fighter.type, `${tr('Dash {n}', { n: dash })}"`].filter(Boolean).join(' · ')}
           </Text>
         </View>
-        {!gone && <Activation {...props} />}
+        {!gone && (
+          <Activation
+            id={fighter.id}
+            name={fighterName(fighter)}
+            activated={entry.activated}
+            isManual={props.isManual}
+            active={active}
+            mayActivate={props.mayActivate}
+            reach={reach}
+          />
+        )}
       </View>
       <CrewState entry={entry} fighter={fighter} reach={reach} />
     </View>
@@ -94,8 +103,8 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
   const weapons = fighter.weapons.filter(tracksAmmo)
   return (
     <>
-      <ProfileGrid profile={profile} isMarked={(key) => changed && key === 'A'} />
-      <Statuses entry={entry} fighter={fighter} reach={reach} />
+      <ProfileGrid profile={profile} isMarked={changed ? isAttacks : isNone} />
+      <Statuses id={id} name={name} status={entry.status} reach={reach} />
       {!hasLeft(entry) &&
         profileNotes(entry).map((note) => (
           <Text key={note} variant="caption" tone="accent">
@@ -117,18 +126,15 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
       </View>
       <View style={rowStyles.pills}>
         {BATTLE_CONDITIONS.map((condition) => (
-          <Pill
+          <Condition
             key={condition.id}
-            label={tr(condition.name)}
+            fighterId={id}
+            condition={condition.id}
+            name={condition.name}
             on={conditions.includes(condition.id)}
-            onPress={() => gangs.editBattle((battle) => toggleCondition(battle, id, condition.id))}
           />
         ))}
-        <Pill
-          label={tr('Fled')}
-          on={fled}
-          onPress={() => gangs.editBattle((battle) => toggleFled(battle, id))}
-        />
+        <Fled fighterId={id} on={fled} />
       </View>
       {weapons.length > 0 && (
         <View style={rowStyles.pills}>
@@ -141,11 +147,50 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
   )
 })
 
+const isAttacks = (key: NecroStat) => key === 'A'
+const isNone = () => false
+
+interface ConditionProps {
+  fighterId: string
+  condition: (typeof BATTLE_CONDITIONS)[number]['id']
+  name: string
+  on: boolean
+}
+
+const Condition = memo(function Condition({ fighterId, condition, name, on }: ConditionProps) {
+  useThemeRepaint()
+  return (
+    <Pill
+      label={tr(name)}
+      on={on}
+      onPress={() => gangs.editBattle((battle) => toggleCondition(battle, fighterId, condition))}
+    />
+  )
+})
+
+const Fled = memo(function Fled({ fighterId, on }: Pick<ConditionProps, 'fighterId' | 'on'>) {
+  useThemeRepaint()
+  return (
+    <Pill
+      label={tr('Fled')}
+      on={on}
+      onPress={() => gangs.editBattle((battle) => toggleFled(battle, fighterId))}
+    />
+  )
+})
+
+interface ActivationProps extends Pick<CrewCardProps, 'isManual' | 'active' | 'mayActivate' | 'reach'> {
+  /** Of the fighter. */
+  id: string
+  name: string
+  activated: boolean
+}
+
 /** Whether the fighter has activated; where it can, the way to do so. */
-function Activation({ entry, fighter, isManual, active, mayActivate, reach }: CrewCardProps) {
-  const { id } = fighter
-  const name = fighterName(fighter)
-  const label = entry.activated ? tr('ACTIVATED') : tr('READY')
+const Activation = memo(function Activation(props: ActivationProps) {
+  useThemeRepaint()
+  const { id, name, activated, isManual, active, mayActivate, reach } = props
+  const label = activated ? tr('ACTIVATED') : tr('READY')
   if (isManual) {
     return (
       <Chip
@@ -153,7 +198,7 @@ function Activation({ entry, fighter, isManual, active, mayActivate, reach }: Cr
         role="switch"
         label={label}
         accessibilityLabel={`${name}: ${tr('READY')}`}
-        on={!entry.activated}
+        on={!activated}
         onPress={() => gangs.editBattle((battle) => toggleActivated(battle, id))}
       />
     )
@@ -180,15 +225,22 @@ function Activation({ entry, fighter, isManual, active, mayActivate, reach }: Cr
       {label}
     </Text>
   )
+})
+
+interface StatusesProps extends Pick<CrewCardProps, 'reach'> {
+  /** Of the fighter. */
+  id: string
+  name: string
+  status: BattleStatus
 }
 
-function Statuses({ entry, fighter, reach }: CrewStateProps) {
-  const name = fighterName(fighter)
-  const current = BATTLE_STATUSES.find(({ id }) => id === entry.status)
+const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reach }: StatusesProps) {
+  useThemeRepaint()
+  const current = BATTLE_STATUSES.find(({ id }) => id === now)
   const choose = (status: BattleStatus) => {
-    const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighter.id, status)
+    const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighterId, status)
     // Who falls brings up what then comes into play.
-    if (status === 'ooa' && !isOut(entry)) reach('casualty', change, fighter.id).onPress()
+    if (status === 'ooa' && now !== 'ooa') reach('casualty', change, fighterId).onPress()
     else gangs.editBattle(change)
   }
   return (
@@ -202,7 +254,7 @@ function Statuses({ entry, fighter, reach }: CrewStateProps) {
             label={tr(short)}
             accessibilityLabel={`${name}: ${tr(status)}`}
             accent={id === 'ooa' ? Palette.danger : undefined}
-            on={id === entry.status}
+            on={id === now}
             onPress={() => choose(id)}
             style={styles.status}
           />
@@ -215,7 +267,7 @@ function Statuses({ entry, fighter, reach }: CrewStateProps) {
       )}
     </>
   )
-}
+})
 
 const AMMO_LABELS: Readonly<Record<AmmoState, string>> = {
   loaded: trk('LOADED'),
@@ -230,7 +282,8 @@ interface AmmoProps {
 }
 
 /** Each press takes the weapon on to its next state. */
-function Ammo({ fighterId, weapon, state }: AmmoProps) {
+const Ammo = memo(function Ammo({ fighterId, weapon, state }: AmmoProps) {
+  useThemeRepaint()
   const colour = { loaded: Palette.textMuted, out: Palette.warning, jammed: Palette.danger }[state]
   return (
     <Pressable
@@ -248,7 +301,7 @@ function Ammo({ fighterId, weapon, state }: AmmoProps) {
       </View>
     </Pressable>
   )
-}
+})
 
 const styles = themedSheet(() => ({
   card: {

@@ -3,7 +3,6 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { gangs } from '../../lists/gangs'
-import { testBattle, testFighter, testGang } from '../../testing'
 import { RunningBattle } from './RunningBattle'
 
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
@@ -20,10 +19,9 @@ vi.mock('@/ui/Screen', () => ({ Screen: () => null }))
 test('while a battle runs, what other devices do to its gang arrives', async () => {
   const leave = vi.fn()
   const watch = vi.spyOn(gangs, 'watch').mockReturnValue(leave)
-  const gang = testGang('Roses', { fighters: [testFighter('Ivy')] })
   const root = createRoot(document.createElement('div'))
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
-  await act(async () => root.render(<RunningBattle battle={testBattle(gang)} gang={gang} />))
+  await act(async () => root.render(<RunningBattle gangId="Roses" />))
   expect(watch).toHaveBeenCalledWith('Roses')
   await act(async () => root.unmount())
   expect(leave).toHaveBeenCalled()

@@ -1,23 +1,25 @@
-import { useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
+import { bothHidden } from '@/battle/bothHidden'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { RemindersSheet } from '@/battle/ReminderList'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { fightersById } from '../../battle/crew'
 import { MOMENT_TITLES } from '../../battle/moments'
 import { type NecroReminder, remindersAt } from '../../battle/reminders'
 import { voluntaryBottleAt } from '../../data/statuses'
-import { gangs } from '../../lists/gangs'
-import type { NecroBattle, NecroGang } from '../../lists/records'
+import { gangs, useNecromunda } from '../../lists/gangs'
+import type { NecroBattle } from '../../lists/records'
 import { AfterSheet } from './AfterSheet'
 import { Crew } from './Crew'
 import { nothingNow, reminderRows } from './reminderRows'
@@ -25,27 +27,17 @@ import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
 import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
-import { useMoments } from './useMoments'
-
-interface RunningBattleProps {
-  battle: NecroBattle
-  gang: NecroGang
-}
+import { type NecroPopup, type Reach, useMoments } from './useMoments'
 
 /** A battle on this phone: round by round, our crew one by one, the opponent's as a number. */
-export function RunningBattle({ battle, gang }: RunningBattleProps) {
+export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useMoments()
   const [ending, setEnding] = useState(false)
-  const isManual = isManualTracking(battle)
-  const fighters = fightersById(gang.fighters)
-  const { round, step, activeId, opponent, crew, tactics } = battle
+  const endBattle = useCallback(() => setEnding(true), [])
+  const page = useRef<ScrollView>(null)
 
   // What another device has done to the gang is there before the battle is settled.
-  useEffect(() => gangs.watch(gang.id), [gang.id])
-
-  const page = useRef<ScrollView>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])
+  useEffect(() => gangs.watch(gangId), [gangId])
 
   useEffect(() => {
     // What is to be done before the battle comes up as it begins.
@@ -55,36 +47,82 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
   return (
     <Screen
       scrollViewRef={page}
-      overlays={
-        <>
-          <SpokenPlace parts={spokenPlace(battle, fighters)} />
-          <SheetHost of={sheet}>
-            {({ moment, reminders }, isOpen) => (
-              <RemindersSheet
-                visible={isOpen}
-                title={tr(MOMENT_TITLES[moment])}
-                rows={reminderRows(stillDue(reminders, battle))}
-                empty={nothingNow()}
-                onClose={sheet.close}
-              />
-            )}
-          </SheetHost>
-          <AfterSheet visible={ending} battle={battle} fighters={fighters} onClose={() => setEnding(false)} />
-        </>
-      }
+      overlays={<Overlays sheet={sheet} ending={ending} onBack={() => setEnding(false)} />}
     >
-      <ScreenHeader
-        showBack={false}
-        title={tr('Round {n}', { n: round })}
-        overline={
-          isManual ? tr('Manual Tracking') : tr('{gang} vs {opponent}', { gang: gang.name, opponent })
-        }
-        right={<Abandon onPress={askToAbandon} />}
-      />
-      <SummaryPanel battle={battle} fighters={fighters} onEnd={() => setEnding(true)} />
-      {!isManual && (
-        <StepPanel battle={battle} fighters={fighters} reach={reach} onEnd={() => setEnding(true)} />
-      )}
+      <Parts page={page} reach={reach} onEnd={endBattle} />
+    </Screen>
+  )
+}
+
+/** Only what reads it is drawn anew by a tap, and not the page around it. Nothing once the battle is over. */
+const useBattle = () =>
+  useNecromunda(({ battle, items }) => ({ battle, gang: items.find(({ id }) => id === battle?.gangId) }))
+
+interface OverlaysProps {
+  sheet: SheetOf<NecroPopup>
+  ending: boolean
+  /** From the end to the battle. */
+  onBack: () => void
+}
+
+function Overlays({ sheet, ending, onBack }: OverlaysProps) {
+  const { battle, gang } = useBattle()
+  if (!battle || !gang) return null
+  const fighters = fightersById(gang.fighters)
+  return (
+    <>
+      <SpokenPlace parts={spokenPlace(battle, fighters)} />
+      <SheetHost of={sheet}>
+        {(popup, isOpen) => (
+          <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
+        )}
+      </SheetHost>
+      <AfterSheet visible={ending} battle={battle} fighters={fighters} onClose={onBack} />
+    </>
+  )
+}
+
+interface MomentSheetProps {
+  battle: NecroBattle
+  popup: NecroPopup
+  visible: boolean
+  onClose: () => void
+}
+
+const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose }: MomentSheetProps) {
+  useThemeRepaint()
+  return (
+    <RemindersSheet
+      visible={visible}
+      title={tr(MOMENT_TITLES[popup.moment])}
+      rows={reminderRows(stillDue(popup.reminders, battle))}
+      empty={nothingNow()}
+      onClose={onClose}
+    />
+  )
+}, bothHidden)
+
+interface PartsProps {
+  page: RefObject<ScrollView | null>
+  reach: Reach
+  onEnd: () => void
+}
+
+function Parts({ page, reach, onEnd }: PartsProps) {
+  const { battle, gang } = useBattle()
+  const { step, activeId } = battle ?? {}
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])
+  if (!battle || !gang) return null
+
+  const isManual = isManualTracking(battle)
+  const fighters = fightersById(gang.fighters)
+  const { round, opponent, crew, tactics } = battle
+  return (
+    <>
+      <Head round={round} gangName={gang.name} opponent={opponent} isManual={isManual} />
+      <SummaryPanel battle={battle} fighters={fighters} onEnd={onEnd} />
+      {!isManual && <StepPanel battle={battle} fighters={fighters} reach={reach} onEnd={onEnd} />}
       <TacticsPanel tactics={tactics} />
       {isManual && (
         <RememberPanel
@@ -95,15 +133,40 @@ export function RunningBattle({ battle, gang }: RunningBattleProps) {
         />
       )}
       <Crew battle={battle} fighters={fighters} reach={reach} />
-      <Text variant="caption" tone="muted" style={styles.foot}>
-        {tr(
-          'A model at 0 Wounds is Injured: its skills do nothing. A Bottle check is only taken in a round where one of the crew went Out of Action; a gang can choose to bottle out once {n} of its crew are.',
-          { n: voluntaryBottleAt(crew.length) },
-        )}
-      </Text>
-    </Screen>
+      <Foot size={crew.length} />
+    </>
   )
 }
+
+interface HeadProps extends Pick<NecroBattle, 'round' | 'opponent'> {
+  gangName: string
+  isManual: boolean
+}
+
+const Head = memo(function Head({ round, gangName, opponent, isManual }: HeadProps) {
+  useThemeRepaint()
+  return (
+    <ScreenHeader
+      showBack={false}
+      title={tr('Round {n}', { n: round })}
+      overline={isManual ? tr('Manual Tracking') : tr('{gang} vs {opponent}', { gang: gangName, opponent })}
+      right={<Abandon onPress={askToAbandon} />}
+    />
+  )
+})
+
+/** `size` is that of the crew. */
+const Foot = memo(function Foot({ size }: { size: number }) {
+  useThemeRepaint()
+  return (
+    <Text variant="caption" tone="muted" style={styles.foot}>
+      {tr(
+        'A model at 0 Wounds is Injured: its skills do nothing. A Bottle check is only taken in a round where one of the crew went Out of Action; a gang can choose to bottle out once {n} of its crew are.',
+        { n: voluntaryBottleAt(size) },
+      )}
+    </Text>
+  )
+})
 
 /** What has come up, without the tactics that were played since. */
 function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBattle) {

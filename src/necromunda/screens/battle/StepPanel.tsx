@@ -1,9 +1,12 @@
+import { memo } from 'react'
 import { View } from 'react-native'
+import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
@@ -39,19 +42,31 @@ interface StepPanelProps {
   onEnd: () => void
 }
 
-/** Leads through a round, one step at a time. */
-export function StepPanel(props: StepPanelProps) {
-  switch (stepOf(props.battle)) {
-    case 'setup':
-      return <Preparation {...props} />
-    case 'priority':
-      return <Priority {...props} />
-    case 'action':
-      return <Action {...props} />
-    default:
-      return <End {...props} />
-  }
+/** While the player picks who activates next, it shows only how many can. */
+function shownOf({ battle, fighters }: StepPanelProps) {
+  const isPicking =
+    stepOf(battle) === 'action' && !activeFighter(battle, fighters) && turnOf(battle, fighters) === 'us'
+  return isPicking ? { ...battle, crew: ourToActivate(battle, fighters).length } : battle
 }
+
+/** Leads through a round, one step at a time. */
+export const StepPanel = memo(
+  function StepPanel(props: StepPanelProps) {
+    useThemeRepaint()
+    switch (stepOf(props.battle)) {
+      case 'setup':
+        return <Preparation {...props} />
+      case 'priority':
+        return <Priority {...props} />
+      case 'action':
+        return <Action {...props} />
+      default:
+        return <End {...props} />
+    }
+  },
+  // What else it is given stays the same as long as the page stands.
+  (before, now) => before.fighters === now.fighters && shallow(shownOf(before), shownOf(now)),
+)
 
 interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
   /** What belongs to several of them is shown once. */

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Figure } from '@/ui/Figure'
 import { Panel } from '@/ui/Panel'
@@ -25,38 +26,58 @@ interface SummaryPanelProps {
 /** How the battle stands; tracked by hand, also what ends a round. */
 export function SummaryPanel({ battle, fighters, onEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
-  const fallen = fallenInAll(battle)
-  const step = (by: number) => () => gangs.editBattle((now) => changeTheirCrew(now, by))
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
         {scenario ? <Text variant="subheading">{scenario}</Text> : null}
-        <View style={rowStyles.row}>
-          <Figure label={tr('On the Table')} value={crew.filter((entry) => !hasLeft(entry)).length} />
-          <Figure label={tr('Out of Action')} value={fallen} tone={fallen ? 'danger' : undefined} />
-          <Figure
-            label={tr('Activated')}
-            value={`${crew.filter(({ activated }) => activated).length} / ${crew.length}`}
-          />
-        </View>
+        <Figures
+          standing={crew.filter((entry) => !hasLeft(entry)).length}
+          fallen={fallenInAll(battle)}
+          activated={`${crew.filter(({ activated }) => activated).length} / ${crew.length}`}
+        />
         {isManualTracking(battle) ? (
           <ByHand battle={battle} fighters={fighters} onEnd={onEnd} />
         ) : (
-          <View style={rowStyles.row}>
-            <Text style={rowStyles.name}>{tr('Their Fighters Standing')}</Text>
-            <StepControl
-              compact
-              label={tr('Their Fighters Standing')}
-              value={theirCrew}
-              onMinus={theirCrew > 0 ? step(-1) : undefined}
-              onPlus={theirCrew < THEIR_CREW_MAX ? step(1) : undefined}
-            />
-          </View>
+          <TheirCrew size={theirCrew} />
         )}
       </View>
     </Panel>
   )
 }
+
+interface FiguresProps {
+  standing: number
+  fallen: number
+  activated: string
+}
+
+const Figures = memo(function Figures({ standing, fallen, activated }: FiguresProps) {
+  useThemeRepaint()
+  return (
+    <View style={rowStyles.row}>
+      <Figure label={tr('On the Table')} value={standing} />
+      <Figure label={tr('Out of Action')} value={fallen} tone={fallen ? 'danger' : undefined} />
+      <Figure label={tr('Activated')} value={activated} />
+    </View>
+  )
+})
+
+const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
+  useThemeRepaint()
+  const step = (by: number) => () => gangs.editBattle((now) => changeTheirCrew(now, by))
+  return (
+    <View style={rowStyles.row}>
+      <Text style={rowStyles.name}>{tr('Their Fighters Standing')}</Text>
+      <StepControl
+        compact
+        label={tr('Their Fighters Standing')}
+        value={size}
+        onMinus={size > 0 ? step(-1) : undefined}
+        onPlus={size < THEIR_CREW_MAX ? step(1) : undefined}
+      />
+    </View>
+  )
+})
 
 /** A round in which somebody fell ends with the second press: the first shows the Bottle check. */
 function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
