@@ -8,6 +8,8 @@ import { whenAnswered } from './whenAnswered'
  */
 export const IN_FRONT = { contentVisibility: 'visible', zIndex: 0 } as const
 export const COVERED = { contentVisibility: 'hidden', zIndex: -1 } as const
+/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
+export const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
 
 function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
   const page = document.getElementById(id)

@@ -3,6 +3,8 @@ import { PlatformPressable } from 'expo-router/react-navigation'
 import { type ComponentProps, useEffect, useState } from 'react'
 import { type ColorValue, StyleSheet } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { leavePage } from '@/platform/stackedPages'
+import { isWebApp } from '@/platform/webApp'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
@@ -68,13 +70,24 @@ function useTabAhead() {
   return { ahead, router }
 }
 
-type TabButtonProps = ComponentProps<typeof PlatformPressable> & { name: string }
+interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
+  /** Of the tab's page. */
+  route: { key: string; name: string }
+  /** The key of the page in front. */
+  front: () => string
+  available: boolean
+}
 
-function TabButton({ name, ...button }: TabButtonProps) {
-  const { prepare } = usePageOpener(name)
+function TabButton({ route, front, available, onPress, ...button }: TabButtonProps) {
+  const { prepare } = usePageOpener(route.name)
   // A browser's library else waits a while before it tells of the finger.
   const atOnce = { delayPressIn: 0 }
-  return <PlatformPressable {...button} {...atOnce} onPressIn={() => prepare()} />
+  const open: typeof onPress = (event) => {
+    const page = front()
+    if (page === route.key || !available) onPress?.(event)
+    else leavePage(page, route.key, () => onPress?.(event))
+  }
+  return <PlatformPressable {...button} {...atOnce} onPressIn={() => prepare()} onPress={open} />
 }
 
 /** The tab bar of a game's section. */
@@ -85,9 +98,11 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
   return (
     <Tabs
       UNSTABLE_router={router}
-      screenLayout={({ children }) => <TabPage>{children}</TabPage>}
+      screenLayout={({ route, children }) => <TabPage id={route.key}>{children}</TabPage>}
       screenOptions={{
         headerShown: false,
+        // In a browser the page in front is seen through those that the router has not put beneath it yet.
+        sceneStyle: isWebApp && { backgroundColor: 'transparent' },
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,
         tabBarStyle: {
@@ -98,28 +113,42 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
         },
       }}
     >
-      {tabs.map(({ name, title, short = title, icon, unavailable, acts }) => (
-        <Tabs.Screen
-          key={name}
-          name={name}
-          options={{
-            lazy: name !== ahead || acts || unavailable !== undefined,
-            ...(title === undefined
-              ? { href: null }
-              : {
-                  title,
-                  tabBarLabel: ({ color, position }) => (
-                    <TabLabel text={short} color={color} beside={position === 'beside-icon'} />
-                  ),
-                  tabBarIcon: ({ color }) => icon && <Icon name={icon} size={22} color={color as string} />,
-                  tabBarAccessibilityLabel: unavailable ?? title,
-                  tabBarButton: (props) => <TabButton {...props} name={name} />,
-                  tabBarItemStyle: unavailable ? { opacity: 0.45 } : undefined,
-                }),
-          }}
-          listeners={{ tabPress: (event) => (unavailable ? event.preventDefault() : undefined) }}
-        />
-      ))}
+      {tabs.map(({ name, title, short = title, icon, unavailable, acts }) => {
+        const lazy = name !== ahead || acts || unavailable !== undefined
+        return (
+          <Tabs.Screen
+            key={name}
+            name={name}
+            options={
+              // The router leaves out only a tab whose options say so without a function.
+              title === undefined
+                ? { lazy, href: null }
+                : ({ route, navigation }) => ({
+                    lazy,
+                    title,
+                    tabBarLabel: ({ color, position }) => (
+                      <TabLabel text={short} color={color} beside={position === 'beside-icon'} />
+                    ),
+                    tabBarIcon: ({ color }) => icon && <Icon name={icon} size={22} color={color as string} />,
+                    tabBarAccessibilityLabel: unavailable ?? title,
+                    tabBarButton: (props) => (
+                      <TabButton
+                        {...props}
+                        route={route}
+                        front={() => {
+                          const { index, routes } = navigation.getState()
+                          return routes[index]!.key
+                        }}
+                        available={unavailable === undefined}
+                      />
+                    ),
+                    tabBarItemStyle: unavailable ? { opacity: 0.45 } : undefined,
+                  })
+            }
+            listeners={{ tabPress: (event) => (unavailable ? event.preventDefault() : undefined) }}
+          />
+        )
+      })}
     </Tabs>
   )
 }

@@ -8,7 +8,7 @@ import {
 } from 'react'
 import { markHolder } from '@/platform/browser/layers'
 import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
-import { COVERED, IN_FRONT } from '@/platform/stackedPages.web'
+import { COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
   id: string
@@ -48,5 +48,3 @@ const PAGE: CSSProperties = {
 }
 const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
 const COVERED_PAGE = { ...PAGE, ...COVERED }
-/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
-const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')

@@ -3,7 +3,7 @@ import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { buildAhead } from './buildAhead'
 
-function createUnfolding() {
+export function createUnfolding() {
   let isAhead = false
   let callOff = () => {}
   const changed = createSignal()

@@ -70,16 +70,13 @@ const SHEET = there('@role="dialog"')
 const rosters = { 'quorvel.killteam.rosters.v1': JSON.stringify([roster]) }
 const gangs = { 'quorvel.necromunda.gangs.v1': JSON.stringify([gang]) }
 
-/** The other tabs' pages lie beneath the shown one. */
-const onTab = (label: string) => `count(//*[@aria-label="${label}"][not(ancestor::*[@inert])]) > 0`
-
 const PLACES: Record<string, Place> = {
   hq: {
     path: '/',
     opens: {
       account: [named('SIGN IN'), there('text()="Welcome back"')],
       tiles: [named('Show or Hide Tiles'), SHEET],
-      lists: [(page) => page.getByRole('tab', { name: 'Lists' }), onTab('Duplicate list')],
+      lists: [(page) => page.getByRole('tab', { name: 'Lists' }), there('@aria-label="Duplicate list"')],
     },
   },
   editor: {

@@ -3,9 +3,11 @@ import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { createUnfolding, Unfolded, type Unfolding } from '@/ui/Unfolding'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
@@ -44,6 +46,8 @@ export function BattleSetupScreen() {
   )
 }
 
+const newUnfoldings = () => new Map(stepsFor(undefined).map(({ key }) => [key, createUnfolding()]))
+
 function Steps({ onStep }: { onStep: () => void }) {
   const { steps, round } = useSetup((setup) => ({
     steps: stepsFor(playedGameType(setup), playIn(setup).missionCards),
@@ -67,19 +71,26 @@ function Steps({ onStep }: { onStep: () => void }) {
     setCurrent(key)
     onStep()
   }
+  const [unfoldings] = useState(newUnfoldings)
+  const wayTo = (key: StepKey): Way => ({
+    onPressIn: () => unfoldings.get(key)!.prepare(),
+    onPress: () => select(key),
+  })
+  // What was built under the finger is shown at once. Else the way answers the tap, and the sections follow.
+  const later = useDeferredValue(step)
+  const shown = step && unfoldings.get(step.key)!.get() ? step : later
   return (
     <>
-      <StepTracker steps={steps} step={step} onSelect={select} />
+      <StepTracker steps={steps} step={step} onSelect={select} wayTo={wayTo} />
       {/* What a running battle counts for was settled as it began. */}
       {!isRunning && <TournamentSection />}
-      {/* The way answers a tap at once, and the sections follow. */}
-      <Sections steps={steps} step={useDeferredValue(step)} />
+      <Sections steps={steps} step={shown} unfoldings={unfoldings} />
       <TableNotes />
       <PutAside />
       {isRunning ? (
         <RunningBattle round={round} />
       ) : step ? (
-        <StepBar steps={steps} step={step} onSelect={select} />
+        <StepBar steps={steps} step={step} onNeed={select} wayTo={wayTo} />
       ) : (
         <BeginButton onNeed={select} />
       )}
@@ -91,15 +102,21 @@ interface SectionsProps {
   steps: readonly SetupStep[]
   /** Without one, all are shown. */
   step?: SetupStep
+  unfoldings: ReadonlyMap<StepKey, Unfolding>
 }
 
-const Sections = memo(function Sections({ steps, step }: SectionsProps) {
-  if (step) return <StepSections key={step.key} step={step} />
-  return steps.map((each, at) => <DividedStep key={each.key} n={at + 1} step={each} />)
+const Sections = memo(function Sections({ steps, step, unfoldings }: SectionsProps) {
+  if (!step) return steps.map((each, at) => <DividedStep key={each.key} n={at + 1} step={each} />)
+  return steps.map((each) => (
+    <Unfolded key={each.key} of={unfoldings.get(each.key)!} open={each.key === step.key}>
+      <StepSections step={each} />
+    </Unfolded>
+  ))
 })
 
-const StepSections = ({ step }: { step: SetupStep }) =>
-  step.panels.flatMap((panel) => SECTIONS[panel].map((Section, at) => <Section key={`${panel} ${at}`} />))
+const StepSections = memo(({ step }: { step: SetupStep }) =>
+  step.panels.flatMap((panel) => SECTIONS[panel].map((Section, at) => <Section key={`${panel} ${at}`} />)),
+)
 
 /** A step among all of them. */
 function DividedStep({ n, step }: { n: number; step: SetupStep }) {

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useMemo } from 'react'
+import { createContext, type ReactNode, use, useDeferredValue, useMemo } from 'react'
 import type { BySide } from '@/battle/sides'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import type { AccentPair } from '@/theme/themeRecord'
@@ -11,10 +11,10 @@ const ColoursContext = createContext<BySide<AccentPair> | null>(null)
 export function SideColours({ children }: { children: ReactNode }) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright: bright } = faction
-  const opponent = useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({
-    opponentFactionId,
-    opponentArmy,
-  }))
+  // A choice is shown first, and takes its colour right after that.
+  const opponent = useDeferredValue(
+    useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({ opponentFactionId, opponentArmy })),
+  )
   // biome-ignore lint/correctness/useExhaustiveDependencies: colours are raised for the mode of the page
   const colours = useMemo(() => {
     const me = { accent, bright }

@@ -2,17 +2,19 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import type { Way } from '@/ui/preparedPage'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
 
 interface StepBarProps {
   steps: readonly SetupStep[]
   step: SetupStep
-  onSelect: (key: StepKey) => void
+  onNeed: (key: StepKey) => void
+  wayTo: (key: StepKey) => Way
 }
 
 /** Back and on, at the foot of a step. */
-export function StepBar({ steps, step, onSelect }: StepBarProps) {
+export function StepBar({ steps, step, onNeed, wayTo }: StepBarProps) {
   const at = steps.indexOf(step)
   const [before, next] = [steps[at - 1], steps[at + 1]]
   return (
@@ -22,7 +24,7 @@ export function StepBar({ steps, step, onSelect }: StepBarProps) {
           variant="outline"
           title="‹"
           accessibilityLabel={tr('Back to {title}', { title: tr(before.title) })}
-          onPress={() => onSelect(before.key)}
+          {...wayTo(before.key)}
         />
       )}
       <View style={styles.forward}>
@@ -30,10 +32,10 @@ export function StepBar({ steps, step, onSelect }: StepBarProps) {
           <AccentButton
             fullWidth
             title={tr('Next · {short}', { short: tr(next.short) })}
-            onPress={() => onSelect(next.key)}
+            {...wayTo(next.key)}
           />
         ) : (
-          <BeginButton step={step.key} onNeed={onSelect} />
+          <BeginButton step={step.key} onNeed={onNeed} />
         )}
       </View>
     </View>

@@ -8,6 +8,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
@@ -20,10 +21,11 @@ interface StepTrackerProps {
   /** Undefined while all are shown. */
   step?: SetupStep
   onSelect: (key: StepKey | 'all') => void
+  wayTo: (key: StepKey) => Way
 }
 
 /** Where the player is on the way to the battle, and what is still to do. */
-export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
+export function StepTracker({ steps, step, onSelect, wayTo }: StepTrackerProps) {
   const isRunning = useSetup(({ battle }) => battle !== null)
   return (
     <Panel accent>
@@ -54,14 +56,16 @@ export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
             </Text>
           </View>
         )}
-        <Pills steps={steps} step={step} onSelect={onSelect} />
-        {!isRunning && step !== steps.at(-1) && <NextNeed steps={steps} step={step} onSelect={onSelect} />}
+        <Pills steps={steps} step={step} wayTo={wayTo} />
+        {!isRunning && step !== steps.at(-1) && <NextNeed steps={steps} step={step} wayTo={wayTo} />}
       </View>
     </Panel>
   )
 }
 
-function Pills({ steps, step, onSelect }: StepTrackerProps) {
+type WaysProps = Omit<StepTrackerProps, 'onSelect'>
+
+function Pills({ steps, step, wayTo }: WaysProps) {
   const { accent } = useFactionTheme().faction
   const done = useSetup((setup) => steps.map(({ key }) => stepDone(setup, key)))
   return (
@@ -80,7 +84,7 @@ function Pills({ steps, step, onSelect }: StepTrackerProps) {
               v2: done[at] ? tr(', done') : '',
             })}
             hitSlop={HIT_SLOP}
-            onPress={() => onSelect(each.key)}
+            {...wayTo(each.key)}
             style={[
               styles.pill,
               checked && { borderColor: hexToRgba(accent, 0.45), backgroundColor: hexToRgba(accent, 0.07) },
@@ -102,7 +106,7 @@ function Pills({ steps, step, onSelect }: StepTrackerProps) {
 }
 
 /** Leads to what keeps the battle from beginning, or begins it. */
-function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
+function NextNeed({ steps, step, wayTo }: WaysProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
@@ -110,7 +114,7 @@ function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!
   return (
-    <Line onPress={() => onSelect(key)}>
+    <Line way={wayTo(key)}>
       <Text variant="bodySm" tone="accent" style={styles.need}>
         {tr(need.label)}
       </Text>
@@ -119,8 +123,8 @@ function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   )
 }
 
-const Line = ({ onPress, children }: { onPress: () => void; children: ReactNode }) => (
-  <Pressable accessibilityRole="button" hitSlop={HIT_SLOP} onPress={onPress} style={styles.line}>
+const Line = ({ way, children }: { way: Way; children: ReactNode }) => (
+  <Pressable accessibilityRole="button" hitSlop={HIT_SLOP} {...way} style={styles.line}>
     {children}
   </Pressable>
 )

@@ -6,6 +6,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { HeaderAction } from '@/ui/HeaderAction'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { PATROL_SETUP_LINES, rollLayout } from '@/w40k/battle/rules/formats/patrolBattle'
@@ -158,16 +159,20 @@ const LayoutDie = ({ onPress }: { onPress: () => void }) => (
 
 /** Only shows layouts: the battle's own follow from the dispositions. */
 function Pairing({ value, onChange }: { value: string; onChange: (key: string) => void }) {
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'pairing'>()
   const label = allMatchups().find(({ key }) => key === value)?.label
   return (
     <>
       <FieldButton
         label={label ?? tr('Choose a disposition pairing…')}
         placeholder={!label}
-        onPress={() => setPicking(true)}
+        {...picker.way('pairing')}
       />
-      <PairingPicker visible={picking} onClose={() => setPicking(false)} value={value} onChange={onChange} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => (
+          <PairingPicker visible={isOpen} onClose={picker.close} value={value} onChange={onChange} />
+        )}
+      </SheetHost>
     </>
   )
 }

@@ -11,6 +11,8 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
@@ -125,25 +127,27 @@ function TheirArmy({ army }: { army: SharedArmy }) {
   return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
 }
 
-type Sheet = 'paste' | 'lists' | 'friend' | 'faction'
+type Sheet = 'paste' | 'friend'
+type Picker = 'lists' | 'faction'
 
 function TypedOpponent() {
   const change = useChangeSetup()
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
+  const picker = useSheetOf<Picker>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone says itself what its player brings.
   const isLinkedBattle = useSetup(({ battle }) => battle?.roomCode !== undefined)
-  const way = (sheet: Sheet, icon: IconName, title: string) => (
+  const armyButton = (icon: IconName, title: string, way: Way) => (
     <AccentButton
       fullWidth
       variant="outline"
       accentColor={accent}
       left={<Icon name={icon} size={16} color={accent} />}
       title={title}
-      onPress={() => setOpen(sheet)}
+      {...way}
     />
   )
   return (
@@ -168,8 +172,8 @@ function TypedOpponent() {
           />
         )}
       </View>
-      {way('paste', 'share', tr('Paste Their List'))}
-      {way('lists', 'rosters', tr('Choose From My Lists'))}
+      {armyButton('share', tr('Paste Their List'), { onPress: () => setOpen('paste') })}
+      {armyButton('rosters', tr('Choose From My Lists'), picker.way('lists'))}
       <FriendButton accent={accent} onPress={() => setOpen('friend')} />
       <NameField />
       <Labelled label={tr('Faction')}>
@@ -177,19 +181,23 @@ function TypedOpponent() {
           label={faction ? tg(faction.name) : tr('Select opponent faction')}
           accentColor={faction && accent}
           placeholder={!faction}
-          onPress={() => setOpen('faction')}
+          {...picker.way('faction')}
         />
       </Labelled>
       {faction && <Details />}
       {open === 'paste' && <PastedList onClose={close} />}
-      <TheirListPicker visible={open === 'lists'} onClose={close} />
       <FriendSheet
         visible={open === 'friend'}
         onName={(name) => change({ opponentName: name })}
         onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
         onClose={close}
       />
-      <OpponentFactionPicker visible={open === 'faction'} onClose={close} />
+      <SheetHost of={picker}>
+        {(which, isOpen) => {
+          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
+          return <Picker visible={isOpen} onClose={picker.close} />
+        }}
+      </SheetHost>
     </>
   )
 }
@@ -262,8 +270,7 @@ function Box() {
 
 function Detachments() {
   const { accent } = useSideColours().opponent
-  const [open, setOpen] = useState<'detachments' | 'disposition'>()
-  const close = () => setOpen(undefined)
+  const picker = useSheetOf<'detachments' | 'disposition'>()
   const { names, disposition, offersDisposition } = useSetup((setup) => ({
     names: setup.choices.opponentDetachments,
     disposition: setup.choices.opponentDisposition,
@@ -276,7 +283,7 @@ function Detachments() {
           label={names.map((name) => tg(name)).join(' · ') || tr('Select detachment(s)')}
           accentColor={names.length ? accent : undefined}
           placeholder={!names.length}
-          onPress={() => setOpen('detachments')}
+          {...picker.way('detachments')}
         />
       </Labelled>
       {offersDisposition && (
@@ -285,12 +292,16 @@ function Detachments() {
             label={disposition ? tg(disposition) : tr('Select disposition')}
             accentColor={disposition ? accent : undefined}
             placeholder={!disposition}
-            onPress={() => setOpen('disposition')}
+            {...picker.way('disposition')}
           />
         </Labelled>
       )}
-      <OpponentDetachmentPicker visible={open === 'detachments'} onClose={close} />
-      <OpponentDispositionPicker visible={open === 'disposition'} onClose={close} />
+      <SheetHost of={picker}>
+        {(which, isOpen) => {
+          const Picker = which === 'detachments' ? OpponentDetachmentPicker : OpponentDispositionPicker
+          return <Picker visible={isOpen} onClose={picker.close} />
+        }}
+      </SheetHost>
     </>
   )
 }

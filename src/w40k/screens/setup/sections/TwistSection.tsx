@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
@@ -9,6 +8,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { twistChooserText } from '@/w40k/battle/rules/formats/twistBattle'
@@ -81,7 +81,7 @@ function Chooser() {
 function TwistField({ inColosseum }: { inColosseum: boolean }) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'twist'>()
   const { twist, agreedWithout } = useSetup((setup) => ({
     twist: setup.choices.twist,
     agreedWithout: playsWithoutTwist(setup),
@@ -93,7 +93,7 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
         label={twist ? tg(twist) : none}
         accentColor={twist ? accent : undefined}
         placeholder={!twist && !agreedWithout}
-        onPress={() => setPicking(true)}
+        {...picker.way('twist')}
         style={styles.fill}
       />
       {!inColosseum && (
@@ -104,7 +104,9 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
           onPress={() => change({ twist: drawTwist() })}
         />
       )}
-      <TwistPicker visible={picking} onClose={() => setPicking(false)} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => <TwistPicker visible={isOpen} onClose={picker.close} />}
+      </SheetHost>
     </View>
   )
 }
@@ -113,7 +115,7 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
 function SharedMission() {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'mission'>()
   const mission = useSetup(({ choices }) => choices.twistMission)
   return (
     <Labelled label={tr('Shared Primary Mission')}>
@@ -122,7 +124,7 @@ function SharedMission() {
           label={mission ? tg(mission) : tr('Select the shared mission')}
           accentColor={mission ? accent : undefined}
           placeholder={!mission}
-          onPress={() => setPicking(true)}
+          {...picker.way('mission')}
           style={styles.fill}
         />
         <AccentButton
@@ -132,7 +134,9 @@ function SharedMission() {
           onPress={() => change({ twistMission: rollMirroredMission() })}
         />
       </View>
-      <SharedMissionPicker visible={picking} onClose={() => setPicking(false)} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => <SharedMissionPicker visible={isOpen} onClose={picker.close} />}
+      </SheetHost>
     </Labelled>
   )
 }

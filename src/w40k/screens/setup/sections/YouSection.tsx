@@ -1,5 +1,4 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tg } from '@/i18n/content'
@@ -10,6 +9,7 @@ import { accentOnPage } from '@/theme/tokens'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { Panel } from '@/ui/Panel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { listLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
@@ -76,7 +76,7 @@ interface ListProps {
 
 function ListField({ list, forPatrol }: Partial<ListProps>) {
   useThemeRepaint()
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'mine'>()
   const hasLists = useRosters(({ rosters }) => (forPatrol ? rosters.some(isPatrol) : rosters.length > 0))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists saved yet')
   const colour = list && listAccentOf(list)
@@ -87,9 +87,11 @@ function ListField({ list, forPatrol }: Partial<ListProps>) {
         sub={list ? tr('Tap to change army') : hasLists ? undefined : none}
         accentColor={colour && accentOnPage(colour)}
         placeholder={!list}
-        onPress={() => setPicking(true)}
+        {...picker.way('mine')}
       />
-      <MyListPicker visible={picking} onClose={() => setPicking(false)} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => <MyListPicker visible={isOpen} onClose={picker.close} />}
+      </SheetHost>
     </>
   )
 }

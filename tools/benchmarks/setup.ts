@@ -1,0 +1,66 @@
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/setup.ts`: the way through the battle setup, with 20 lists of 30
+// units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+import type { Page } from 'playwright-core'
+import { button, list } from './battleDevice'
+import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+
+const lists = Array.from({ length: 20 }, (_, n) => ({
+  ...list,
+  id: `list-${n}`,
+  name: `Army ${n}`,
+  disposition: n % 2 ? 'Take and Hold' : 'Disruption',
+}))
+
+const seen = (text: string) => `count(//*[text()="${text}"][${IN_SIGHT}]) > 0`
+const radio = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
+const checked = (name: string) =>
+  `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
+const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
+
+async function way({ page, note }: Run) {
+  const tap = async (what: string, target: ReturnType<typeof button>, done: string) => {
+    await target.scrollIntoViewIfNeeded()
+    await page.waitForTimeout(1200)
+    note(what, await timedTap(page, done, target))
+  }
+  const choose = (name: string) => tap(`choose "${name}"`, radio(page, name).first(), checked(name))
+  let step = 1
+  const stands = () => seen(`BATTLE SETUP · STEP ${step} OF 7`)
+  /** There for the way's answer, back, and there again for what the step holds. */
+  async function next(to: string, sign: string) {
+    step++
+    await tap(`to "${to}"`, button(page, `Next · ${to}`), stands())
+    await page.getByRole('button', { name: /^Back to/ }).click()
+    await tap(`to "${to}", its sections`, button(page, `Next · ${to}`), seen(sign))
+  }
+  const picked = (name: RegExp) => page.getByTestId('picker').getByRole('button', { name })
+
+  await choose('Doubles 2v2')
+  await choose('1v1')
+  await next('Armies', 'Display Name')
+  await tap('open my lists', page.getByRole('button', { name: /change army/ }), SHEET)
+  await tap(
+    'my list',
+    picked(/^Army 3 /),
+    `count(//*[text()="Army 3"][not(ancestor::*[@role="dialog"])]) > 0`,
+  )
+  await tap('open their lists', button(page, 'Choose From My Lists'), SHEET)
+  await tap('their list', picked(/^Army 4 /), seen('CLEAR'))
+  await next('Mission', 'Primary Mission')
+  await next('Battlefield', 'Terrain Layout')
+  await choose('Layout B')
+  await next('Defender', 'Who Is Defender?')
+  await choose('Opponent')
+  await next('Secondaries', 'Tactical')
+  await choose('Fixed')
+  await next('Deploy', 'First Turn')
+  await choose('You')
+}
+
+void measureList(lists[0]!, (page) => button(page, 'Next · Armies'), way, {
+  path: '/battle/start',
+  texts: {
+    'quorvel.rosters.v1:anon': JSON.stringify(lists),
+    'quorvel.activeRoster.v1:anon': 'list-0',
+  },
+})
