@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
-import { type StoreApi, useStore } from 'zustand'
+import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { lateBackend } from '@/backend/lateBackend'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
@@ -12,13 +12,12 @@ import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
 import { createLastWord } from './link/lastWord'
 
-export const engine = createBattleEngine(battles)
+const engine = createBattleEngine(battles)
 createBattleLink(battles, engine, lateBackend)
 createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 
-/** From where `useBattleEngine` reads the battle. */
-export const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
+const EngineContext = createContext(false)
 
 export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const getRoster = useRosters((state) => state.getRoster)
@@ -44,15 +43,14 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     holdAwake(AWAKE)
     return () => releaseAwake(AWAKE)
   }, [isOpen])
-  return <EngineContext value={engine.data}>{children}</EngineContext>
+  return <EngineContext value>{children}</EngineContext>
 }
 
 /** The running battle. With a selector, the caller is redrawn only when what it selects changes. */
 export function useBattleEngine(): BattleEngine
 export function useBattleEngine<T>(select: (engine: BattleEngine) => T): T
 export function useBattleEngine<T>(select?: (engine: BattleEngine) => T): BattleEngine | T {
-  const data = use(EngineContext)
-  if (!data) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
+  if (!use(EngineContext)) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
   const selected = useShallow((state: BattleEngine) => (select ? select(state) : state))
-  return useStore(data, selected)
+  return useStore(engine.data, selected)
 }

@@ -6,7 +6,6 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, SessionPatch } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { RowPriorities } from '../rules/rows/rowPriorities'
-import { applySessionPatch } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
@@ -170,8 +169,8 @@ export function createBattleEngine(store: BattleStore) {
     ),
   )
 
-  function look(session = store.data.getState().session): BattleEngine {
-    const { canUndo } = store.data.getState()
+  function look(): BattleEngine {
+    const { session, canUndo } = store.data.getState()
     return Object.assign(Object.create(members), {
       session,
       canUndo: canUndo && !(session && isLinked(session)),
@@ -179,7 +178,7 @@ export function createBattleEngine(store: BattleStore) {
     })
   }
 
-  const data = createStore(() => look())
+  const data = createStore(look)
   const show = () => data.setState(look(), true)
   const end = store.data.subscribe((now, before) => {
     if (now.session !== before.session || now.canUndo !== before.canUndo) show()
@@ -191,12 +190,6 @@ export function createBattleEngine(store: BattleStore) {
     surround(next: Partial<Surroundings>): void {
       surroundings = { ...surroundings, ...next }
       show()
-    },
-    /** The battle as it will be in the next phase of this turn. */
-    foresee(): BattleEngine | undefined {
-      const { session } = store.data.getState()
-      if (!session || session.phase === 'end') return undefined
-      return look(applySessionPatch(session, OPERATIONS.advancePhase(battleOf(session)) ?? {}))
     },
     carryOut,
     rosterOf: (id: string | undefined) => (id === undefined ? undefined : surroundings.getRoster(id)),

@@ -12,11 +12,11 @@ import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/cards/seco
 import { drawnCards, isActive } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { hasMissionCards, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
+import type { PhaseId } from '@/w40k/data/phases'
 import { useSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { AllPhases } from '../choices/AllPhases'
 import { ChoiceCards } from '../choices/ChoiceCards'
-import { PhaseRows } from './phaseAhead'
 import { HiddenRows, RowList } from './RowList'
 import { actingPlaces, isNothingFlagged } from './rowItems'
 import { useActingRows } from './usePhaseRows'
@@ -39,11 +39,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
       hold={hold}
     >
       <View style={styles.panel}>
-        <PhaseRows>
-          <Rows side={side} view={view} />
-        </PhaseRows>
-        <HiddenRows seat="acting" />
-        <AllPhases accent={view.sides.me.accent} />
+        <Rows side={side} phase={phase} view={view} />
       </View>
     </Panel>
   )
@@ -51,10 +47,10 @@ export function PhasePanel({ view, hold }: SectionProps) {
 
 interface RowsProps extends Pick<SectionProps, 'view'> {
   side: Side
+  phase: PhaseId
 }
 
-function Rows({ side, view }: RowsProps) {
-  const phase = useSession((session) => session.phase)
+function Rows({ side, phase, view }: RowsProps) {
   const items = useActingRows()
   const { prioritiesOn, list, roundStart } = useBattleEngine((engine) => ({
     prioritiesOn: engine.prioritiesOn,
@@ -91,6 +87,8 @@ function Rows({ side, view }: RowsProps) {
       {isNothingFlagged(items, prioritiesOn) && (
         <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
       )}
+      <HiddenRows seat="acting" />
+      <AllPhases accent={view.sides.me.accent} />
     </>
   )
 }

@@ -7,7 +7,6 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { phasePressed, preparePhase } from '../phase/phaseAhead'
 import { endPlayed } from '../scores/endRun'
 import { advance } from '../scores/queue'
 
@@ -37,7 +36,6 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   const ends = !isPast && isOver
   const titles = { phase: tr('Next Phase'), turn: tr('Next Turn'), round: tr('Next Round') }
   const press = () => {
-    phasePressed()
     if (isPast) showRound(viewed + 1)
     else if (ends) flow.change(endPlayed)
     else {
@@ -51,7 +49,6 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
       {...common}
       title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
       left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
-      onPressIn={isPast ? undefined : preparePhase}
       onPress={press}
     />
   )
