@@ -318,14 +318,14 @@ test('a unit that joins another, or leaves it, stays under the finger', async ()
   const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'battlewagon']
   const { page } = await editor(orks(['warboss', 'weirdboy', ...squads]), { ...PHONE, height: 500 })
   const warboss = unit(page, 'u0')
-  const top = async () => Math.round((await warboss.boundingBox())!.y)
   await button(page, 'Warboss').click()
   for (const choice of ['Nobz', 'Fight alone']) {
-    const row = warboss.getByText(choice, { exact: true })
+    const row = warboss.getByText(choice, { exact: true }).first()
+    const top = async () => Math.round((await row.boundingBox())!.y)
     // The unit's head is far above the window.
     await row.evaluate((drawn) => drawn.scrollIntoView({ block: 'center' }))
+    expect((await warboss.boundingBox())!.y).toBeLessThan(-100)
     const before = await top()
-    expect(before).toBeLessThan(-100)
     await row.click()
     await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 2 /).waitFor()
     // Its last part is drawn again.

@@ -17,7 +17,9 @@ const list = {
 }
 
 const captain = (page: Page) => page.getByTestId('unit-u0')
-const inCaptain = (sign: string) => `count(//*[@data-testid="unit-u0"]//*${sign}[${IN_SIGHT}]) > 0`
+const inUnit = (uid: string, sign: string) =>
+  `count(//*[@data-testid="unit-${uid}"]//*${sign}[${IN_SIGHT}]) > 0`
+const listed = (count: number) => `count(//*[starts-with(@data-testid, "unit-")]) = ${count}`
 
 void measureList(list, captain, async ({ page, note }) => {
   const tap = async (what: string, done: string, target = captain(page)) => {
@@ -26,17 +28,33 @@ void measureList(list, captain, async ({ page, note }) => {
     note(what, await timedTap(page, done, target))
   }
   const summary = captain(page).getByRole('button').first()
-  await tap('open a unit', inCaptain('[@role="switch"]'), summary)
-  await tap('Warlord', inCaptain('[@role="switch"][.="Warlord"]'), captain(page).getByRole('switch').first())
+  await tap('open a unit', inUnit('u0', '[@role="switch"]'), summary)
+  await tap(
+    'Warlord',
+    inUnit('u0', '[@role="switch"][.="Warlord"]'),
+    captain(page).getByRole('switch').first(),
+  )
   const squad = captain(page).getByText('Intercessor Squad', { exact: true }).first()
-  await tap('attach', 'count(//*[starts-with(text(), "Attached Units")]) > 0', squad)
+  const attached = inUnit('u0', '[@aria-pressed="true"][starts-with(., "Intercessor Squad")]')
+  await tap('attach', attached, squad)
   // Folded while one is chosen.
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Ceramite/ })
   await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)
-  const points = await page.getByTestId('points-used').innerText()
   const undone = 'count(//*[@role="checkbox" and @aria-checked="true"]) = 1'
   await tap('undo', undone, page.getByRole('button', { name: 'Undo', exact: true }))
-  const copy = page.getByRole('button', { name: 'Duplicate Captain', exact: true })
-  await tap('duplicate', `not(//*[@data-testid="points-used"][.="${points}"])`, copy)
+  await tap('duplicate', listed(26), page.getByRole('button', { name: 'Duplicate Captain', exact: true }))
+  await page.getByRole('button', { name: 'Remove Captain', exact: true }).first().click()
+  await tap('remove', listed(25), page.getByRole('button', { name: 'Remove', exact: true }))
+  const troops = page.getByTestId('unit-u5')
+  await troops.getByRole('button').first().click()
+  await tap('size', inUnit('u5', '[@aria-pressed="true"][starts-with(., "10")]'), troops.getByText(/^10 · /))
+  const sword = inUnit('u5', '[@role="radio"][@aria-checked="true"][@aria-label="Chainsword"]')
+  await tap('weapon', sword, troops.getByRole('radio', { name: 'Chainsword' }).first())
+  const launcher = troops.getByRole('button', { name: 'More Grenade Launcher' })
+  await tap(
+    'count a weapon',
+    inUnit('u5', '[@aria-label="Fewer Grenade Launcher"][not(@aria-disabled="true")]'),
+    launcher,
+  )
 })

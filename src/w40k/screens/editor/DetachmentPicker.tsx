@@ -63,7 +63,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
     () => detachmentRows(offered, { selected, dpLimit, single, openPlay }),
     [offered, selected, dpLimit, single, openPlay],
   )
-  // A tick shows at once, the long texts that it opens a moment later.
+  // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
   // Once one is chosen, the units below matter more, unless the player opens the panel again.
@@ -119,7 +119,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
               </View>
             )}
             <Row {...row} showDp={showDp} fixed={fixed} onPress={press} />
-            {row.chosen && detailed.includes(row.detachment.name) && <Details detachment={row.detachment} />}
+            {detailed.includes(row.detachment.name) && <Details detachment={row.detachment} />}
           </Fragment>
         ))}
       </View>

@@ -7,16 +7,13 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
 import { unattachedSupports } from '@/w40k/lists/rules/attachment/attachment'
 
 /** Says which Support units still fight alone, which they can't. */
-export const UnattachedSupportNote = memo(function UnattachedSupportNote({ id }: { id: string }) {
+export const UnattachedSupportNote = memo(function UnattachedSupportNote({ roster }: { roster: Roster }) {
   useThemeRepaint()
-  const loose = useRosters((state) => {
-    const roster = state.getRoster(id)
-    return roster ? unattachedSupports(roster).map(({ name }) => tg(name)) : []
-  })
+  const loose = unattachedSupports(roster).map(({ name }) => tg(name))
   if (!loose.length) return null
   return (
     <View style={styles.box}>

@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { tr, trk } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -56,21 +57,41 @@ interface UnitListProps {
   wanted?: { uid: string }
 }
 
+const sameUnits = (one: Roster, other: Roster) =>
+  one.unitOrder === other.unitOrder &&
+  one.units.length === other.units.length &&
+  one.units.every(({ uid }, at) => uid === other.units[at]!.uid)
+
 /** The units of the list, by role or in the player's own order. They change at once, ahead of the page around them. */
 export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps) {
   const roster = useRosters((state) => state.getRoster(id))
-  return roster && <Units roster={roster} {...options} />
+  const settled = useDeferredValue(roster)
+  // Units that join or part move together once the player sees the choice itself.
+  const [placed, setPlaced] = useState(roster)
+  const steadyUnits = use(SteadyUnitsCtx)
+  useEffect(
+    () =>
+      whenAnswered(() => {
+        steadyUnits?.moves()
+        setPlaced(roster)
+      }),
+    [roster, steadyUnits],
+  )
+  if (!roster || !settled) return null
+  return (
+    <Units roster={placed && sameUnits(placed, roster) ? placed : roster} settled={settled} {...options} />
+  )
 })
 
-function Units({
-  roster,
-  selected,
-  onSelect,
-  onDragging,
-  wanted,
-}: Omit<UnitListProps, 'id'> & { roster: Roster }) {
+interface UnitsProps extends Omit<UnitListProps, 'id'> {
+  /** Says which units there are and where they stand; what each of them shows, it reads itself. */
+  roster: Roster
+  settled: Roster
+}
+
+const Units = memo(function Units(props: UnitsProps) {
+  const { roster, settled, selected, onSelect, onDragging, wanted } = props
   const { id, units } = roster
-  const settled = useDeferredValue(roster)
   const router = useRouter()
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
@@ -128,7 +149,7 @@ function Units({
       {searchable && (
         <UnitSearch query={query} onQuery={setQuery} shown={matches?.size} count={units.length} />
       )}
-      <UnattachedSupportNote id={id} />
+      <UnattachedSupportNote roster={settled} />
       <ShelfPanel id={id} />
       {units.length > 1 && !matches && <OrderChoice id={id} isOwn={isMyOrder(roster)} />}
       {units.length === 0 && (
@@ -165,7 +186,7 @@ function Units({
       )}
     </View>
   )
-}
+})
 
 // What stands above the units is drawn again only for its own sake, not at every change of a unit.
 

@@ -7,6 +7,8 @@ export interface SteadyUnits {
   place(uid: string, entry: View): () => void
   /** The next change may move the unit. */
   hold(uid: string): void
+  /** It moves now: from where the player sees it, since the page may have scrolled meanwhile. */
+  moves(): void
   /** Scrolls to the unit, or as soon as it is drawn. */
   show(uid: string): void
 }
@@ -26,7 +28,7 @@ export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
   return units
 }
 
-const HOLD_MS = 500
+const HOLD_MS = 1000
 /** A shown unit stands below the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96
 const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
@@ -57,6 +59,10 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
       const entry = entries.get(uid)
       const origin = page.offset() + topOf(page.start())
       held = entry && { uid, top: topOf(entry), origin, until: Date.now() + HOLD_MS }
+    },
+    moves() {
+      const entry = held && entries.get(held.uid)
+      if (held && entry) held.top = topOf(entry)
     },
     show(uid) {
       const entry = entries.get(uid)

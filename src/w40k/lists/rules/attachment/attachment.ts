@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../../loadout/summary'
 import { shapeOf, unitSizeAtTier } from '../../loadout/unitSizes'
+import { memoOfUnit } from '../../memoByUnit'
 import type { Roster, RosterUnit } from '../../records'
 import { unitData } from '../../unitData'
 import { canAttach, isSupport, joinFor } from './attachClauses'
@@ -113,7 +114,7 @@ export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[])
 }
 
 /** What a unit carries, in short, for choosing among bodyguards. */
-export function unitLoadout(roster: Roster, unit: RosterUnit): { weapons: string[]; upgrade?: string } {
+export const unitLoadout = memoOfUnit((roster, unit): { weapons: string[]; upgrade?: string } => {
   const datasheet = unitData(roster, unit)
   const { composition } = shapeOf(datasheet, unit)
   const size = unitSizeAtTier(datasheet, unit.tierIndex)
@@ -121,4 +122,4 @@ export function unitLoadout(roster: Roster, unit: RosterUnit): { weapons: string
     weapons: composition ? loadoutSummary(composition, size, unit.comp, true) : [],
     upgrade: unit.upgradeName,
   }
-}
+})
