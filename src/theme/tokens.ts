@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native'
-import { eachWhenIdle, whenIdle } from '@/platform/idle'
+import { whenIdle } from '@/platform/idle'
 import {
   type ColourMode,
   density,
@@ -258,18 +258,6 @@ export const accentOnPage = (colour: string): string => accentOnPageFor(colour, 
 export const relicGold = (mode: ColourMode): string => accentOnPageFor(RELIC_GOLD, mode)
 export const relicGoldBright = (mode: ColourMode): string => accentOnPageFor(RELIC_GOLD_BRIGHT, mode)
 
-/** What makes the styles that were drawn with so far. */
-const drawnSheets = new Set<() => void>()
-
-/** Makes the styles of another mode in pauses: a tap that chooses it then finds them. */
-export const prepareMode = (mode: ColourMode): (() => void) =>
-  eachWhenIdle([...drawnSheets], (make) => {
-    const inForce = currentMode
-    setPaletteMode(mode, plainLook)
-    make()
-    setPaletteMode(inForce, plainLook)
-  })
-
 /**
  * Styles that follow mode, density and look. The factory reads the live tokens and runs once for each
  * combination, when a style is first asked for. Who draws with them calls `useThemeRepaint`.
@@ -280,7 +268,6 @@ export function themedSheet<T extends StyleSheet.NamedStyles<T>>(factory: () => 
   let mode: ColourMode | undefined
   let spacing: string | undefined
   let drawnLook: string | undefined
-  let isDrawn = false
 
   function current(): T {
     if (sheet && mode === currentMode && spacing === density() && drawnLook === look()) return sheet
@@ -300,11 +287,7 @@ export function themedSheet<T extends StyleSheet.NamedStyles<T>>(factory: () => 
   whenIdle(current)
 
   return new Proxy({} as T, {
-    get(_, name) {
-      if (!isDrawn) drawnSheets.add(current)
-      isDrawn = true
-      return current()[name as keyof T]
-    },
+    get: (_, name) => current()[name as keyof T],
     has: (_, name) => name in current(),
     ownKeys: () => Reflect.ownKeys(current()),
     getOwnPropertyDescriptor(_, name) {

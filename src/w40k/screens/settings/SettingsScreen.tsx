@@ -17,7 +17,6 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useRedrawnAhead } from '@/ui/useRedrawnAhead'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
@@ -28,7 +27,6 @@ import { ThemePanel } from './ThemePanel'
 
 /** Every choice that holds for the whole app; each is stored by whom it belongs to. */
 export function SettingsScreen() {
-  useRedrawnAhead()
   const [mixing, setMixing] = useState(false)
   return (
     <LongPage>

@@ -1,16 +1,15 @@
-import { memo, type Ref, useEffect, useRef, useState } from 'react'
+import { memo, type Ref, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { eachWhenIdle } from '@/platform/idle'
 import { Pressable } from '@/platform/Pressable'
-import { type ColourMode, lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
+import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
-import { DEFAULT_FACTION, FactionList, themeForMode } from '@/theme/factionThemes'
+import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
 import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
 import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { CUSTOM_THEME } from '@/theme/themePrefs'
-import { accentOnPage, Palette, prepareMode, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
+import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { ColorWheel } from '@/ui/ColourWheel'
 import type { IconName } from '@/ui/Icon'
@@ -57,20 +56,8 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
   )
 }
 
-/** The first tap on another mode only has to show it: styles and colours are made before, in pauses. */
-function usePrepared(other: ColourMode) {
-  const [mode] = useState(other)
-  useEffect(() => {
-    const ends = [prepareMode(mode), eachWhenIdle(FactionList, (theme) => themeForMode(theme, mode))]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [mode])
-}
-
 function ModeSwitch() {
   const { mode, modePref, setModePref } = useFactionTheme()
-  usePrepared(mode === 'light' ? 'dark' : 'light')
   const option = (value: ModePref, label: string, icon: IconName) => ({
     value,
     label,
