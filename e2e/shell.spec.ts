@@ -258,6 +258,36 @@ test.each([
   expect(seen.filter((text) => text.includes(wrong))).toEqual([])
 })
 
+test('a tap shows a tab’s page, or the one beneath, before the router hears of it; of quick taps the last counts', async () => {
+  const { page, seed, open } = await product.device(PHONE)
+  await seed(holding([list([entry('captain')])]))
+  await open()
+  const hq = page.getByText('Edit List')
+  await hq.waitFor()
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true })
+  await tab('Lists').click()
+  await button(page, 'Duplicate list').waitFor()
+  await tab('HQ').click()
+  await hq.waitFor()
+  const tabs = await Promise.all(['Lists', 'HQ'].map((name) => tab(name).elementHandle()))
+  await page.evaluate((pressed) => {
+    for (const button of pressed) (button as HTMLElement).click()
+  }, tabs)
+  // The router hears of a tap a tenth of a second later at most.
+  await page.waitForTimeout(300)
+  expect(await tab('HQ').getAttribute('aria-selected')).toBe('true')
+
+  await button(page, 'SIGN IN').click()
+  await page.waitForURL('**/account*')
+  await page.getByText('Welcome back').waitFor()
+  const back = await button(page, 'Back').elementHandle()
+  const shows = await hq.evaluate((text, pressed) => {
+    ;(pressed as HTMLElement).click()
+    return text.checkVisibility()
+  }, back)
+  expect(shows).toBe(true)
+})
+
 test('without a list, Battle Sheets stays closed and the other tabs open', async () => {
   const { page, open, seed, shot } = await product.device(TABLET)
   await seed(SETTLED)

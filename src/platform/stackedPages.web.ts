@@ -27,7 +27,7 @@ export function showPage(id: string): boolean {
   return stands
 }
 
-export function leavePage(page: string, beneath: string, leave: () => void): void {
-  if (place(beneath, IN_FRONT)) place(page, COVERED)
-  whenAnswered(leave)
+export function leavePage(page: string, other: string, leave: () => void): () => void {
+  if (place(other, IN_FRONT)) place(page, COVERED)
+  return whenAnswered(leave)
 }

@@ -1,4 +1,4 @@
-import { useIsFocused } from 'expo-router'
+import { useNavigationState } from 'expo-router/react-navigation'
 import type { CSSProperties, ReactNode } from 'react'
 import { COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
 
@@ -9,7 +9,8 @@ interface TabPageProps {
 
 /** The pages of the other tabs lie beneath the shown one: neither the keyboard nor a screen reader goes there. */
 export function TabPage({ id, children }: TabPageProps) {
-  const inFront = useIsFocused()
+  // Also while a page lies over all tabs, which is to find this one in its place when it goes.
+  const inFront = useNavigationState(({ index, routes }) => routes[index]?.key === id)
   return (
     <div id={id} inert={DRAWS_UNSEEN && !inFront} style={inFront ? FRONT_PAGE : COVERED_PAGE}>
       {children}

@@ -40,20 +40,21 @@ function clubColumns(fields: ClubPatch): Record<string, unknown> {
 const CODE_TRIES = 3
 
 /** Codes are drawn at random, so now and then one belongs to another club already. */
-async function insertClub(row: { name?: unknown; handle: string; created_by: string }): Promise<Club> {
+async function insertClub(handle: string, userId: string, columns: Record<string, unknown>): Promise<Club> {
   for (let tries = 0; tries < CODE_TRIES; tries++) {
     const { data, error } = await backend
       .from('clubs')
-      .insert({ ...row, join_code: genClubCode() })
+      .insert({ ...columns, handle, created_by: userId, join_code: genClubCode() })
       .select('*')
       .single()
     if (!error) return recordOf<Club>(data)
     const message = messageOf(error)
     if (/join_code/.test(message)) continue
     if (!/handle/.test(message) || !/duplicate|unique/i.test(message)) throw error
-    const holder = await clubWhere('handle', row.handle)
+    const holder = await clubWhere('handle', handle)
     // The club came through before, and its answer was lost.
-    if (holder?.createdBy === row.created_by && holder.name === row.name) return holder
+    if (holder?.createdBy === userId && holder.name === columns.name)
+      return changedRow<Club>(backend.from('clubs').update(columns).eq('id', holder.id).select('*').single())
     refuse(tr('That handle is taken.'))
   }
   return refuse(tr('Could not create the club. Try again.'))
@@ -63,7 +64,7 @@ export const createClub = (userId: string, { handle: typed, ...fields }: NewClub
   attempt(async () => {
     const handle = normalizeHandle(typed)
     if (!isValidHandle(handle)) refuse(tr('A handle is 3 to 24 letters, digits or underscores.'))
-    const club = await insertClub({ ...clubColumns(fields), handle, created_by: userId })
+    const club = await insertClub(handle, userId, clubColumns(fields))
     if (club.homeVenueId) await addClubVenue(club.id, club.homeVenueId)
     return club
   })

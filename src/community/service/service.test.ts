@@ -213,7 +213,7 @@ test('a club moves to a new handle, keeps the old one, and rests for 30 days', a
 test('a club that is founded again, since no answer came, is one club', async () => {
   const owner = await player('patient')
   const club = await found(owner, 'patient_club')
-  expect(await found(owner, 'patient_club')).toEqual(club)
+  expect(await found(owner, 'patient_club', 'approval')).toEqual({ ...club, joinPolicy: 'approval' })
   const second = createClub(owner.id, {
     name: 'Second',
     handle: 'patient_club',

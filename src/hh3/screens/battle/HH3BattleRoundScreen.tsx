@@ -160,7 +160,9 @@ function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
   const later = useDeferredValue(view)
   const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
-  const follows = isCovered || later.session.turn !== view.session.turn
+  // What one turn scores can't be pressed once it is the next one's.
+  const follows =
+    isCovered || (later.session.turn !== view.session.turn && !isAt(later.place, 'end', 'victory'))
   return <Sections view={follows ? later : view} onDragging={onDragging} />
 }
 

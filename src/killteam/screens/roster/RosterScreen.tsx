@@ -101,6 +101,7 @@ function PartsNow({ id, ...props }: PartsProps & { id: string }) {
 }
 
 const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsProps & { roster: KTRoster }) {
+  useThemeRepaint()
   const { id, name, ops, equipment, choices, games, notes } = roster
   const trouble = useKillTeam((state) => state.trouble)
   return (
