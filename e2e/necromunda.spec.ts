@@ -31,6 +31,7 @@ test.each([
     await button(page, 'Cancel').click()
     await sheetGone(page)
     await page.getByRole('tab', { name: 'HQ' }).click()
+    await page.waitForURL('**/necromunda')
   }
   await open('/necromunda/gangs?found=1')
   await field(page, 'Gang name').fill('  Rust Kin ')
