@@ -81,7 +81,7 @@ test.each([
   await button(page, 'Back').last().click()
   await expect.poll(() => button(page, /^Siege of Vraks/).count()).toBe(2)
   await page.getByRole('tab', { name: 'HQ' }).click()
-  await page.getByText('Death Korps · 10 operatives').last().waitFor()
+  await page.getByText('Death Korps · 10 operatives').filter({ visible: true }).first().waitFor()
   await picture('hq')
   await button(page, 'Open Roster').click()
   await button(page, 'Start Battle').last().click()
