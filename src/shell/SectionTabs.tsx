@@ -95,8 +95,9 @@ function TabButton({ route, front, unheard, available, onPress, ...button }: Tab
       unheard.current = undefined
       onPress?.(event)
     }
-    unheard.current = { key: route.key, callOff: () => {} }
-    unheard.current.callOff = leavePage(page, route.key, select)
+    const shown = { key: route.key, callOff: () => {} }
+    unheard.current = shown
+    shown.callOff = leavePage(page, route.key, select)
   }
   return <PlatformPressable {...button} {...atOnce} onPressIn={() => prepare()} onPress={open} />
 }

@@ -9,9 +9,9 @@ import { RunningBattle } from './RunningBattle'
 /** The running battle, or the way to one. */
 export function BattleScreen() {
   // Not the battle itself: each tap would draw the whole page anew.
-  const { running, gangId, loaded } = useNecromunda(({ battle, loaded }) => ({
+  const { running, gangId, loaded } = useNecromunda(({ battle, items, loaded }) => ({
     running: battle?.id,
-    gangId: battle?.gangId,
+    gangId: items.find(({ id }) => id === battle?.gangId)?.id,
     loaded,
   }))
   if (running !== undefined && gangId !== undefined) return <RunningBattle key={running} gangId={gangId} />
