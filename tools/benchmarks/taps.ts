@@ -8,12 +8,15 @@ import { findChromium } from '../workshop/chromium.mjs'
 
 const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
 const SLOWED = 4
+/** As long as a person's finger rests for a tap. */
+const REST_MS = 80
 /** With AGAINST=name, that build plays the same taps by turns with the other one, and the ratios of their times are told. */
 const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
 
 /** Notes when an event reaches the page and when the frame with its effect is painted. */
 function watchPage() {
   const page = window as unknown as Watched
+  window.addEventListener('pointerdown', () => console.timeStamp('down'), { capture: true })
   page.effect = (type, done) =>
     new Promise((resolve) => {
       window.addEventListener(
@@ -97,11 +100,11 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
   await inspector.detach()
   const sum = (mark: string) =>
     marks.reduce((all, { args, tts }) => all + (args.data?.message === mark ? tts : 0), 0)
-  return ((sum('end') - sum('start') - (sum('looked') - sum('look'))) * SLOWED) / 1000
+  const slowed = (from: string, to: string) => ((sum(to) - sum(from)) * SLOWED) / 1000
+  // A click waits for what its finger has set off and its rest was too short for.
+  const late = sum('down') ? Math.max(0, slowed('down', 'start') - REST_MS) : 0
+  return late + slowed('start', 'end') - slowed('look', 'looked')
 }
-
-/** As long as a person's finger rests for a tap. */
-const REST_MS = 80
 
 /** The same for a tap, from the moment the finger leaves: what its coming down costs is done by then. */
 export async function timedTap(page: Page, done: string, target: Locator, position?: Place): Promise<number> {
