@@ -29,6 +29,7 @@ const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
 const DATASHEET = `count(//*[text()="Profile"][${IN_SIGHT}]) > 0 and count(//*[@data-testid="army-sheet"][${IN_SIGHT}]) = 0`
+const SHOOTING = 'count(//*[starts-with(@aria-label, "Go to the Shooting")][@aria-pressed="true"]) > 0'
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 
 /** Taps once the page is at rest, and notes how long the answer takes. */
@@ -51,7 +52,7 @@ function measure(title: string, fields: object, first: string, act: (run: Run) =
 async function automatic(run: Run) {
   const { page } = run
   const tap = tapper(run)
-  await tap('"Next Phase"', shows('ANNA · Shooting Phase'), 'Next Phase')
+  await tap('"Next Phase"', SHOOTING, 'Next Phase')
   const reminders = page.getByTestId('reminders')
   if (await reminders.isVisible()) await reminders.getByRole('button', { name: 'LATER' }).click()
   await tap('+ on command points', counts('Anna, CP', 11), 'Anna, CP up')

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { act, Profiler } from 'react'
-import { createRoot } from 'react-dom/client'
+import { act, Profiler, type ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
-import { BattleEngineProvider, useBattleEngine } from './BattleEngineProvider'
+import { BattleEngineProvider, FollowsBattle, LeadsBattle, useBattleEngine } from './BattleEngineProvider'
 import { BattlesProvider, useBattles } from './BattlesProvider'
 import type { BattleEngine } from './engine/engine'
 import type { BattlesState } from './store/battleStore'
@@ -29,27 +30,70 @@ function Whole() {
   return null
 }
 const Phase = () => useBattleEngine(({ session }) => session?.phase)
+const State = () =>
+  useBattleEngine(({ session }) => session && `${session.phase}${session.battlePoints ? ' +' : ''} `)
 
-test('a screen follows the battle, is redrawn for what it shows, and stays lit', async () => {
-  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
-  const drawn = vi.fn()
-  const view = document.createElement('div')
-  const root = createRoot(view)
-  await act(async () =>
+/** Draws something around which the battle stands. */
+const drawIn = (root: Root, content: ReactNode) =>
+  act(async () =>
     root.render(
       <EditionProvider>
         <RostersProvider>
           <BattlesProvider>
             <BattleEngineProvider>
               <Whole />
-              <Profiler id="phase" onRender={drawn}>
-                <Phase />
-              </Profiler>
+              {content}
             </BattleEngineProvider>
           </BattlesProvider>
         </RostersProvider>
       </EditionProvider>,
     ),
+  )
+
+/** How the text of a page changes, until it stands. */
+async function textsOf(page: Element, change: () => void) {
+  const texts: (string | null)[] = []
+  const observer = new MutationObserver(() => texts.push(page.textContent))
+  observer.observe(page, { subtree: true, characterData: true, childList: true })
+  await act(async () => change())
+  await act(() => new Promise((resolve) => whenAnswered(() => setTimeout(resolve))))
+  observer.disconnect()
+  return texts
+}
+
+test('what follows the battle shows another phase after what leads it, and anything else at once', async () => {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const page = document.createElement('div')
+  const root = createRoot(page)
+  await drawIn(
+    root,
+    <FollowsBattle>
+      <State />
+      <LeadsBattle>
+        <State />
+      </LeadsBattle>
+    </FollowsBattle>,
+  )
+  await act(async () => start(battle()))
+  expect(await textsOf(page, () => engine.advancePhase())).toEqual([
+    'command movement ',
+    'movement movement ',
+  ])
+  expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual(['movement + movement + '])
+  await act(async () => engine.abandonBattle())
+  await act(async () => root.unmount())
+})
+
+test('a screen follows the battle, is redrawn for what it shows, and stays lit', async () => {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const drawn = vi.fn()
+  const view = document.createElement('div')
+  const root = createRoot(view)
+  await drawIn(
+    root,
+    <Profiler id="phase" onRender={drawn}>
+      <Phase />
+    </Profiler>,
   )
   await act(async () => start(battle()))
   expect([view.textContent, awake.size]).toEqual(['command', 1])

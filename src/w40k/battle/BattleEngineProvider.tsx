@@ -1,8 +1,11 @@
 import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
-import { useStore } from 'zustand'
+import { type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { shallow } from 'zustand/shallow'
+import { createStore } from 'zustand/vanilla'
 import { lateBackend } from '@/backend/lateBackend'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { confirm } from '@/ui/confirm'
 import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -11,13 +14,42 @@ import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
 import { createLastWord } from './link/lastWord'
+import { positionOf } from './rules/positions'
 
 const engine = createBattleEngine(battles)
 createBattleLink(battles, engine, lateBackend)
 createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 
-const EngineContext = createContext(false)
+/** From where the battle is read. */
+const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
+
+/** The same battle, which goes on to another phase, turn or round only once the player sees where it stands. */
+const following = createStore(engine.data.getState)
+let isWaiting = false
+engine.data.subscribe((now, before) => {
+  if (isWaiting) return
+  const follow = () => {
+    isWaiting = false
+    following.setState(engine.data.getState(), true)
+  }
+  isWaiting = hasMoved(now, before)
+  if (isWaiting) whenAnswered(follow)
+  else follow()
+})
+
+const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
+  Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
+
+/** Much changes with a phase or a round. What is inside follows the battle a frame later, so that the tap is answered. */
+export const FollowsBattle = ({ children }: { children: ReactNode }) => (
+  <EngineContext value={following}>{children}</EngineContext>
+)
+
+/** Inside of that, what answers it. */
+export const LeadsBattle = ({ children }: { children: ReactNode }) => (
+  <EngineContext value={engine.data}>{children}</EngineContext>
+)
 
 export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const getRoster = useRosters((state) => state.getRoster)
@@ -43,14 +75,15 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     holdAwake(AWAKE)
     return () => releaseAwake(AWAKE)
   }, [isOpen])
-  return <EngineContext value>{children}</EngineContext>
+  return <LeadsBattle>{children}</LeadsBattle>
 }
 
 /** The running battle. With a selector, the caller is redrawn only when what it selects changes. */
 export function useBattleEngine(): BattleEngine
 export function useBattleEngine<T>(select: (engine: BattleEngine) => T): T
 export function useBattleEngine<T>(select?: (engine: BattleEngine) => T): BattleEngine | T {
-  if (!use(EngineContext)) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
+  const store = use(EngineContext)
+  if (!store) throw new Error('useBattleEngine must be used within a BattleEngineProvider')
   const selected = useShallow((state: BattleEngine) => (select ? select(state) : state))
-  return useStore(engine.data, selected)
+  return useStore(store, selected)
 }

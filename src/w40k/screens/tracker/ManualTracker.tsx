@@ -10,6 +10,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { BattleArmies } from '../army/BattleArmies'
 import type { BattleEnd } from './endBattle'
+import { Following, leadingSection } from './following'
 import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
@@ -27,7 +28,7 @@ import { useTrackerView, useView, ViewContext } from './view'
 import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
-  turn: { title: trk('Turn'), Body: TurnPanel },
+  turn: { title: trk('Turn'), Body: leadingSection(TurnPanel) },
   boards: { title: trk('Scores'), Body: Boards },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
   sheet: { title: trk('Score Sheet'), Body: ScoreSheet },
@@ -75,7 +76,9 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
       stickyFooter={<BattleArmies />}
       stickyHeader={<Header askAbandon={end.askAbandon} />}
     >
-      <Sections onDragging={setDragging} />
+      <Following>
+        <Sections onDragging={setDragging} />
+      </Following>
       <EndEarly />
     </Screen>
   )

@@ -11,6 +11,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { BattleArmies } from '../../army/BattleArmies'
 import type { BattleEnd } from '../endBattle'
+import { Following } from '../following'
 import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
 import { SpokenTurn } from '../SpokenTurn'
@@ -81,7 +82,9 @@ const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
       stickyFooter={<BattleArmies />}
       stickyHeader={<Header askAbandon={askAbandon} />}
     >
-      <Sections />
+      <Following>
+        <Sections />
+      </Following>
       <AccentButton
         fullWidth
         variant="outline"

@@ -4,6 +4,7 @@ import type { TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
+import { leadingSection } from '../following'
 import { EventLog } from '../log/EventLog'
 import { currentSection, steadySection } from '../steadySection'
 import { useSession } from '../useSession'
@@ -25,7 +26,7 @@ import { TurnSection } from './turn/TurnSection'
 type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 
 export const SECTIONS = {
-  turn: { title: trk('Turn'), Body: TurnSection },
+  turn: { title: trk('Turn'), Body: leadingSection(TurnSection) },
   boards: { title: trk('Scores'), Body: CommandBoards },
   phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
   reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },

@@ -1,0 +1,36 @@
+import { type ComponentType, createContext, type ReactNode, use, useDeferredValue } from 'react'
+import { FollowsBattle, LeadsBattle } from '@/w40k/battle/BattleEngineProvider'
+import { useSession } from './useSession'
+import { type SectionProps, type TrackerView, useTrackerView, useView, ViewContext } from './view'
+
+/** The page's own view, for the section that leads. */
+const LeadingContext = createContext<TrackerView | null>(null)
+
+/** Shows another phase, turn or round a frame after the section that leads there. */
+export function Following({ children }: { children: ReactNode }) {
+  const now = useView()
+  return (
+    <LeadingContext value={now}>
+      <FollowsBattle>
+        <LaterView now={now}>{children}</LaterView>
+      </FollowsBattle>
+    </LeadingContext>
+  )
+}
+
+function LaterView({ now, children }: { now: TrackerView; children: ReactNode }) {
+  const round = useSession((session) => session.round)
+  const { isPast, viewed } = useDeferredValue(now)
+  return <ViewContext value={useTrackerView(isPast ? viewed : round, now)}>{children}</ViewContext>
+}
+
+/** The section that the others follow. */
+export const leadingSection = (Body: ComponentType<SectionProps>) =>
+  function Leading({ hold }: Pick<SectionProps, 'hold'>) {
+    const view = use(LeadingContext)
+    return (
+      <LeadsBattle>
+        <ViewContext value={view}>{view && <Body view={view} hold={hold} />}</ViewContext>
+      </LeadsBattle>
+    )
+  }
