@@ -27,10 +27,12 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
 /** The section that the others follow. */
 export const leadingSection = (Body: ComponentType<SectionProps>) =>
   function Leading({ hold }: Pick<SectionProps, 'hold'>) {
-    const view = use(LeadingContext)
+    const view = use(LeadingContext)!
     return (
       <LeadsBattle>
-        <ViewContext value={view}>{view && <Body view={view} hold={hold} />}</ViewContext>
+        <ViewContext value={view}>
+          <Body view={view} hold={hold} />
+        </ViewContext>
       </LeadsBattle>
     )
   }
