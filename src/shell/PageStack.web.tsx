@@ -110,7 +110,12 @@ function Pages(props: StackProps) {
   return (
     <NavigationContent>
       {[...state.routes, ...preparedPages].map((route) => (
-        <StackedPage key={route.key} id={route.key} inFront={route.key === front}>
+        <StackedPage
+          key={route.key}
+          id={route.key}
+          inFront={route.key === front}
+          isAhead={preparedPages.includes(route)}
+        >
           {(descriptors[route.key] ?? describe(route, true)).render()}
         </StackedPage>
       ))}

@@ -8,16 +8,18 @@ import {
 } from 'react'
 import { markHolder } from '@/platform/browser/layers'
 import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
-import { COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
+import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
   id: string
   inFront: boolean
+  /** Not opened yet. */
+  isAhead: boolean
   children: ReactNode
 }
 
 /** One page of a stack. Whoever comes back to it has the keyboard on what they pressed there. */
-export function StackedPage({ id, inFront, children }: StackedPageProps) {
+export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps) {
   const page = useRef<HTMLDivElement>(null)
   const pressed = useRef<Element>(null)
   // The page that opens may take the focus before this one hears that it is covered.
@@ -32,7 +34,7 @@ export function StackedPage({ id, inFront, children }: StackedPageProps) {
       id={id}
       ref={page}
       inert={DRAWS_UNSEEN && !inFront}
-      style={inFront ? FRONT_PAGE : COVERED_PAGE}
+      style={inFront ? FRONT_PAGE : isAhead ? PAGE_AHEAD : COVERED_PAGE}
       onFocus={follow}
     >
       {children}
@@ -48,3 +50,4 @@ const PAGE: CSSProperties = {
 }
 const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
 const COVERED_PAGE = { ...PAGE, ...COVERED }
+const PAGE_AHEAD = { ...PAGE, ...BUILT_AHEAD }

@@ -1,6 +1,6 @@
 import { useNavigationState } from 'expo-router/react-navigation'
-import type { CSSProperties, ReactNode } from 'react'
-import { COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
 
 interface TabPageProps {
   id: string
@@ -11,8 +11,11 @@ interface TabPageProps {
 export function TabPage({ id, children }: TabPageProps) {
   // Also while a page lies over all tabs, which is to find this one in its place when it goes.
   const inFront = useNavigationState(({ index, routes }) => routes[index]?.key === id)
+  const [wasInFront, setWasInFront] = useState(inFront)
+  if (inFront && !wasInFront) setWasInFront(true)
+  const style = inFront ? FRONT_PAGE : wasInFront ? COVERED_PAGE : PAGE_AHEAD
   return (
-    <div id={id} inert={DRAWS_UNSEEN && !inFront} style={inFront ? FRONT_PAGE : COVERED_PAGE}>
+    <div id={id} inert={DRAWS_UNSEEN && !inFront} style={style}>
       {children}
     </div>
   )
@@ -21,3 +24,4 @@ export function TabPage({ id, children }: TabPageProps) {
 const PAGE: CSSProperties = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
 const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
 const COVERED_PAGE = { ...PAGE, ...COVERED }
+const PAGE_AHEAD = { ...PAGE, ...BUILT_AHEAD }

@@ -125,7 +125,7 @@ export async function timedTap(page: Page, done: string, target: Locator, positi
 
 /** For signs of an effect: pages and windows that are out of sight, or built ahead, have their elements too. */
 export const IN_SIGHT =
-  'not(ancestor::*[contains(@style, "content-visibility: hidden") or contains(@style, "display: none")])'
+  'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'
 
 /** On the target, from its upper left corner. */
 export interface Place {

@@ -15,6 +15,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { eachWhenIdle } from '@/platform/idle'
 import { scrollArea } from '@/platform/touchArea'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
@@ -28,6 +29,7 @@ import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import { sideAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
+import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { familyKey, type ListItem } from '@/w40k/lists/listItems'
@@ -102,6 +104,11 @@ const placeIn = remember((_: Roster) => ({ y: 0 }))
 function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
   const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
+  // What a datasheet works out as it opens holds for the most part for all of them.
+  useEffect(() => {
+    const army = visible ? armyShown(roster, sharedArmy) : undefined
+    return army && eachWhenIdle(army.units, (unit) => viewInList(army, unit))
+  }, [visible, roster, sharedArmy])
   const onClose = () => {
     const army = armyShown(roster, sharedArmy)
     if (army) placeIn(army).y = 0

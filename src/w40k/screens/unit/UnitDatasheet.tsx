@@ -20,6 +20,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { useOpened } from '@/ui/useOpened'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { coreNames } from '../shared/sheetPrefs'
@@ -33,7 +34,7 @@ import { type SheetParams, useSheet } from './useSheet'
 
 /** Sections of every edition are arranged as one. */
 const LAYOUT = '11e'
-/** The abilities and what stands above them fill the first screen; the rest follows when that is drawn. */
+/** The abilities and what stands above them fill the first screen; the rest follows when that is open. */
 const FIRST = { most: 5, upTo: 'abilities' } as const
 
 interface UnitDatasheetProps extends SheetParams {
@@ -100,7 +101,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   const [asNames, setAsNames] = usePref(coreNames)
   const [layoutLocked] = useLayoutLock()
   const [arranging, setArranging] = useState(false)
-  const complete = useDeferredValue(true, false)
+  const complete = useDeferredValue(useOpened(), false)
 
   const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
   const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST)
