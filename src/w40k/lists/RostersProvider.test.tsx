@@ -4,7 +4,13 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { EditionProvider, useEdition } from '@/w40k/data/edition'
-import { ListsOfPage, RostersProvider, type RostersState, useRosters } from './RostersProvider'
+import {
+  ListsOfPage,
+  RostersProvider,
+  type RostersState,
+  useFollowingRosters,
+  useRosters,
+} from './RostersProvider'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 
@@ -70,18 +76,19 @@ test('a component is redrawn only for what it selects, and sees the lists of its
 })
 
 let setCovered: (covered: boolean) => void
-const page = <Names />
-function Page() {
+function Page({ children }: { children: ReactNode }) {
   const [covered, cover] = useState(false)
   setCovered = cover
-  return <ListsOfPage covered={covered}>{page}</ListsOfPage>
+  return <ListsOfPage covered={covered}>{children}</ListsOfPage>
 }
 
 test('a page stands still while it is covered, and catches up once it is seen', async () => {
   const view = await draw(
     <>
       <Whole />
-      <Page />
+      <Page>
+        <Names />
+      </Page>
     </>,
   )
   const before = view.textContent
@@ -93,4 +100,28 @@ test('a page stands still while it is covered, and catches up once it is seen', 
   expect(view.textContent).toBe(before)
   await act(async () => setCovered(false))
   expect(view.textContent).toBe('new')
+})
+
+const Count = () => useFollowingRosters((state) => state.rosters.length)
+
+test('what follows a change is drawn after it, but at once on a page that comes back into sight', async () => {
+  const view = await draw(
+    <>
+      <Whole />
+      <Page>
+        <Count />
+      </Page>
+    </>,
+  )
+  const before = Number(view.textContent)
+  const create = () =>
+    lists.createRoster({ name: 'new', factionId: 'orks', factionName: 'Orks', pointsLimit: 500 })
+  act(() => void create())
+  expect(view.textContent).toBe(`${before}`)
+  await act(() => vi.waitFor(() => expect(view.textContent).toBe(`${before + 1}`)))
+
+  act(() => setCovered(true))
+  act(() => void create())
+  act(() => setCovered(false))
+  expect(view.textContent).toBe(`${before + 2}`)
 })

@@ -2,7 +2,9 @@ import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useStat
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { tieToAccount } from '@/account/identity'
+import { remember } from '@/basics/remember'
 import { storage } from '@/platform/storage'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
@@ -85,6 +87,32 @@ export function useOpenRoster(id: string): void {
   useEffect(() => lists.watch(id), [id])
 }
 
+/** Who hears of a change only once the player sees it where it was made. */
+const followers = new Set<() => void>()
+
+function tellFollowers() {
+  const all = [...followers]
+  followers.clear()
+  for (const tell of all) tell()
+}
+
+const followingLists = remember(
+  (lists: ReadableLists): ReadableLists => ({
+    ...lists,
+    subscribe(listener) {
+      const tell = () => listener(lists.getState(), lists.getState())
+      const stop = lists.subscribe(() => {
+        if (!followers.size) whenAnswered(tellFollowers)
+        followers.add(tell)
+      })
+      return () => {
+        followers.delete(tell)
+        stop()
+      }
+    },
+  }),
+)
+
 /** The lists as one page sees them: they stand still while it is covered. */
 function listsOfPage() {
   const waiting = new Set<() => void>()
@@ -105,7 +133,9 @@ function listsOfPage() {
   const cover = (covered: boolean) => {
     const before = data.getState()
     still = covered ? before : undefined
-    if (data.getState() !== before) for (const tell of [...waiting]) tell()
+    if (data.getState() === before) return
+    for (const tell of [...waiting]) tell()
+    tellFollowers()
   }
   return { data, cover }
 }
@@ -117,18 +147,28 @@ export function ListsOfPage({ covered, children }: { covered: boolean; children:
   return <ListsContext value={data}>{children}</ListsContext>
 }
 
+function useShownLists(): ReadableLists {
+  const shown = use(ListsContext)
+  if (!shown) throw new Error('useRosters must be used within a RostersProvider')
+  return shown
+}
+
 /** With a selector, the caller is redrawn only when what it selects changes. */
 export function useRosters(): RostersState
 export function useRosters<T>(select: (state: RostersState) => T): T
 export function useRosters<T>(select?: (state: RostersState) => T): RostersState | T {
-  const shown = use(ListsContext)
-  if (!shown) throw new Error('useRosters must be used within a RostersProvider')
+  return useSelected(useShownLists(), (state) => (select ? select(state) : state))
+}
+
+/** For what a change leads to elsewhere than under the player's finger: all of that follows together in a later frame. */
+export function useFollowingRosters<T>(select: (state: RostersState) => T): T {
+  return useSelected(followingLists(useShownLists()), select)
+}
+
+function useSelected<T>(shown: ReadableLists, select: (state: RostersState) => T): T {
   const edition = useEditionId()
   return useStore(
     shown,
-    useShallow((data: ListData) => {
-      const view = sharedView(data, edition)
-      return select ? select(view) : view
-    }),
+    useShallow((data: ListData) => select(sharedView(data, edition))),
   )
 }

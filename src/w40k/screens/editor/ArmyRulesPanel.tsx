@@ -8,16 +8,16 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
 
 /** The army rules that the list plays with. */
 export const ArmyRulesPanel = memo(function ArmyRulesPanel({ id }: { id: string }) {
   const { accent } = useFactionTheme().faction
-  const rules = useRosters((state) => {
+  const rules = useFollowingRosters((state) => {
     const roster = state.getRoster(id)
     return roster ? armyRulesFor(rosterFaction(roster), roster.detachmentNames) : []
   })
-  const hasAllies = useRosters((state) =>
+  const hasAllies = useFollowingRosters((state) =>
     Boolean(state.getRoster(id)?.units.some((unit) => unit.alliedFactionId)),
   )
   if (!rules.length) return null

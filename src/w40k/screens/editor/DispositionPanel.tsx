@@ -8,11 +8,11 @@ import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { type Disposition, resolveDisposition } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useFollowingRosters, useRosters } from '@/w40k/lists/RostersProvider'
 import { DispositionChips, dispositionsOf } from './DispositionChips'
 
 const useOffered = (id: string): Disposition[] =>
-  useRosters((state) => {
+  useFollowingRosters((state) => {
     const roster = state.getRoster(id)
     return roster ? dispositionsOf(roster) : []
   })
@@ -20,7 +20,7 @@ const useOffered = (id: string): Disposition[] =>
 /** Keeps the list's Force Disposition in step with its detachments while the editor is open. */
 export function useSettledDisposition(id: string): void {
   const offered = useOffered(id)
-  const { disposition, dispositionAuto, settled, settleDisposition } = useRosters((state) => {
+  const { disposition, dispositionAuto, settled, settleDisposition } = useFollowingRosters((state) => {
     const roster = state.getRoster(id)
     return {
       disposition: roster?.disposition,

@@ -19,7 +19,7 @@ import { useLayout } from '@/ui/windowLayout'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useFollowingRosters, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
@@ -48,11 +48,7 @@ export function HeaderPanel({ roster, dialogs, sharing, onUnit }: HeaderPanelPro
       ) : (
         <Points id={roster.id} way={dialogs.way('size')} />
       )}
-      <ValidationSummary
-        roster={roster}
-        onUnit={onUnit}
-        onRebuild={box && (() => rebuildPatrol(roster.id))}
-      />
+      <ValidationSummary id={roster.id} onUnit={onUnit} onRebuild={box && (() => rebuildPatrol(roster.id))} />
       {isLocked(roster) && <LockBar id={roster.id} />}
     </Panel>
   )
@@ -120,7 +116,7 @@ function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing
 
 function Points({ id, way }: { id: string; way: Way }) {
   const { accent } = useFactionTheme().faction
-  const roster = useRosters((state) => state.getRoster(id))
+  const roster = useFollowingRosters((state) => state.getRoster(id))
   if (!roster) return null
   const { pointsLimit } = roster
   const used = rosterPoints(roster)

@@ -28,7 +28,7 @@ import { usePageFaction } from '@/ui/usePageFaction'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { playOf } from '@/w40k/lists/play'
-import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
+import { useFollowingRosters, useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
 import type { ShareDialog } from '../share/ShareDialogs'
@@ -53,10 +53,11 @@ import { addedInBattle } from './unitSections'
 /** Where a player builds one list. */
 export function RosterEditorScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
-  const roster = useRosters((state) => state.getRoster(id))
+  const roster = useFollowingRosters((state) => state.getRoster(id))
   const loaded = useRosters((state) => state.loaded)
   useOpenRoster(id)
-  // A tap shows at once in the points and where it was made, which look at the list themselves; the rest follows.
+  // A tap shows at once where it was made, then in points, warnings and units, which look at the list themselves.
+  // The rest of the page follows.
   const settled = useDeferredValue(roster)
   if (roster) return <Editor key={id} roster={settled?.id === roster.id ? settled : roster} />
   return (
@@ -164,7 +165,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
             chosen ? (
               <VisitedDetail key={chosen.uid} label={tg(chosen.name)}>
                 <SplitPane>
-                  <UnitEntry id={id} uid={chosen.uid} open />
+                  <ChosenUnit id={id} uid={chosen.uid} />
                 </SplitPane>
               </VisitedDetail>
             ) : (
@@ -241,6 +242,12 @@ function ListBanner({ roster, onBack, dialogs }: ListBannerProps) {
   )
 }
 
+/** It goes at once when it is removed, so that the keyboard finds its next place. */
+function ChosenUnit({ id, uid }: { id: string; uid: string }) {
+  const isListed = useRosters((state) => state.getRoster(id)?.units.some((unit) => unit.uid === uid))
+  return isListed && <UnitEntry id={id} uid={uid} open />
+}
+
 /** On a wide screen the detachments are picked beside the list, where a unit stands otherwise. */
 function ChosenDetachments({ roster, onPress }: { roster: Roster; onPress: () => void }) {
   const { detachmentNames } = roster
@@ -256,7 +263,7 @@ function ChosenDetachments({ roster, onPress }: { roster: Roster; onPress: () =>
 
 /** The rules of the chosen detachments, to be read while the list is built. */
 const DetachmentRules = memo(function DetachmentRules({ id }: { id: string }) {
-  const army = useRosters((state) => {
+  const army = useFollowingRosters((state) => {
     const { edition, factionId = '', detachmentNames = [] } = state.getRoster(id) ?? {}
     return { edition, factionId, detachmentNames }
   })

@@ -11,7 +11,7 @@ import type { HoldHandlers } from '@/ui/Panel'
 import { RowArt } from '@/ui/RowArt'
 import { useStickyHead } from '@/ui/StickyHeads'
 import { Unfolded, useUnfolding } from '@/ui/Unfolding'
-import { useRosters } from '@/w40k/lists/RostersProvider'
+import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { Ownership } from '../collection/ownership'
 import { spokenUnit, type UnitHeadModel, unitHeadIn } from './entry/head'
@@ -42,7 +42,7 @@ const partyOf = (roster: Roster | undefined, uid: string) =>
 /** One unit of the list: its row, which opens into all that edits it. */
 export const UnitEntry = memo(function UnitEntry({ settled, ...props }: UnitEntryProps) {
   const { id, uid } = props
-  const head = useRosters((state) => {
+  const head = useFollowingRosters((state) => {
     const roster = state.getRoster(id)
     return unitHeadIn(shallow(partyOf(settled, uid), partyOf(roster, uid)) ? settled : roster, uid)
   })

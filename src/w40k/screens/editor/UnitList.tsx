@@ -69,14 +69,17 @@ export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps
   // Units that join or part move together once the player sees the choice itself.
   const [placed, setPlaced] = useState(roster)
   const steadyUnits = use(SteadyUnitsCtx)
-  useEffect(
-    () =>
-      whenAnswered(() => {
-        steadyUnits?.moves()
-        setPlaced(roster)
-      }),
-    [roster, steadyUnits],
-  )
+  useEffect(() => {
+    const move = () => {
+      steadyUnits?.moves()
+      setPlaced(roster)
+    }
+    // What their rows say changes first: at that, the page keeps its place only while no unit moves.
+    let callOff = whenAnswered(() => {
+      callOff = whenAnswered(move)
+    })
+    return () => callOff()
+  }, [roster, steadyUnits])
   if (!roster || !settled) return null
   return (
     <Units roster={placed && sameUnits(placed, roster) ? placed : roster} settled={settled} {...options} />

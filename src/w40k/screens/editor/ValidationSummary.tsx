@@ -4,7 +4,8 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import type { Roster, ValidationIssue } from '@/w40k/lists/records'
+import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
+import type { ValidationIssue } from '@/w40k/lists/records'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { explainedOnce, IssueRow } from './IssueRow'
 
@@ -13,7 +14,8 @@ const briefly = (issue: ValidationIssue): ValidationIssue =>
   issue.id.startsWith('support-unattached-') ? { ...issue, detail: undefined } : issue
 
 interface ValidationSummaryProps {
-  roster: Roster
+  /** Of the list. */
+  id: string
   onUnit: (uid: string) => void
   /** Makes a Combat Patrol list anew from its box. */
   onRebuild?: () => void
@@ -21,8 +23,9 @@ interface ValidationSummaryProps {
 
 /** What the list still lacks; the points row itself shows what is over. */
 export const ValidationSummary = memo(function ValidationSummary(props: ValidationSummaryProps) {
-  const { roster, onUnit, onRebuild } = props
-  const issues = validateRoster(roster).filter(({ id }) => id !== 'points-over')
+  const { id, onUnit, onRebuild } = props
+  const roster = useFollowingRosters((state) => state.getRoster(id))
+  const issues = roster ? validateRoster(roster).filter((issue) => issue.id !== 'points-over') : []
   if (!issues.length) return null
   return (
     <View style={styles.list} testID="issues">
