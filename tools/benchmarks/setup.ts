@@ -16,6 +16,8 @@ const radio = (page: Page, name: string) => page.getByRole('radio', { name, exac
 const checked = (name: string) =>
   `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
 const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
+/** The list that was pressed lies in the sheet, which moves away. */
+const LEAVING = `not(//*[@data-testid="picker"][contains(@style, "translateY(0px)")])`
 
 async function way({ page, note }: Run) {
   const tap = async (what: string, target: ReturnType<typeof button>, done: string) => {
@@ -39,13 +41,9 @@ async function way({ page, note }: Run) {
   await choose('1v1')
   await next('Armies', 'Display Name')
   await tap('open my lists', page.getByRole('button', { name: /change army/ }), SHEET)
-  await tap(
-    'my list',
-    picked(/^Army 3 /),
-    `count(//*[text()="Army 3"][not(ancestor::*[@role="dialog"])]) > 0`,
-  )
+  await tap('my list', picked(/^Army 3 /), LEAVING)
   await tap('open their lists', button(page, 'Choose From My Lists'), SHEET)
-  await tap('their list', picked(/^Army 4 /), seen('CLEAR'))
+  await tap('their list', picked(/^Army 4 /), LEAVING)
   await next('Mission', 'Primary Mission')
   await next('Battlefield', 'Terrain Layout')
   await choose('Layout B')

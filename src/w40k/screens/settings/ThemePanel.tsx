@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
@@ -91,6 +92,15 @@ function ModeSwitch() {
 function TextSizeSwitch() {
   const { setTextScale } = useFactionTheme()
   const textScale = useTextScale()
+  const [pressed, setPressed] = useState<TextScale>()
+  const choose = (value: TextScale) => {
+    setPressed(value)
+    // The page is laid out anew, which takes a while.
+    whenAnswered(() => {
+      void setTextScale(value)
+      setPressed(undefined)
+    })
+  }
   const option = (value: TextScale, label: string) => ({
     value,
     label,
@@ -105,8 +115,8 @@ function TextSizeSwitch() {
           option('large', tr('Large')),
           option('largest', tr('Largest')),
         ]}
-        value={textScale}
-        onChange={setTextScale}
+        value={pressed ?? textScale}
+        onChange={choose}
       />
     </Setting>
   )

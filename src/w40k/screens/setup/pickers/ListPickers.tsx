@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -27,13 +28,13 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 const sizeOf = (roster: Roster) =>
   isPatrol(roster) ? tr(PATROL.name) : tr('{points} pts', { points: rosterPoints(roster) })
 
-interface ListRowsProps {
+interface ListRowsProps extends Pick<PickerProps, 'onClose'> {
   lists: readonly Roster[]
   onPick: (roster: Roster) => void
 }
 
 /** By folder and by faction, as on the page of the lists. */
-function ListRows({ lists, onPick }: ListRowsProps) {
+function ListRows({ lists, onPick, onClose }: ListRowsProps) {
   const [sort] = useRosterSort()
   const activeFaction = useRosters((state) => state.activeRoster?.factionId)
   const groups = useMemo(() => {
@@ -56,7 +57,11 @@ function ListRows({ lists, onPick }: ListRowsProps) {
           label={tg(roster.name)}
           sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${sizeOf(roster)}`}
           colour={listAccentOf(roster) ?? Palette.text}
-          onPress={() => onPick(roster)}
+          onPress={() => {
+            onClose()
+            // The page lies behind the sheet, which begins to move with its second frame.
+            whenAnswered(() => whenAnswered(() => onPick(roster)))
+          }}
         />
       ))}
     </Labelled>
@@ -128,15 +133,7 @@ function MyLists({ onPick, onMake, onClose }: MyListsProps) {
         />
       </>
     )
-  return (
-    <ListRows
-      lists={lists}
-      onPick={(roster) => {
-        onPick(roster)
-        onClose()
-      }}
-    />
-  )
+  return <ListRows lists={lists} onPick={onPick} onClose={onClose} />
 }
 
 /** The opponent plays one of the user's own lists. */
@@ -154,12 +151,12 @@ function TheirLists({ onClose }: Pick<PickerProps, 'onClose'>) {
   return (
     <ListRows
       lists={rosters}
-      onPick={(roster) => {
+      onPick={(roster) =>
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
         )
-        onClose()
-      }}
+      }
+      onClose={onClose}
     />
   )
 }

@@ -12,7 +12,7 @@ import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import type { Way } from '@/ui/preparedPage'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
@@ -56,11 +56,12 @@ export function OpponentSection() {
     doubles: choices.doubles,
   }))
   const lacks = useSetup(opponentLacks)
+  const picker = useSheetOf<Picker>()
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
         <LinkNote />
-        {army ? <KnownArmy army={army} /> : <TypedOpponent />}
+        {army ? <KnownArmy army={army} /> : <TypedOpponent picker={picker} />}
         {lacks.length > 0 && (
           <RequiredNote
             text={tr('Required: the opponent’s {join} must be set before the battle can begin.', {
@@ -70,6 +71,13 @@ export function OpponentSection() {
         )}
         {doubles && <PartnerBlock side="opponent" />}
       </View>
+      {/* Here it goes on closing while the army that was picked takes the place of its button. */}
+      <SheetHost of={picker}>
+        {(which, isOpen) => {
+          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
+          return <Picker visible={isOpen} onClose={picker.close} />
+        }}
+      </SheetHost>
     </Panel>
   )
 }
@@ -130,12 +138,11 @@ function TheirArmy({ army }: { army: SharedArmy }) {
 type Sheet = 'paste' | 'friend'
 type Picker = 'lists' | 'faction'
 
-function TypedOpponent() {
+function TypedOpponent({ picker }: { picker: SheetOf<Picker> }) {
   const change = useChangeSetup()
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
-  const picker = useSheetOf<Picker>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone says itself what its player brings.
@@ -192,12 +199,6 @@ function TypedOpponent() {
         onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
         onClose={close}
       />
-      <SheetHost of={picker}>
-        {(which, isOpen) => {
-          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
-          return <Picker visible={isOpen} onClose={picker.close} />
-        }}
-      </SheetHost>
     </>
   )
 }
