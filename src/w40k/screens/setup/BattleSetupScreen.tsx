@@ -1,4 +1,4 @@
-import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -21,7 +21,7 @@ import { TableNotes } from './room/TableNotes'
 import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
-import { StepTracker, type StepTrackerProps } from './StepTracker'
+import { StepTracker } from './StepTracker'
 import { SECTIONS } from './sections'
 import { TournamentSection } from './sections/TournamentSection'
 
@@ -29,7 +29,6 @@ import { TournamentSection } from './sections/TournamentSection'
 export function BattleSetupScreen() {
   const loaded = useBattles((state) => state.loaded)
   const page = useRef<ScrollView>(null)
-  const toTop = useCallback(() => page.current?.scrollTo({ y: 0, animated: false }), [])
   return (
     <Screen scrollViewRef={page}>
       <ScreenHeader title={tr('Battle Setup')} />
@@ -37,8 +36,7 @@ export function BattleSetupScreen() {
         <SetupProvider>
           <RoomProvider>
             <SideColours>
-              <SettledDisposition />
-              <Steps onStep={toTop} />
+              <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
               <RoomSheets />
             </SideColours>
           </RoomProvider>
@@ -48,11 +46,14 @@ export function BattleSetupScreen() {
   )
 }
 
+const newUnfoldings = () => new Map(stepsFor(undefined).map(({ key }) => [key, createUnfolding()]))
+
 function Steps({ onStep }: { onStep: () => void }) {
   const { steps, round } = useSetup((setup) => ({
     steps: stepsFor(playedGameType(setup), playIn(setup).missionCards),
     round: setup.battle?.round,
   }))
+  useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
   // What a player can do once their teammate tracks the battle stands at the head of the page.
@@ -65,67 +66,36 @@ function Steps({ onStep }: { onStep: () => void }) {
   useEffect(() => {
     if (aside) setCurrent((now) => (now === 'all' ? now : aside))
   }, [aside])
-  const stepAt = (key: StepKey | 'all') => (key === 'all' ? undefined : stepIn(steps, key))
-  const step = stepAt(current)
-  // They stay the same, so what stands below the tracker isn't drawn along with it.
-  const { select, wayTo, unfoldings } = useMemo(() => {
-    const unfoldings = new Map(stepsFor(undefined).map(({ key }) => [key, createUnfolding()]))
-    const select = (key: StepKey | 'all') => {
-      setCurrent(key)
-      onStep()
-    }
-    const wayTo = (key: StepKey): Way => ({
-      onPressIn: () => unfoldings.get(key)!.prepare(),
-      onPress: () => select(key),
-    })
-    return { select, wayTo, unfoldings }
-  }, [onStep])
-  // The tracker answers the tap, and what the step holds follows.
-  const below = useDeferredValue(current)
+  const step = current === 'all' ? undefined : stepIn(steps, current)
+  const select = (key: StepKey | 'all') => {
+    setCurrent(key)
+    onStep()
+  }
+  const [unfoldings] = useState(newUnfoldings)
+  const wayTo = (key: StepKey): Way => ({
+    onPressIn: () => unfoldings.get(key)!.prepare(),
+    onPress: () => select(key),
+  })
+  // What was built under the finger is shown at once. Else the way answers the tap, and the sections follow.
+  const later = useDeferredValue(step)
+  const shown = step && unfoldings.get(step.key)!.get() ? step : later
   return (
     <>
       <StepTracker steps={steps} step={step} onSelect={select} wayTo={wayTo} />
       {/* What a running battle counts for was settled as it began. */}
       {!isRunning && <TournamentSection />}
-      <BelowTracker
-        steps={steps}
-        step={stepAt(below)}
-        round={round}
-        unfoldings={unfoldings}
-        onSelect={select}
-        wayTo={wayTo}
-      />
-    </>
-  )
-}
-
-interface BelowTrackerProps extends StepTrackerProps {
-  round?: number
-  unfoldings: ReadonlyMap<StepKey, Unfolding>
-}
-
-const BelowTracker = memo(function BelowTracker(props: BelowTrackerProps) {
-  const { steps, step, round, unfoldings, onSelect, wayTo } = props
-  const isRunning = round !== undefined
-  return (
-    <>
-      <Sections steps={steps} step={step} unfoldings={unfoldings} />
+      <Sections steps={steps} step={shown} unfoldings={unfoldings} />
       <TableNotes />
       <PutAside />
       {isRunning ? (
         <RunningBattle round={round} />
       ) : step ? (
-        <StepBar steps={steps} step={step} onNeed={onSelect} wayTo={wayTo} />
+        <StepBar steps={steps} step={step} onNeed={select} wayTo={wayTo} />
       ) : (
-        <BeginButton onNeed={onSelect} />
+        <BeginButton onNeed={select} />
       )}
     </>
   )
-})
-
-function SettledDisposition() {
-  useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
-  return null
 }
 
 interface SectionsProps {

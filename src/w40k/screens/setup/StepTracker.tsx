@@ -16,7 +16,7 @@ import { BeginButton } from './BeginButton'
 import { useBeginning } from './room/RoomProvider'
 import { useSetup } from './SetupProvider'
 
-export interface StepTrackerProps {
+interface StepTrackerProps {
   steps: readonly SetupStep[]
   /** Undefined while all are shown. */
   step?: SetupStep

@@ -1,11 +1,10 @@
-import { memo } from 'react'
 import { tr } from '@/i18n/tr'
 import { TournamentChoice } from '../../tournaments/TournamentChoice'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { EventSection } from './EventSection'
 
 /** An organized event comes before the player's own tournament. */
-export const TournamentSection = memo(function TournamentSection() {
+export function TournamentSection() {
   const change = useChangeSetup()
   const { tournament, eventId } = useSetup(({ choices }) => choices)
   if (eventId) return <EventSection />
@@ -16,4 +15,4 @@ export const TournamentSection = memo(function TournamentSection() {
       onChange={(next) => change({ tournament: next })}
     />
   )
-})
+}
