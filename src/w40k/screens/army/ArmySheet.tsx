@@ -104,11 +104,12 @@ const placeIn = remember((_: Roster) => ({ y: 0 }))
 function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
   const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
+  const opensUnits = props.onOpenUnit !== undefined
   // What a datasheet works out as it opens holds for the most part for all of them.
   useEffect(() => {
-    const army = visible ? armyShown(roster, sharedArmy) : undefined
+    const army = visible && opensUnits ? armyShown(roster, sharedArmy) : undefined
     return army && eachWhenIdle(army.units, (unit) => viewInList(army, unit))
-  }, [visible, roster, sharedArmy])
+  }, [visible, opensUnits, roster, sharedArmy])
   const onClose = () => {
     const army = armyShown(roster, sharedArmy)
     if (army) placeIn(army).y = 0

@@ -1,10 +1,13 @@
 import { type ComponentType, createContext, type ReactNode, use, useDeferredValue } from 'react'
+import { steadySection } from '@/battle/steadySection'
 import { FollowsBattle, LeadsBattle } from '@/w40k/battle/BattleEngineProvider'
 import { useSession } from './useSession'
 import { type SectionProps, type TrackerView, useTrackerView, useView, ViewContext } from './view'
 
-/** The page's own view, for the section that leads. */
 const LeadingContext = createContext<TrackerView | null>(null)
+
+/** The page's own view, for what answers a tap inside of `Following`. */
+export const useLeadingView = (): TrackerView => use(LeadingContext)!
 
 /** Shows another phase, turn or round a frame after the section that leads there. */
 export function Following({ children }: { children: ReactNode }) {
@@ -24,15 +27,18 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
   return <ViewContext value={useTrackerView(isPast ? viewed : round, now)}>{children}</ViewContext>
 }
 
-/** The section that the others follow. */
-export const leadingSection = (Body: ComponentType<SectionProps>) =>
-  function Leading({ hold }: Pick<SectionProps, 'hold'>) {
-    const view = use(LeadingContext)!
-    return (
-      <LeadsBattle>
-        <ViewContext value={view}>
-          <Body view={view} hold={hold} />
-        </ViewContext>
-      </LeadsBattle>
-    )
-  }
+/** The section that the others follow. It isn't drawn again as they do. */
+export const leadingSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
+  steadySection(
+    () => ({}),
+    function Leading({ hold }) {
+      const view = useLeadingView()
+      return (
+        <LeadsBattle>
+          <ViewContext value={view}>
+            <Body view={view} hold={hold} />
+          </ViewContext>
+        </LeadsBattle>
+      )
+    },
+  )

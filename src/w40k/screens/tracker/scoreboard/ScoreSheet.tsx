@@ -15,6 +15,7 @@ import { secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { cpAfterRound } from '@/w40k/battle/rules/ledger'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
+import { useLeadingView } from '../following'
 import { useSession } from '../useSession'
 import type { SectionProps, SideLook } from '../view'
 import { spokenScore } from './spokenScore'
@@ -34,7 +35,9 @@ const cellsByRound = remember((session: BattleSession) => ROUNDS.map((round) => 
 
 /** All five rounds at once; a tap on one shows it. */
 export function ScoreSheet({ view, hold }: SectionProps) {
-  const { sides, viewed, round: current, showRound } = view
+  const { sides, round: current, showRound } = view
+  // A round that is tapped is marked at once; one that begins, together with its row.
+  const viewed = Math.min(useLeadingView().viewed, current)
   return (
     <Panel title={tr('Score Sheet')} headerRight={<Hint />} headerRightWraps hold={hold}>
       <Head sides={sides} />
