@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -57,6 +57,10 @@ export function OpponentSection() {
   }))
   const lacks = useSetup(opponentLacks)
   const picker = useSheetOf<Picker>()
+  // The opponent's own phone may bring the army while one is being picked.
+  useEffect(() => {
+    if (army && picker.get().isOpen) picker.close()
+  }, [army, picker])
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
