@@ -28,13 +28,13 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 const sizeOf = (roster: Roster) =>
   isPatrol(roster) ? tr(PATROL.name) : tr('{points} pts', { points: rosterPoints(roster) })
 
-interface ListRowsProps extends Pick<PickerProps, 'onClose'> {
+interface ListRowsProps {
   lists: readonly Roster[]
   onPick: (roster: Roster) => void
 }
 
 /** By folder and by faction, as on the page of the lists. */
-function ListRows({ lists, onPick, onClose }: ListRowsProps) {
+function ListRows({ lists, onPick }: ListRowsProps) {
   const [sort] = useRosterSort()
   const activeFaction = useRosters((state) => state.activeRoster?.factionId)
   const groups = useMemo(() => {
@@ -57,11 +57,7 @@ function ListRows({ lists, onPick, onClose }: ListRowsProps) {
           label={tg(roster.name)}
           sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${sizeOf(roster)}`}
           colour={listAccentOf(roster) ?? Palette.text}
-          onPress={() => {
-            onClose()
-            // The page lies behind the sheet, which begins to move with its second frame.
-            whenAnswered(() => whenAnswered(() => onPick(roster)))
-          }}
+          onPress={() => onPick(roster)}
         />
       ))}
     </Labelled>
@@ -133,7 +129,16 @@ function MyLists({ onPick, onMake, onClose }: MyListsProps) {
         />
       </>
     )
-  return <ListRows lists={lists} onPick={onPick} onClose={onClose} />
+  return (
+    <ListRows
+      lists={lists}
+      onPick={(roster) => {
+        onClose()
+        // The page lies behind the sheet, which begins to move with its second frame.
+        whenAnswered(() => whenAnswered(() => onPick(roster)))
+      }}
+    />
+  )
 }
 
 /** The opponent plays one of the user's own lists. */
@@ -151,12 +156,12 @@ function TheirLists({ onClose }: Pick<PickerProps, 'onClose'>) {
   return (
     <ListRows
       lists={rosters}
-      onPick={(roster) =>
+      onPick={(roster) => {
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
         )
-      }
-      onClose={onClose}
+        onClose()
+      }}
     />
   )
 }
