@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -12,7 +12,7 @@ import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import type { Way } from '@/ui/preparedPage'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
@@ -56,16 +56,11 @@ export function OpponentSection() {
     doubles: choices.doubles,
   }))
   const lacks = useSetup(opponentLacks)
-  const picker = useSheetOf<Picker>()
-  // The opponent's own phone may bring the army while one is being picked.
-  useEffect(() => {
-    if (army && picker.get().isOpen) picker.close()
-  }, [army, picker])
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
         <LinkNote />
-        {army ? <KnownArmy army={army} /> : <TypedOpponent picker={picker} />}
+        {army ? <KnownArmy army={army} /> : <TypedOpponent />}
         {lacks.length > 0 && (
           <RequiredNote
             text={tr('Required: the opponent’s {join} must be set before the battle can begin.', {
@@ -75,13 +70,6 @@ export function OpponentSection() {
         )}
         {doubles && <PartnerBlock side="opponent" />}
       </View>
-      {/* Here it goes on closing while the army that was picked takes the place of its button. */}
-      <SheetHost of={picker}>
-        {(which, isOpen) => {
-          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
-          return <Picker visible={isOpen} onClose={picker.close} />
-        }}
-      </SheetHost>
     </Panel>
   )
 }
@@ -142,11 +130,12 @@ function TheirArmy({ army }: { army: SharedArmy }) {
 type Sheet = 'paste' | 'friend'
 type Picker = 'lists' | 'faction'
 
-function TypedOpponent({ picker }: { picker: SheetOf<Picker> }) {
+function TypedOpponent() {
   const change = useChangeSetup()
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
+  const picker = useSheetOf<Picker>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone says itself what its player brings.
@@ -203,6 +192,12 @@ function TypedOpponent({ picker }: { picker: SheetOf<Picker> }) {
         onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
         onClose={close}
       />
+      <SheetHost of={picker}>
+        {(which, isOpen) => {
+          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
+          return <Picker visible={isOpen} onClose={picker.close} />
+        }}
+      </SheetHost>
     </>
   )
 }
