@@ -59,11 +59,22 @@ export function Pressable(props: Props) {
 }
 
 /** The same ones as long as the button stands: React would tell the browser of new ones at each draw. */
-const handlersOf = (latest: { readonly current: Props }, show: (pressed: boolean) => void) => ({
-  onPointerDown: (event: PointerEvent) => begin(event, latest, show),
-  onClick: (event: MouseEvent) => click(event, latest.current.onPress),
-  onKeyDown: pressByKey,
-})
+function handlersOf(latest: { readonly current: Props }, setPressed: (pressed: boolean) => void) {
+  let fading: ReturnType<typeof setTimeout> | undefined
+  const show = (pressed: boolean) => {
+    clearTimeout(fading)
+    if (pressed) setPressed(true)
+    else fading = setTimeout(() => setPressed(false), LOOK_MS)
+  }
+  return {
+    onPointerDown: (event: PointerEvent) => begin(event, latest, show),
+    onClick: (event: MouseEvent) => click(event, latest.current.onPress),
+    onKeyDown: pressByKey,
+  }
+}
+
+/** So long a button still looks pressed once its finger has left: the browser would draw a change before it clicks. */
+const LOOK_MS = 100
 
 /** A finger that rests so long means something else than a tap. */
 const LONG_PRESS_MS = 500
@@ -153,6 +164,12 @@ const GESTURE = {
     press.end?.()
   },
 }
+
+// A finger that taps marks no text. The browser would look for the words around it before it clicks.
+document.addEventListener('selectstart', (event) => {
+  if (!press || press.byMouse || press.end || !press.element.contains(event.target as Node)) return
+  if (getSelection()?.isCollapsed) event.preventDefault()
+})
 
 /** Who is told of a press asks for no more than both kinds of event have. */
 const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as GestureResponderEvent
