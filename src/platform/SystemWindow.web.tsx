@@ -1,4 +1,4 @@
-import { Activity, type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { Activity, type CSSProperties, useInsertionEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { SystemWindowProps } from './SystemWindow'
 import { motionOf } from './showWindow.web'
@@ -24,6 +24,7 @@ export function SystemWindow(props: SystemWindowProps) {
   // One that closes while it still comes into view goes back from there.
   useLayoutEffect(() => {
     const element = frame.current
+    if (element && visible) element.style.visibility = ''
     if (!motion || !element) return
     const moving = motionOf(element, motion)
     moving.updatePlaybackRate(visible ? 1 : -1)
@@ -38,9 +39,23 @@ export function SystemWindow(props: SystemWindowProps) {
         {children}
       </div>
       <div {...END} />
+      {ahead && <LaidOut id={ahead} />}
     </div>
   )
   return <Activity mode={isThere ? 'visible' : 'hidden'}>{createPortal(window, windows())}</Activity>
+}
+
+/** React takes out of the page what it builds ahead. Unseen instead, a window has its layout by the time it opens. */
+function LaidOut({ id }: { id: string }) {
+  // Of all effects, these alone run ahead.
+  useInsertionEffect(() => {
+    queueMicrotask(() => {
+      const window = document.getElementById(id)
+      if (window?.style.display === 'none')
+        Object.assign(window.style, { display: 'flex', visibility: 'hidden' })
+    })
+  }, [id])
+  return null
 }
 
 let host: HTMLElement | undefined

@@ -16,7 +16,7 @@ export function showWindow(id: string): boolean {
   // It may lie in a window of its own.
   const layer = document.getElementById(`${id}-layer`)
   if (window) {
-    window.style.display = 'flex'
+    Object.assign(window.style, { display: 'flex', visibility: '' })
     const kind = window.dataset.motion as keyof typeof MOTIONS | undefined
     if (kind) motionOf(window, kind)
   }

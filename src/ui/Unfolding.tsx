@@ -1,4 +1,5 @@
 import { Activity, type ReactNode, useDeferredValue, useState, useSyncExternalStore } from 'react'
+import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { buildAhead } from './buildAhead'
@@ -34,12 +35,23 @@ export const useUnfolding = (): Unfolding => useState(createUnfolding)[0]
 interface UnfoldedProps {
   of: Unfolding
   open: boolean
+  style?: StyleProp<ViewStyle>
   children: ReactNode
 }
 
-export function Unfolded({ of, open, children }: UnfoldedProps) {
+/** Stands where there is no gap: it is there before it opens. */
+export function Unfolded({ of, open, style, children }: UnfoldedProps) {
   const isAhead = useSyncExternalStore(of.listen, of.get)
   // It goes out of sight at once, and is cleared away later.
   const lingers = useDeferredValue(open) && isWebApp
-  return (open || isAhead || lingers) && <Activity mode={open ? 'visible' : 'hidden'}>{children}</Activity>
+  return (
+    (open || isAhead || lingers) && (
+      <Activity mode={open || isAhead ? 'visible' : 'hidden'}>
+        <View style={[style, !open && UNSEEN]}>{children}</View>
+      </Activity>
+    )
+  )
 }
+
+/** Only browsers build ahead: it has its layout by the time it opens, and takes no room until then. */
+const UNSEEN = { height: 0, overflow: 'hidden', visibility: 'hidden' } as ViewStyle

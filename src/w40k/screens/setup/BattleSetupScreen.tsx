@@ -107,11 +107,20 @@ interface SectionsProps {
 
 const Sections = memo(function Sections({ steps, step, unfoldings }: SectionsProps) {
   if (!step) return steps.map((each, at) => <DividedStep key={each.key} n={at + 1} step={each} />)
-  return steps.map((each) => (
-    <Unfolded key={each.key} of={unfoldings.get(each.key)!} open={each.key === step.key}>
-      <StepSections step={each} />
-    </Unfolded>
-  ))
+  return (
+    <View>
+      {steps.map((each) => (
+        <Unfolded
+          key={each.key}
+          of={unfoldings.get(each.key)!}
+          open={each.key === step.key}
+          style={styles.sections}
+        >
+          <StepSections step={each} />
+        </Unfolded>
+      ))}
+    </View>
+  )
 })
 
 const StepSections = memo(({ step }: { step: SetupStep }) =>
@@ -134,6 +143,7 @@ function DividedStep({ n, step }: { n: number; step: SetupStep }) {
 }
 
 const styles = themedSheet(() => ({
+  sections: { gap: Spacing.three },
   step: { gap: Spacing.three },
   divider: { paddingTop: Spacing.two, borderTopWidth: 1, borderColor: Palette.lineStrong },
 }))
