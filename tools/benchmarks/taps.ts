@@ -17,6 +17,7 @@ const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
 function watchPage() {
   const page = window as unknown as Watched
   window.addEventListener('pointerdown', () => console.timeStamp('down'), { capture: true })
+  window.addEventListener('pointerup', () => console.timeStamp('up'), { capture: true })
   page.effect = (type, done) =>
     new Promise((resolve) => {
       window.addEventListener(
@@ -77,33 +78,76 @@ export async function timed(
 
 interface TraceEvent {
   name: string
-  args: { data?: { message?: string } }
-  /** The time that its thread has worked by then, in microseconds. */
+  tid: number
+  args: { data?: { message?: string; type?: string } }
+  /** The time that its thread has worked by then, and that it works on this itself, in microseconds. */
   tts: number
+  tdur?: number
+}
+
+/** The milliseconds of the thread between two moments, by what the browser calls its work. */
+function workOf(events: TraceEvent[], from: number, to: number): Record<string, number> {
+  const work: Record<string, number> = {}
+  const around: { name: string; end: number }[] = []
+  const add = (name: string, time: number) => {
+    work[name] = (work[name] ?? 0) + time / 1000
+  }
+  for (const { name, tts, tdur = 0, args } of events.toSorted((one, other) => one.tts - other.tts)) {
+    const time = Math.min(tts + tdur, to) - Math.max(tts, from)
+    if (time <= 0) continue
+    while (around.length && around.at(-1)!.end <= tts) around.pop()
+    const outer = around.at(-1)?.name
+    // Scripts count for the event that they answer.
+    const own = name === 'EventDispatch' ? args.data!.type! : name === 'FunctionCall' && outer ? outer : name
+    if (outer) add(outer, -time)
+    add(own, time)
+    around.push({ name: own, end: tts + tdur })
+  }
+  return work
+}
+
+/** What the latest tap consists of, and all taps of the same name together. */
+let latestWork: Record<string, number> = {}
+const allWork: Record<string, Record<string, number>> = {}
+
+function tallyWork(what: string) {
+  allWork[what] ??= {}
+  const all = allWork[what]
+  for (const [name, time] of Object.entries(latestWork)) all[name] = (all[name] ?? 0) + time
+}
+
+function tellWork(what: string, times: number) {
+  const parts = Object.entries(allWork[what]!)
+    .map(([name, time]) => ({ name, ms: time / times }))
+    .filter(({ ms }) => ms >= 1)
+    .sort((one, other) => other.ms - one.ms)
+  console.log(`  ${parts.map(({ name, ms }) => `${name} ${ms.toFixed(0)}`).join(', ')}`)
 }
 
 /**
- * With BUSY=1 a time is what the page's thread works between event and frame, by the slowed processor. Others on the
- * machine hardly change it, but it lacks the wait for the frame.
+ * With BUSY=1 a time is what the page's thread works from the finger's leaving, or from the event, to the frame. Others on
+ * the machine change it less, but it lacks the wait for the frame.
  */
 async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number> {
   const inspector = await page.context().newCDPSession(page)
-  const marks: TraceEvent[] = []
-  inspector.on('Tracing.dataCollected', ({ value }) =>
-    marks.push(...(value as unknown as TraceEvent[]).filter(({ name }) => name === 'TimeStamp')),
-  )
+  const events: TraceEvent[] = []
+  inspector.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
   await inspector.send('Tracing.start', { categories: 'devtools.timeline', transferMode: 'ReportEvents' })
   await act()
   const told = new Promise((resolve) => inspector.once('Tracing.tracingComplete', resolve))
   await inspector.send('Tracing.end')
   await told
   await inspector.detach()
+  const marks = events.filter(({ name }) => name === 'TimeStamp')
   const sum = (mark: string) =>
     marks.reduce((all, { args, tts }) => all + (args.data?.message === mark ? tts : 0), 0)
-  const slowed = (from: string, to: string) => ((sum(to) - sum(from)) * SLOWED) / 1000
-  // A click waits for what its finger has set off and its rest was too short for.
-  const late = sum('down') ? Math.max(0, slowed('down', 'start') - REST_MS) : 0
-  return late + slowed('start', 'end') - slowed('look', 'looked')
+  const worked = (from: string, to: string) => (sum(to) - sum(from)) / 1000
+  const start = sum('up') ? 'up' : 'start'
+  const main = events.filter(({ tid, tdur }) => tdur && tid === marks[0]!.tid)
+  latestWork = workOf(main, sum(start), sum('end'))
+  // A finger's leaving waits for what its coming has set off and its rest was too short for.
+  const late = sum('down') ? Math.max(0, worked('down', 'up') - REST_MS) : 0
+  return late + worked(start, 'end') - worked('look', 'looked')
 }
 
 /** The same for a tap, from the moment the finger leaves: what its coming down costs is done by then. */
@@ -206,6 +250,7 @@ export async function measureList(
     const note = (what: string, time: number) => {
       times[what] ??= builds.map(() => [])
       times[what][build]!.push(time)
+      if (BUSY && !build) tallyWork(what)
     }
     const context = phones[build]!
     const page = await context.newPage()
@@ -228,11 +273,14 @@ export async function measureList(
     await page.goto(path)
     await ready(page).waitFor()
     await page.waitForTimeout(2000)
-    if (!BUSY) await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
+    await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
     await act({ page, note })
     await page.close()
   }
-  for (const [what, [own = [], other]] of Object.entries(times)) tell(what, own, other)
+  for (const [what, [own = [], other]] of Object.entries(times)) {
+    tell(what, own, other)
+    if (BUSY) tellWork(what, own.length)
+  }
   await browser.close()
   await Promise.all(servers.map((server) => server.close()))
 }
