@@ -1,5 +1,6 @@
-import { Activity, type CSSProperties, useInsertionEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Activity, type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { LaidOut } from './LaidOut.web'
 import type { SystemWindowProps } from './SystemWindow'
 import { motionOf } from './showWindow.web'
 
@@ -24,7 +25,6 @@ export function SystemWindow(props: SystemWindowProps) {
   // One that closes while it still comes into view goes back from there.
   useLayoutEffect(() => {
     const element = frame.current
-    if (element && visible) element.style.visibility = ''
     if (!motion || !element) return
     const moving = motionOf(element, motion)
     moving.updatePlaybackRate(visible ? 1 : -1)
@@ -34,28 +34,20 @@ export function SystemWindow(props: SystemWindowProps) {
 
   if (!isThere && !waits) return null
   const window = (
-    <div ref={frame} id={ahead} data-motion={motion} style={isLeaving ? LEAVING_FRAME : FRAME}>
+    <div
+      ref={frame}
+      id={ahead}
+      data-motion={motion}
+      style={isLeaving ? LEAVING_FRAME : isThere ? FRAME : WAITING_FRAME}
+    >
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>
         {children}
       </div>
       <div {...END} />
-      {ahead && <LaidOut id={ahead} />}
+      {ahead && <LaidOut of={ahead} />}
     </div>
   )
   return <Activity mode={isThere ? 'visible' : 'hidden'}>{createPortal(window, windows())}</Activity>
-}
-
-/** React takes out of the page what it builds ahead. Unseen instead, a window has its layout by the time it opens. */
-function LaidOut({ id }: { id: string }) {
-  // Of all effects, these alone run ahead.
-  useInsertionEffect(() => {
-    queueMicrotask(() => {
-      const window = document.getElementById(id)
-      if (window?.style.display === 'none')
-        Object.assign(window.style, { display: 'flex', visibility: 'hidden' })
-    })
-  }, [id])
-  return null
 }
 
 let host: HTMLElement | undefined
@@ -73,6 +65,7 @@ const FRAME: CSSProperties = {
   display: 'flex',
   flexDirection: 'column',
 }
+const WAITING_FRAME: CSSProperties = { ...FRAME, visibility: 'hidden' }
 const LEAVING_FRAME: CSSProperties = { ...FRAME, pointerEvents: 'none' }
 /** The last place of the document: from here the keyboard is led back into the window. */
 const END = { tabIndex: 0, style: { outline: 'none' } }

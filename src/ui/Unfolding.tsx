@@ -1,5 +1,6 @@
-import { Activity, type ReactNode, useDeferredValue, useState, useSyncExternalStore } from 'react'
+import { Activity, type ReactNode, useDeferredValue, useId, useState, useSyncExternalStore } from 'react'
 import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { LaidOut } from '@/platform/LaidOut'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { buildAhead } from './buildAhead'
@@ -41,17 +42,21 @@ interface UnfoldedProps {
 
 /** Stands where there is no gap: it is there before it opens. */
 export function Unfolded({ of, open, style, children }: UnfoldedProps) {
+  const id = useId()
   const isAhead = useSyncExternalStore(of.listen, of.get)
   // It goes out of sight at once, and is cleared away later.
   const lingers = useDeferredValue(open) && isWebApp
   return (
     (open || isAhead || lingers) && (
-      <Activity mode={open || isAhead ? 'visible' : 'hidden'}>
-        <View style={[style, !open && UNSEEN]}>{children}</View>
+      <Activity mode={open ? 'visible' : 'hidden'}>
+        <View id={id} style={[style, !open && UNSEEN]}>
+          {children}
+          <LaidOut of={id} />
+        </View>
       </Activity>
     )
   )
 }
 
-/** Only browsers build ahead: it has its layout by the time it opens, and takes no room until then. */
+/** Only browsers build ahead: until it opens, it has its layout and takes no room. */
 const UNSEEN = { height: 0, overflow: 'hidden', visibility: 'hidden' } as ViewStyle

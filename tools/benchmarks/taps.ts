@@ -272,7 +272,8 @@ export async function measureList(
     await page.addInitScript(watchPage)
     await page.goto(path)
     await ready(page).waitFor()
-    await page.waitForTimeout(2000)
+    // What comes late has come by then.
+    await page.waitForTimeout(4000)
     await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
     await act({ page, note })
     await page.close()

@@ -1,0 +1,2 @@
+/** Only browsers build ahead. */
+export const LaidOut = (_: { of: string }) => null
