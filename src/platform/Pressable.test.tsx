@@ -21,6 +21,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   await act(async () => root.unmount())
+  getSelection()!.removeAllRanges()
   vi.useRealTimers()
 })
 
@@ -102,6 +103,26 @@ test('who marks a text with the mouse presses nothing; a double click presses tw
     await mouse('up', 'words')
   }
   expect(told).toEqual(['tap', 'tap'])
+})
+
+test.each([
+  ['a tap', 'touch', ['pointerup'], true],
+  ['a finger that rests', 'touch', [], false],
+  ['a finger that rests where the page still scrolled', 'touch', ['scroll'], false],
+  ['a mouse', 'mouse', ['pointerup'], false],
+] as const)('whether the browser is kept from marking words: %s', async (_, pointerType, events, kept) => {
+  await show(
+    <div data-testid="page">
+      <Pressable testID="a" />
+    </div>,
+  )
+  const shared = { bubbles: true, cancelable: true, buttons: 1 }
+  at('a').dispatchEvent(new PointerEvent('pointerdown', { ...shared, pointerType, isPrimary: true }))
+  at('a').dispatchEvent(new MouseEvent('mousedown', shared))
+  for (const type of events) at('page').dispatchEvent(new Event(type, { bubbles: true }))
+  const mark = new Event('selectstart', shared)
+  at('a').dispatchEvent(mark)
+  expect(mark.defaultPrevented).toBe(kept)
 })
 
 test.each([

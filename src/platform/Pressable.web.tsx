@@ -92,6 +92,8 @@ interface Press {
   wasLong?: boolean
   /** A sheet follows the finger by now, or the mouse marks a text. */
   isTaken?: boolean
+  /** The finger has left, and nothing but the click is to come. */
+  hasLeft?: boolean
   end?: () => void
 }
 
@@ -125,7 +127,10 @@ function begin(event: PointerEvent, latest: { readonly current: Props }, show: (
     // What has vanished under the finger isn't told of its going.
     if (!element.isConnected) removeNode(HELD)
   }
-  const release = () => now.end?.()
+  const release = ({ type }: Event) => {
+    now.hasLeft = type === 'pointerup'
+    now.end?.()
+  }
   // Not on the element, which may be gone or disabled by then.
   addEventListener('pointerup', release)
   addEventListener('pointercancel', release)
@@ -165,9 +170,10 @@ const GESTURE = {
   },
 }
 
-// A finger that taps marks no text. The browser would look for the words around it before it clicks.
+// A finger that taps marks no text. The browser would look for the words around it before it clicks. One that still rests
+// may mark some, also where the page has scrolled under it.
 document.addEventListener('selectstart', (event) => {
-  if (!press || press.byMouse || press.end || !press.element.contains(event.target as Node)) return
+  if (!press?.hasLeft || press.byMouse || !press.element.contains(event.target as Node)) return
   if (getSelection()?.isCollapsed) event.preventDefault()
 })
 
