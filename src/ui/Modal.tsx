@@ -36,6 +36,9 @@ const slots = createModalSlots({
   },
 })
 
+/** False for a moment after one has closed: the next one waits. */
+export const windowsSettled = slots.isSettled
+
 type SetLayer = (layer: ReactNode) => void
 
 /** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */

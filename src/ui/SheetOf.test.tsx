@@ -4,7 +4,11 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SheetHost, type SheetOf, useSheetOf } from './SheetOf'
 
-vi.mock('./Modal', async () => ({ BuiltAheadContext: (await import('react')).createContext(undefined) }))
+const windowsSettled = vi.hoisted(() => vi.fn(() => true))
+vi.mock('./Modal', async () => ({
+  BuiltAheadContext: (await import('react')).createContext(undefined),
+  windowsSettled,
+}))
 vi.mock('@/platform/showWindow', () => ({ showWindow: () => true }))
 const pauses = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/platform/whenAnswered', () => ({
@@ -71,4 +75,16 @@ test.each([
     await act(async () => STEPS[name](item))
   }
   expect(document.body.textContent).toBe(shown)
+})
+
+test('the tap shows what was built, unless its window has to wait for the last one', async () => {
+  for (const settled of [true, false]) {
+    windowsSettled.mockReturnValueOnce(settled)
+    await act(async () => STEPS.press('A'))
+    await act(async () => STEPS.pause())
+    await act(async () => STEPS.tap('A'))
+    expect(document.body.textContent).toContain(settled ? 'unseen' : 'open')
+    await act(async () => STEPS.pause())
+    await act(async () => STEPS.close())
+  }
 })

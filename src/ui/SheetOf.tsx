@@ -5,7 +5,7 @@ import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { buildAhead } from './buildAhead'
-import { BuiltAheadContext } from './Modal'
+import { BuiltAheadContext, windowsSettled } from './Modal'
 import type { Way } from './preparedPage'
 
 interface Shown<T> {
@@ -43,7 +43,7 @@ function createSheet<T>() {
     // A phone takes a while to show it, and who taps again still hits the button.
     if (shown.isOpen && shown.item === item) return
     const isBuilt = shown.isAhead && shown.item === item
-    if (isBuilt && showWindow(id)) {
+    if (isBuilt && windowsSettled() && showWindow(id)) {
       // React hears of it after the frame; the next touch, which may come before, finds it open.
       shown = { ...shown, isOpen: true }
       whenAnswered(() => {

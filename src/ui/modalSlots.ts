@@ -23,7 +23,8 @@ export function createModalSlots(clock: Clock) {
   let lastRelease = Number.NEGATIVE_INFINITY
   const waiting = new Set<() => void>()
 
-  const isFree = () => held === 0 && clock.now() - lastRelease >= SETTLE_MS
+  const isSettled = () => clock.now() - lastRelease >= SETTLE_MS
+  const isFree = () => held === 0 && isSettled()
 
   function release() {
     held--
@@ -89,7 +90,7 @@ export function createModalSlots(clock: Clock) {
     }
   }
 
-  return { open: () => held, entry }
+  return { open: () => held, isSettled, entry }
 }
 
 /** Ties an entry to its page's focus; returns the action that unties it. */
