@@ -34,8 +34,8 @@ import { type SheetParams, useSheet } from './useSheet'
 
 /** Sections of every edition are arranged as one. */
 const LAYOUT = '11e'
-/** The abilities and what stands above them fill the first screen; the rest follows when that is open. */
-const FIRST = { most: 5, upTo: 'abilities' } as const
+/** What the page opens with: it fills most of a phone's screen, and the rest follows at once. */
+const FIRST = { most: 4, upTo: 'weapons' } as const
 
 interface UnitDatasheetProps extends SheetParams {
   /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */
