@@ -126,6 +126,21 @@ test('after a unit is removed, the keyboard stands at the next one', async () =>
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
+test('after an army was picked for the opponent, the keyboard goes on behind its place', async () => {
+  const { page } = await open('/battle/start')
+  await button(page, 'Next · Armies').click()
+  await button(page, 'Choose From My Lists').focus()
+  await page.keyboard.press('Enter')
+  await page
+    .getByTestId('picker')
+    .getByRole('button', { name: /^Waaagh/ })
+    .focus()
+  await page.keyboard.press('Enter')
+  await page.getByTestId('picker').waitFor({ state: 'hidden' })
+  // All that stood behind the button has gone with it.
+  await expect.poll(() => focused(page)).toBe('Back to Game Size')
+})
+
 test('on a wide screen the keyboard goes into the unit that opens, and back to its row', async () => {
   const { page } = await open('/roster/waaagh', { units: MOBS }, TABLET)
   const row = button(page, 'Boyz')

@@ -94,27 +94,34 @@ test('a new appearance leaves the page where it is, and the focus on its control
   await shot('settings-light')
 })
 
-test('a tap on “Light” changes all that is seen in one frame, and the rest of the page after it', async () => {
+test('“Light” looks chosen at once; then all that is seen changes in one frame, and the rest of the page after it', async () => {
   const { page, seed, open } = await product.device()
   await seed({ ...SETTLED, 'quorvel.prefs.mode': 'dark' })
   await open('/settings')
   await page.getByRole('radio', { name: 'Light appearance' }).waitFor()
-  const [seen, settled] = await page.evaluate(async () => {
+  const [seen, settled, answer] = await page.evaluate(async () => {
     const light = document.querySelector<HTMLElement>('[aria-label="Light appearance"]')!
     const texts = [...document.querySelectorAll('[dir="auto"]')].filter((text) => !text.closest('[inert]'))
     const colours = () => texts.map((text) => getComputedStyle(text).color)
     const inWindow = texts.map((text) => text.getBoundingClientRect().top < innerHeight)
     const seenOnly = (all: string[]) => all.filter((_, at) => inWindow[at])
+    const dark = colours()
+    const next = () => new Promise<string[]>((resolve) => requestAnimationFrame(() => resolve(colours())))
     light.click()
-    const first = await new Promise<string[]>((resolve) => requestAnimationFrame(() => resolve(colours())))
+    const answer = await next()
+    const changed = texts.filter((_, at) => answer[at] !== dark[at])
+    let first = answer
+    while (`${first}` === `${answer}`) first = await next()
     await new Promise((resolve) => setTimeout(resolve, 1500))
     const last = colours()
     const pale = last.filter((colour) => colour === 'rgb(232, 238, 246)')
     return [
       { first: seenOnly(first), last: seenOnly(last) },
       { texts: last.length, pale },
+      changed.map((text) => text.textContent),
     ] as const
   })
+  expect(answer).toEqual(['Dark', 'Light'])
   expect(seen.first.length).toBeGreaterThan(20)
   expect(seen.first).toEqual(seen.last)
   expect(settled.texts).toBeGreaterThan(seen.first.length)

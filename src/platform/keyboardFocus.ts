@@ -3,6 +3,9 @@ export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
 
+/** The returned function brings the focus back to where it is now, or to what follows that, once it is lost. */
+export const keepPlace = (): (() => void) => releaseNothing
+
 /** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 

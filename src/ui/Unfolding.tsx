@@ -3,7 +3,11 @@ import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { LaidOut } from '@/platform/LaidOut'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { buildAhead } from './buildAhead'
+
+/** A player who chooses something seldom goes on sooner. */
+const PAUSE_MS = 400
 
 export function createUnfolding() {
   let isAhead = false
@@ -24,6 +28,17 @@ export function createUnfolding() {
           () => set(true),
           () => set(false),
         )
+    },
+    /** For what is likely to open next, whenever that would look different: builds it in a pause. */
+    prepareSoon() {
+      callOff()
+      if (!isWebApp) return
+      const keep = whenAnswered(() => isAhead && set(false))
+      const timer = setTimeout(() => set(true), PAUSE_MS)
+      callOff = () => {
+        keep()
+        clearTimeout(timer)
+      }
     },
   }
 }

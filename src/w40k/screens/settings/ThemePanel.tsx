@@ -8,7 +8,7 @@ import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
 import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
-import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
+import { ThemeOfPage, useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { CUSTOM_THEME } from '@/theme/themePrefs'
 import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
@@ -29,22 +29,11 @@ interface ThemePanelProps {
 
 /** How the app looks. */
 export function ThemePanel({ onMixing }: ThemePanelProps) {
-  const theme = useFactionTheme()
-  const choice = lookChoiceOf(theme.look, theme.artOn)
+  useThemeRepaint()
   return (
     <Panel accent title={tr('App Theme')}>
       <Settings>
-        <Setting title={tr('Theme')}>
-          {lookChoiceRows().map(({ key, label, sub }) => (
-            <OptionRowBody
-              key={key}
-              label={label}
-              sub={sub}
-              selected={key === choice}
-              onPress={() => applyLookChoice(key, theme)}
-            />
-          ))}
-        </Setting>
+        <LookSwitch />
         <ModeSwitch />
         <TextSizeSwitch />
         <LayoutLockSwitch />
@@ -57,8 +46,42 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
   )
 }
 
+/** What is pressed looks chosen at once: the page takes a while to follow. */
+function useChoice<T>(value: T, apply: (value: T) => unknown) {
+  const [pressed, setPressed] = useState<T>()
+  const choose = (next: T) => {
+    setPressed(next)
+    whenAnswered(() => {
+      apply(next)
+      setPressed((latest) => (latest === next ? undefined : latest))
+    })
+  }
+  return [pressed ?? value, choose] as const
+}
+
+function LookSwitch() {
+  const theme = useFactionTheme()
+  const [choice, choose] = useChoice(lookChoiceOf(theme.look, theme.artOn), (key) =>
+    applyLookChoice(key, theme),
+  )
+  return (
+    <Setting title={tr('Theme')}>
+      {lookChoiceRows().map(({ key, label, sub }) => (
+        <OptionRowBody
+          key={key}
+          label={label}
+          sub={sub}
+          selected={key === choice}
+          onPress={() => choose(key)}
+        />
+      ))}
+    </Setting>
+  )
+}
+
 function ModeSwitch() {
   const { mode, modePref, setModePref } = useFactionTheme()
+  const [choice, choose] = useChoice(modePref, setModePref)
   const option = (value: ModePref, label: string, icon: IconName) => ({
     value,
     label,
@@ -75,9 +98,9 @@ function ModeSwitch() {
           option('light', tr('Light'), 'sun'),
           option('auto', tr('Automatic'), 'mode-auto'),
         ]}
-        value={modePref}
+        value={choice}
         onChange={(value) => {
-          if (value !== modePref) setModePref(value)
+          if (value !== choice) choose(value)
         }}
       />
       {modePref === 'auto' && (
@@ -91,16 +114,7 @@ function ModeSwitch() {
 
 function TextSizeSwitch() {
   const { setTextScale } = useFactionTheme()
-  const textScale = useTextScale()
-  const [pressed, setPressed] = useState<TextScale>()
-  const choose = (value: TextScale) => {
-    setPressed(value)
-    // The page is laid out anew, which takes a while.
-    whenAnswered(() => {
-      void setTextScale(value)
-      setPressed(undefined)
-    })
-  }
+  const [choice, choose] = useChoice(useTextScale(), setTextScale)
   const option = (value: TextScale, label: string) => ({
     value,
     label,
@@ -115,7 +129,7 @@ function TextSizeSwitch() {
           option('large', tr('Large')),
           option('largest', tr('Largest')),
         ]}
-        value={pressed ?? textScale}
+        value={choice}
         onChange={choose}
       />
     </Setting>

@@ -18,7 +18,7 @@ import { PutAside } from './room/PutAside'
 import { RoomProvider, useBeginning } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
 import { TableNotes } from './room/TableNotes'
-import { SetupProvider, useSetup } from './SetupProvider'
+import { SetupProvider, useSetup, useSetupStore } from './SetupProvider'
 import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
 import { StepTracker } from './StepTracker'
@@ -76,7 +76,15 @@ function Steps({ onStep }: { onStep: () => void }) {
     onPressIn: () => unfoldings.get(key)!.prepare(),
     onPress: () => select(key),
   })
-  // What was built under the finger is shown at once. Else the way answers the tap, and the sections follow.
+  const { data } = useSetupStore()
+  const next = step && steps[steps.indexOf(step) + 1]?.key
+  useEffect(() => {
+    const unfolding = next && unfoldings.get(next)
+    if (!unfolding) return
+    unfolding.prepareSoon()
+    return data.subscribe(unfolding.prepareSoon)
+  }, [data, next, unfoldings])
+  // What was built ahead is shown at once. Else the way answers the tap, and the sections follow.
   const later = useDeferredValue(step)
   const shown = step && unfoldings.get(step.key)!.get() ? step : later
   return (

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { keepPlace } from '@/platform/keyboardFocus'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
@@ -105,6 +106,9 @@ function useMakePatrol(pick: (roster: Roster) => void): () => void {
   }
 }
 
+/** The page lies behind the sheet, which begins to move with its second frame. */
+const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
+
 interface MyListsProps extends Pick<PickerProps, 'onClose'> {
   onPick: (roster: Roster) => void
   onMake: () => void
@@ -134,8 +138,7 @@ function MyLists({ onPick, onMake, onClose }: MyListsProps) {
       lists={lists}
       onPick={(roster) => {
         onClose()
-        // The page lies behind the sheet, which begins to move with its second frame.
-        whenAnswered(() => whenAnswered(() => onPick(roster)))
+        onceItMoves(() => onPick(roster))
       }}
     />
   )
@@ -157,10 +160,15 @@ function TheirLists({ onClose }: Pick<PickerProps, 'onClose'>) {
     <ListRows
       lists={rosters}
       onPick={(roster) => {
-        change(({ choices }) =>
-          withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
-        )
         onClose()
+        onceItMoves(() => {
+          // The button that opened the sheet gives way to the army.
+          const giveBack = keepPlace()
+          change(({ choices }) =>
+            withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
+          )
+          whenAnswered(giveBack)
+        })
       }}
     />
   )

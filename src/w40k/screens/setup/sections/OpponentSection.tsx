@@ -56,11 +56,13 @@ export function OpponentSection() {
     doubles: choices.doubles,
   }))
   const lacks = useSetup(opponentLacks)
+  // It still goes away when the army that was picked there takes the place of its button.
+  const lists = useSheetOf<'lists'>()
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
         <LinkNote />
-        {army ? <KnownArmy army={army} /> : <TypedOpponent />}
+        {army ? <KnownArmy army={army} /> : <TypedOpponent wayToLists={lists.way('lists')} />}
         {lacks.length > 0 && (
           <RequiredNote
             text={tr('Required: the opponent’s {join} must be set before the battle can begin.', {
@@ -69,6 +71,9 @@ export function OpponentSection() {
           />
         )}
         {doubles && <PartnerBlock side="opponent" />}
+        <SheetHost of={lists}>
+          {(_, isOpen) => <TheirListPicker visible={isOpen} onClose={lists.close} />}
+        </SheetHost>
       </View>
     </Panel>
   )
@@ -128,14 +133,13 @@ function TheirArmy({ army }: { army: SharedArmy }) {
 }
 
 type Sheet = 'paste' | 'friend'
-type Picker = 'lists' | 'faction'
 
-function TypedOpponent() {
+function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
   const change = useChangeSetup()
   const { accent } = useSideColours().opponent
   const [open, setOpen] = useState<Sheet>()
   const close = () => setOpen(undefined)
-  const picker = useSheetOf<Picker>()
+  const picker = useSheetOf<'faction'>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone says itself what its player brings.
@@ -173,7 +177,7 @@ function TypedOpponent() {
         )}
       </View>
       {armyButton('share', tr('Paste Their List'), { onPress: () => setOpen('paste') })}
-      {armyButton('rosters', tr('Choose From My Lists'), picker.way('lists'))}
+      {armyButton('rosters', tr('Choose From My Lists'), wayToLists)}
       <FriendButton accent={accent} onPress={() => setOpen('friend')} />
       <NameField />
       <Labelled label={tr('Faction')}>
@@ -193,10 +197,7 @@ function TypedOpponent() {
         onClose={close}
       />
       <SheetHost of={picker}>
-        {(which, isOpen) => {
-          const Picker = which === 'lists' ? TheirListPicker : OpponentFactionPicker
-          return <Picker visible={isOpen} onClose={picker.close} />
-        }}
+        {(_, isOpen) => <OpponentFactionPicker visible={isOpen} onClose={picker.close} />}
       </SheetHost>
     </>
   )
