@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -47,6 +47,8 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
     current && isCustomColour(current) ? current : listTheme(factionId).accent,
   )
   const [dragging, setDragging] = useState(false)
+  // The wheel lies below the window.
+  const complete = useDeferredValue(true, false)
   const custom = chosen !== undefined && isCustomColour(chosen)
   const { accent, accentBright } = listTheme(factionId, chosen)
   const pills = (colours: readonly Pick<PillProps, 'value' | 'name' | 'colour'>[]) => (
@@ -80,24 +82,28 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
             colour,
           })),
         )}
-        <SectionLabel>{tr('Your Own Colour')}</SectionLabel>
-        <ChoiceRow selected={custom} onPress={() => setChosen(wheel.toUpperCase())}>
-          <Dot colour={wheel} />
-          <Text variant="subheading" style={styles.texts}>
-            {tr('Custom')}
-          </Text>
-          <ChoiceCheck on={custom} />
-        </ChoiceRow>
-        <ColorWheel
-          size={WHEEL_SIZE}
-          color={wheel}
-          onChange={(colour) => {
-            setWheel(colour)
-            setChosen(colour)
-          }}
-          onDragStart={() => setDragging(true)}
-          onDragEnd={() => setDragging(false)}
-        />
+        {complete && (
+          <>
+            <SectionLabel>{tr('Your Own Colour')}</SectionLabel>
+            <ChoiceRow selected={custom} onPress={() => setChosen(wheel.toUpperCase())}>
+              <Dot colour={wheel} />
+              <Text variant="subheading" style={styles.texts}>
+                {tr('Custom')}
+              </Text>
+              <ChoiceCheck on={custom} />
+            </ChoiceRow>
+            <ColorWheel
+              size={WHEEL_SIZE}
+              color={wheel}
+              onChange={(colour) => {
+                setWheel(colour)
+                setChosen(colour)
+              }}
+              onDragStart={() => setDragging(true)}
+              onDragEnd={() => setDragging(false)}
+            />
+          </>
+        )}
       </ScrollView>
       {themePref !== 'auto' && (
         <Text variant="caption" tone="muted">
