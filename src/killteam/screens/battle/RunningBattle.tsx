@@ -1,9 +1,10 @@
-import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useDeferredValue, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
@@ -70,10 +71,11 @@ interface OverlaysProps {
 
 function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
   const battle = useBattle()
+  const later = useDeferredValue(battle)
   if (!battle) return null
   return (
     <>
-      <SpokenPlace parts={spokenPlace(battle)} />
+      {later && <Spoken battle={later} />}
       <SheetHost of={sheet}>
         {(popup, isOpen) => (
           <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
@@ -89,6 +91,11 @@ function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
   )
 }
 
+const Spoken = memo(function Spoken({ battle }: { battle: KTBattle }) {
+  useThemeRepaint()
+  return <SpokenPlace parts={spokenPlace(battle)} />
+})
+
 interface PartsProps {
   page: RefObject<ScrollView | null>
   rosterName: string
@@ -101,11 +108,11 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
-  if (!battle) return null
+  useEffect(() => whenAnswered(() => page.current?.scrollTo({ y: 0, animated: true })), [step, activeUid])
+  const later = useDeferredValue(battle)
+  if (!battle || !later) return null
 
-  const { tracking, tp, us, ploys, spent, choices, pools, opponent } = battle
-  const rules = ktTeamRules(battle.teamId)
+  const { tp, opponent } = battle
   const isManual = isManualTracking(battle)
   return (
     <>
@@ -116,6 +123,26 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} onEnd={onEnd} datacard={datacard} />
       )}
+      <Below battle={hasMovedOn(later, battle) ? later : battle} reach={reach} datacard={datacard} />
+    </>
+  )
+}
+
+/** Where one step or activation leads to the next, that shows at the top of the page, and below it a moment later. */
+const hasMovedOn = (before: KTBattle, now: KTBattle) =>
+  now.activeUid === undefined &&
+  (before.activeUid !== undefined || before.turn !== now.turn || before.step !== now.step)
+
+interface BelowProps extends Pick<PartsProps, 'reach' | 'datacard'> {
+  battle: KTBattle
+}
+
+const Below = memo(function Below({ battle, reach, datacard }: BelowProps) {
+  useThemeRepaint()
+  const { tracking, tp, us, ploys, spent, choices, pools } = battle
+  const rules = ktTeamRules(battle.teamId)
+  return (
+    <>
       {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
@@ -124,7 +151,7 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
       <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />
       <CountersPanel counted={rules?.pools} pools={pools} />
       <PloysPanel rules={rules} tracking={tracking} tp={tp} cp={us.cp} ploys={ploys} spent={spent} />
-      {isManual && (
+      {isManualTracking(battle) && (
         <RememberPanel
           titles={MOMENT_TITLES}
           first="gambits"
@@ -142,7 +169,7 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
       <Foot />
     </>
   )
-}
+})
 
 interface HeadProps extends Pick<KTBattle, 'tp' | 'opponent'> {
   rosterName: string
