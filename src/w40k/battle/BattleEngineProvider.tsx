@@ -24,26 +24,48 @@ const AWAKE = 'quorvel-battle'
 /** From where the battle is read. */
 const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
 
-/** The same battle, which goes on to another phase, turn or round only once the player sees where it stands. */
-const following = createStore(engine.data.getState)
-let isWaiting = false
-engine.data.subscribe((now, before) => {
-  if (isWaiting) return
-  const follow = () => {
-    isWaiting = false
-    following.setState(engine.data.getState(), true)
-  }
-  isWaiting = hasMoved(now, before)
-  if (isWaiting) whenAnswered(follow)
-  else follow()
-})
+/** The same battle, which takes in some changes only once the player sees what they have tapped. */
+function createFollowing(waitsFor: (now: BattleEngine, before: BattleEngine) => boolean) {
+  const store = createStore(engine.data.getState)
+  let isWaiting = false
+  engine.data.subscribe((now, before) => {
+    if (isWaiting) return
+    const follow = () => {
+      isWaiting = false
+      store.setState(engine.data.getState(), true)
+    }
+    isWaiting = waitsFor(now, before)
+    if (isWaiting) whenAnswered(follow)
+    else follow()
+  })
+  return store
+}
+
+let isInSheet = false
+const following = createFollowing((now, before) => isInSheet || hasMoved(now, before))
+const reporting = createFollowing(() => true)
 
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
   Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
 
+/** For a sheet that changes the battle over what `FollowsBattle`. */
+export function changeInSheet(change: () => void): void {
+  isInSheet = true
+  try {
+    change()
+  } finally {
+    isInSheet = false
+  }
+}
+
 /** Much changes with a phase or a round. What is inside follows the battle a frame later, so that the tap is answered. */
 export const FollowsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={following}>{children}</EngineContext>
+)
+
+/** Inside of that, what only reports the battle, and follows every change a frame later. */
+export const ReportsBattle = ({ children }: { children: ReactNode }) => (
+  <EngineContext value={reporting}>{children}</EngineContext>
 )
 
 /** Inside of that, what answers it. */

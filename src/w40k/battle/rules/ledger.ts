@@ -1,6 +1,6 @@
 import { randomText } from '@/basics/ids'
 import { remember } from '@/basics/remember'
-import type { Side } from '@/battle/sides'
+import type { BySide, Side } from '@/battle/sides'
 import type { BattlePosition, CpLogEntry } from '../records'
 
 /**
@@ -21,32 +21,42 @@ export const pushCp = (ledger: Ledger, entry: NewEntry): CpLogEntry[] => [
 
 // ---- Sums ----
 
-/** Entries of the kind "undo" show what came back; the flag of the undone entry is what brings it back. */
-const countedOf = (ledger: Ledger, side: Side) =>
-  ledger.filter((entry) => entry.side === side && !entry.undone && entry.kind !== 'undo')
+/** What counts of one side's round. */
+interface CountedRound {
+  entries: CpLogEntry[]
+  sum: number
+}
 
-/** The screens of a battle ask for many sums of one ledger. */
-const countedBySide = remember((ledger: Ledger) => ({
-  me: countedOf(ledger, 'me'),
-  opponent: countedOf(ledger, 'opponent'),
-}))
-const counted = (ledger: Ledger, side: Side) => countedBySide(ledger)[side]
+/** The screens of a battle ask for many sums of one ledger, which grows long. */
+const countedRounds = remember((ledger: Ledger) => {
+  const rounds: BySide<Map<number, CountedRound>> = { me: new Map(), opponent: new Map() }
+  for (const entry of ledger) {
+    // Entries of the kind "undo" show what came back; the flag of the undone entry is what brings it back.
+    if (entry.undone || entry.kind === 'undo') continue
+    const ofSide = rounds[entry.side]
+    const round = ofSide.get(entry.round)
+    if (round) {
+      round.entries.push(entry)
+      round.sum += entry.delta
+    } else ofSide.set(entry.round, { entries: [entry], sum: entry.delta })
+  }
+  return rounds
+})
 
-const total = (entries: Ledger) =>
-  Math.max(
-    0,
-    entries.reduce((sum, { delta }) => sum + delta, 0),
-  )
+const countedIn = (ledger: Ledger, side: Side, round: number): Ledger =>
+  countedRounds(ledger)[side].get(round)?.entries ?? []
 
-export const cpTotal = (ledger: Ledger, side: Side): number => total(counted(ledger, side))
+export function cpAfterRound(ledger: Ledger, side: Side, round: number): number {
+  let total = 0
+  for (const [at, { sum }] of countedRounds(ledger)[side]) if (at <= round) total += sum
+  return Math.max(0, total)
+}
 
-export const cpAfterRound = (ledger: Ledger, side: Side, round: number): number =>
-  total(counted(ledger, side).filter((entry) => entry.round <= round))
+export const cpTotal = (ledger: Ledger, side: Side): number => cpAfterRound(ledger, side, Infinity)
 
 export function cpInRound(ledger: Ledger, side: Side, round: number) {
   const sums = { command: 0, gained: 0, spent: 0 }
-  for (const { round: at, kind, delta } of counted(ledger, side)) {
-    if (at !== round) continue
+  for (const { kind, delta } of countedIn(ledger, side, round)) {
     if (delta < 0) sums.spent -= delta
     else if (kind === 'turn') sums.command += delta
     else sums.gained += delta
@@ -58,7 +68,7 @@ const isBonus = ({ kind, delta }: CpLogEntry) => (kind === 'ability' || kind ===
 
 /** A side gains one bonus in a battle round, whatever gives it. */
 export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
-  counted(ledger, side).some((entry) => entry.round === round && isBonus(entry))
+  countedIn(ledger, side, round).some(isBonus)
 
 // ---- Undo ----
 
@@ -96,9 +106,8 @@ const NEVER_TAKEN_BACK = ['undo', 'turn', 'discard', 'change']
 
 /** The entry that a round's counter of gains (1) or of spends (-1) takes back: first what was adjusted by hand. */
 export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | -1): string | undefined {
-  const fitting = counted(ledger, side).filter(
+  const fitting = countedIn(ledger, side, round).filter(
     (entry) =>
-      entry.round === round &&
       Math.sign(entry.delta) === sign &&
       !NEVER_TAKEN_BACK.includes(entry.kind) &&
       !(entry.kind === 'stratagem' && entry.reason.startsWith(NEW_ORDERS)),
@@ -127,10 +136,9 @@ export const stratagemSpendsInPhase = (
   side: Side,
   { round, turn, phase }: { round: number; turn: Side; phase: BattlePosition['phase'] },
 ): CpLogEntry[] =>
-  counted(ledger, side).filter(
+  countedIn(ledger, side, round).filter(
     (entry) =>
       entry.kind === 'stratagem' &&
-      entry.round === round &&
       entry.turn === turn &&
       entry.phase === phase &&
       entry.reason.startsWith(STRATAGEM),

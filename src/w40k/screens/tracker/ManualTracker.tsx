@@ -10,7 +10,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { BattleArmies } from '../army/BattleArmies'
 import type { BattleEnd } from './endBattle'
-import { Following, leadingSection } from './following'
+import { Following, leadingSection, reportingSection } from './following'
 import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
@@ -29,9 +29,9 @@ import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
   turn: { title: trk('Turn'), Body: leadingSection(TurnPanel) },
-  boards: { title: trk('Scores'), Body: Boards },
+  boards: { title: trk('Scores'), Body: reportingSection(Boards) },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
-  sheet: { title: trk('Score Sheet'), Body: ScoreSheet },
+  sheet: { title: trk('Score Sheet'), Body: reportingSection(ScoreSheet) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(ManualReferences) },
   log: { title: trk('Event Log'), Body: steadySection(EventLog) },
 } as const

@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, type ReactNode, use, useDeferredValue } from 'react'
 import { steadySection } from '@/battle/steadySection'
-import { FollowsBattle, LeadsBattle } from '@/w40k/battle/BattleEngineProvider'
+import { FollowsBattle, LeadsBattle, ReportsBattle } from '@/w40k/battle/BattleEngineProvider'
 import { useSession } from './useSession'
 import { type SectionProps, type TrackerView, useTrackerView, useView, ViewContext } from './view'
 
@@ -42,3 +42,13 @@ export const leadingSection = (Body: ComponentType<SectionProps>): ComponentType
       )
     },
   )
+
+/** A section in which nothing changes the battle. */
+export const reportingSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
+  function Reporting(props) {
+    return (
+      <ReportsBattle>
+        <Body {...props} />
+      </ReportsBattle>
+    )
+  }

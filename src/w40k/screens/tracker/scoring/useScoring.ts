@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
-import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 
-/** Writes the points of a side in a round. The engine keeps them within their caps. */
+/** Writes the points of a side in a round, for the sheets. The engine keeps them within their caps. */
 export function useScoring(side: Side, round: number) {
   const { scorePrimary, scoreSecondary, unscoreSecondary, keepTicks } = useBattleEngine((engine) => ({
     scorePrimary: engine.scorePrimary,
@@ -16,18 +16,20 @@ export function useScoring(side: Side, round: number) {
   return useMemo(() => {
     // What the end of the battle gives comes on top of the last round.
     const options = { uncapRound: round === LAST_ROUND }
-    const primary = (vp: number) => scorePrimary(Math.max(0, vp), round, side, options)
+    const primary = (vp: number) => changeInSheet(() => scorePrimary(Math.max(0, vp), round, side, options))
     const secondary = (name: string, vp: number) =>
-      vp > 0 ? scoreSecondary(name, vp, round, side) : unscoreSecondary(name, round, side)
+      changeInSheet(() =>
+        vp > 0 ? scoreSecondary(name, vp, round, side) : unscoreSecondary(name, round, side),
+      )
     return {
       primary,
       secondary,
       tickPrimary(form: ScoringForm, counts: TickCounts) {
-        keepTicks(ticksKey(round, side), counts)
+        changeInSheet(() => keepTicks(ticksKey(round, side), counts))
         primary(pointsOf(form, counts))
       },
       tickSecondary(form: ScoringForm, counts: TickCounts, card: { id: string; name: string }) {
-        keepTicks(ticksKey(round, side, card.id), counts)
+        changeInSheet(() => keepTicks(ticksKey(round, side, card.id), counts))
         secondary(card.name, pointsOf(form, counts))
       },
     }

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
@@ -50,22 +50,26 @@ function Count() {
   )
 }
 
-/** The destroyed ones stand last. */
+/** The destroyed ones stand last. A row is marked where it was tapped, and then moves. */
 function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
   const { units, modelsLost, toggle } = useBattleEngine((engine) => ({
     units: engine.markableUnits,
     modelsLost: engine.modelsLost,
     toggle: engine.toggleUnitDestroyed,
   }))
-  return [...units.filter(({ dead }) => !dead), ...units.filter(({ dead }) => dead)].map((unit) => (
-    <UnitRow
-      key={unit.key}
-      unit={unit}
-      accent={sides[unit.side].accent}
-      lost={lostTotal(modelsLost[unit.side] ?? {}, unit)}
-      onToggle={toggle}
-    />
-  ))
+  const placed = useDeferredValue(units)
+  const last = new Set(placed.flatMap(({ dead, key }) => (dead ? key : [])))
+  return [...units.filter(({ key }) => !last.has(key)), ...units.filter(({ key }) => last.has(key))].map(
+    (unit) => (
+      <UnitRow
+        key={unit.key}
+        unit={unit}
+        accent={sides[unit.side].accent}
+        lost={lostTotal(modelsLost[unit.side] ?? {}, unit)}
+        onToggle={toggle}
+      />
+    ),
+  )
 }
 
 interface UnitRowProps {
