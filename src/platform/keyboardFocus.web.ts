@@ -10,7 +10,11 @@ const isLost = () => !document.activeElement || document.activeElement === docum
 /** A field would bring up the keyboard of a phone. */
 export const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
 const PLACES = `${PRESSED}, input, textarea`
-const canBeReached = (element: HTMLElement) => element.tabIndex === 0 && element.getClientRects().length > 0
+/** What is built ahead has its layout, and is out of sight. */
+const canBeReached = (element: HTMLElement) =>
+  element.tabIndex === 0 &&
+  element.getClientRects().length > 0 &&
+  getComputedStyle(element).visibility !== 'hidden'
 
 function scrollerOf(element: HTMLElement): HTMLElement | null {
   let area = element.parentElement

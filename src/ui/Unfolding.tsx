@@ -4,7 +4,7 @@ import { LaidOut } from '@/platform/LaidOut'
 import { createSignal } from '@/platform/signal'
 import { isWebApp } from '@/platform/webApp'
 import { whenAnswered } from '@/platform/whenAnswered'
-import { buildAhead } from './buildAhead'
+import { buildAhead, KEPT_MS } from './buildAhead'
 
 /** A player who chooses something seldom goes on sooner. */
 const PAUSE_MS = 400
@@ -39,6 +39,12 @@ export function createUnfolding() {
         keep()
         clearTimeout(timer)
       }
+    },
+    /** Something else is likely to open next, or it has opened. */
+    forget() {
+      callOff()
+      const timer = setTimeout(() => set(false), KEPT_MS)
+      callOff = () => clearTimeout(timer)
     },
   }
 }

@@ -6,7 +6,13 @@ import { account } from '@/account/identity'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
-import { BattleEngineProvider, FollowsBattle, LeadsBattle, useBattleEngine } from './BattleEngineProvider'
+import {
+  BattleEngineProvider,
+  FollowsBattle,
+  LeadsBattle,
+  ReportsBattle,
+  useBattleEngine,
+} from './BattleEngineProvider'
 import { BattlesProvider, useBattles } from './BattlesProvider'
 import type { BattleEngine } from './engine/engine'
 import type { BattlesState } from './store/battleStore'
@@ -80,6 +86,28 @@ test('what follows the battle shows another phase after what leads it, and anyth
     'movement movement ',
   ])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual(['movement + movement + '])
+  await act(async () => engine.abandonBattle())
+  await act(async () => root.unmount())
+})
+
+test('what only reports the battle is there as it opens, and shows its changes after all else', async () => {
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  const page = document.createElement('div')
+  const root = createRoot(page)
+  await drawIn(
+    root,
+    <FollowsBattle>
+      <State />
+      <ReportsBattle>
+        <State />
+      </ReportsBattle>
+    </FollowsBattle>,
+  )
+  expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
+  expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
+    'command + command ',
+    'command + command + ',
+  ])
   await act(async () => engine.abandonBattle())
   await act(async () => root.unmount())
 })

@@ -43,7 +43,7 @@ function createFollowing(waitsFor: (now: BattleEngine, before: BattleEngine) => 
 
 let isInSheet = false
 const following = createFollowing((now, before) => isInSheet || hasMoved(now, before))
-const reporting = createFollowing(() => true)
+const reporting = createFollowing(({ session: now }, { session: before }) => Boolean(now && before))
 
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
   Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
@@ -63,7 +63,7 @@ export const FollowsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={following}>{children}</EngineContext>
 )
 
-/** Inside of that, what only reports the battle, and follows every change a frame later. */
+/** Inside of that, what only reports the battle, and follows every change of it a frame later. */
 export const ReportsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={reporting}>{children}</EngineContext>
 )

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -8,6 +8,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { createUnfolding, Unfolded, type Unfolding } from '@/ui/Unfolding'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
@@ -78,12 +79,19 @@ function Steps({ onStep }: { onStep: () => void }) {
   })
   const { data } = useSetupStore()
   const next = step && steps[steps.indexOf(step) + 1]?.key
-  useEffect(() => {
-    const unfolding = next && unfoldings.get(next)
-    if (!unfolding) return
-    unfolding.prepareSoon()
-    return data.subscribe(unfolding.prepareSoon)
-  }, [data, next, unfoldings])
+  // Not below another page, where lists may change all the time.
+  useFocusEffect(
+    useCallback(() => {
+      const unfolding = next && unfoldings.get(next)
+      if (!unfolding) return
+      unfolding.prepareSoon()
+      const stop = data.subscribe(unfolding.prepareSoon)
+      return () => {
+        stop()
+        unfolding.forget()
+      }
+    }, [data, next, unfoldings]),
+  )
   // What was built ahead is shown at once. Else the way answers the tap, and the sections follow.
   const later = useDeferredValue(step)
   const shown = step && unfoldings.get(step.key)!.get() ? step : later

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -58,6 +58,10 @@ export function OpponentSection() {
   const lacks = useSetup(opponentLacks)
   // It still goes away when the army that was picked there takes the place of its button.
   const lists = useSheetOf<'lists'>()
+  // A linked phone may tell its army meanwhile, and a pick would take its place.
+  useEffect(() => {
+    if (army && lists.get().isOpen) lists.close()
+  }, [army, lists])
   return (
     <Panel title={tr('Opponent')} accentColor={accent}>
       <View style={sectionStyle}>
