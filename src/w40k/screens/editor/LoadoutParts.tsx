@@ -11,13 +11,11 @@ import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { formerSize, shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import type { UnitComp } from '@/w40k/lists/records'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { compForTierChange } from '@/w40k/lists/transactions'
-import { unitData } from '@/w40k/lists/unitData'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import type { PartProps } from './partProps'
 
@@ -28,7 +26,7 @@ export function SizePart({ roster, unit }: PartProps) {
     setUnitTier: state.setUnitTier,
     setUnitTierAndComp: state.setUnitTierAndComp,
   }))
-  const data = unitData(roster, unit)
+  const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
   // Of a size that is sold no more: even the only one left is to be picked once.
   const resized = formerSize(data, unit) !== undefined
@@ -59,19 +57,10 @@ export function SizePart({ roster, unit }: PartProps) {
 }
 
 export function LoadoutPart({ roster, unit }: PartProps) {
-  const { getRoster, setUnitComp } = useRosters((state) => ({
-    getRoster: state.getRoster,
-    setUnitComp: state.setUnitComp,
-  }))
+  const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
   const { composition, size } = shapeOf(data, unit)
   if (!data || !composition || size <= 0 || playOf(roster).units === 'fixed') return null
-  const change = (comp: UnitComp, wargearPoints: number) => {
-    // A quick tap may come before a new size is drawn here.
-    const { tierIndex } = getRoster(roster.id)?.units.find(({ uid }) => uid === unit.uid) ?? unit
-    const fitted = tierIndex !== unit.tierIndex && compForTierChange(data, { ...unit, comp }, tierIndex)
-    setUnitComp(roster.id, unit.uid, fitted || { comp, wargearPoints })
-  }
   return (
     <CompositionEditor
       datasheet={data}
@@ -80,7 +69,7 @@ export function LoadoutPart({ roster, unit }: PartProps) {
       comp={unit.comp}
       buff={weaponBuffer({ data, roster, rosterUnit: unit, family: familyContextFor(roster, unit) })}
       bearer={enhancementBearer(data, unit)?.model}
-      onChange={change}
+      onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, { comp, wargearPoints })}
     />
   )
 }
@@ -88,7 +77,7 @@ export function LoadoutPart({ roster, unit }: PartProps) {
 /** Priced kit that the loadout doesn't offer. */
 export function WargearPart({ roster, unit }: PartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
-  const data = unitData(roster, unit)
+  const { data } = standingOf(roster, unit)
   const { composition } = shapeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))

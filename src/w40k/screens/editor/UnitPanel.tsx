@@ -18,8 +18,6 @@ interface PanelPart {
   Part: (props: PartProps) => ReactNode
   /** What the player changes here: it shows at once, while the part follows other changes when there is time. */
   edits?: readonly (keyof RosterUnit)[]
-  /** Changed in another part, which shows it first. */
-  follows?: keyof RosterUnit
 }
 
 /** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
@@ -38,7 +36,7 @@ const FIRST_PARTS: readonly PanelPart[] = [
 
 /** These hold many weapons and texts: the unit opens without waiting for them. */
 const LONG_PARTS: readonly PanelPart[] = [
-  { Part: LoadoutPart, edits: ['comp'], follows: 'tierIndex' },
+  { Part: LoadoutPart, edits: ['comp', 'tierIndex'] },
   { Part: DefaultLoadoutPart },
   { Part: EnhancementPart, edits: ['enhancementName'] },
   { Part: UpgradePart, edits: ['upgradeName'] },
@@ -71,9 +69,8 @@ export function UnitPanel({ id, uid, open, former }: UnitPanelProps) {
   const unit = unitOf(roster, uid)
   const before = unitOf(settled, uid)
   if (!roster || !settled || !unit || !before) return null
-  const isNew = (field: keyof RosterUnit) => before[field] !== unit[field]
-  const draw = ({ Part, edits, follows }: PanelPart, at: number) =>
-    edits?.some(isNew) && !(follows && isNew(follows)) ? (
+  const draw = ({ Part, edits }: PanelPart, at: number) =>
+    edits?.some((field) => before[field] !== unit[field]) ? (
       <Drawn key={at} Part={Part} roster={roster} unit={unit} />
     ) : (
       <Drawn key={at} Part={Part} roster={settled} unit={before} />
