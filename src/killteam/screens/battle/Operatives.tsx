@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SheetOf } from '@/ui/SheetOf'
 import { canCounteract, turnOf } from '../../battle/firefight'
@@ -15,7 +16,14 @@ interface OperativesProps {
   datacard: SheetOf<string>
 }
 
-export function Operatives({ battle, marks, reach, datacard }: OperativesProps) {
+/** Where one step or activation leads to the next, that shows at the top of the page, and here a moment later. */
+const hasMovedOn = (before: KTBattle, now: KTBattle) =>
+  now.activeUid === undefined &&
+  (before.activeUid !== undefined || before.turn !== now.turn || before.step !== now.step)
+
+export function Operatives({ battle: present, marks, reach, datacard }: OperativesProps) {
+  const later = useDeferredValue(present)
+  const battle = hasMovedOn(later, present) ? later : present
   const { activeUid, phase } = battle
   const isManual = isManualTracking(battle)
   const ourTurn =

@@ -1,10 +1,9 @@
-import { memo, type RefObject, useCallback, useDeferredValue, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
@@ -71,11 +70,10 @@ interface OverlaysProps {
 
 function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
   const battle = useBattle()
-  const later = useDeferredValue(battle)
   if (!battle) return null
   return (
     <>
-      {later && <Spoken battle={later} />}
+      <SpokenPlace parts={spokenPlace(battle)} />
       <SheetHost of={sheet}>
         {(popup, isOpen) => (
           <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
@@ -91,11 +89,6 @@ function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
   )
 }
 
-const Spoken = memo(function Spoken({ battle }: { battle: KTBattle }) {
-  useThemeRepaint()
-  return <SpokenPlace parts={spokenPlace(battle)} />
-})
-
 interface PartsProps {
   page: RefObject<ScrollView | null>
   rosterName: string
@@ -108,11 +101,11 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => whenAnswered(() => page.current?.scrollTo({ y: 0, animated: true })), [step, activeUid])
-  const later = useDeferredValue(battle)
-  if (!battle || !later) return null
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
+  if (!battle) return null
 
-  const { tp, opponent } = battle
+  const { tracking, tp, us, ploys, spent, choices, pools, opponent } = battle
+  const rules = ktTeamRules(battle.teamId)
   const isManual = isManualTracking(battle)
   return (
     <>
@@ -123,26 +116,6 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} onEnd={onEnd} datacard={datacard} />
       )}
-      <Below battle={hasMovedOn(later, battle) ? later : battle} reach={reach} datacard={datacard} />
-    </>
-  )
-}
-
-/** Where one step or activation leads to the next, that shows at the top of the page, and below it a moment later. */
-const hasMovedOn = (before: KTBattle, now: KTBattle) =>
-  now.activeUid === undefined &&
-  (before.activeUid !== undefined || before.turn !== now.turn || before.step !== now.step)
-
-interface BelowProps extends Pick<PartsProps, 'reach' | 'datacard'> {
-  battle: KTBattle
-}
-
-const Below = memo(function Below({ battle, reach, datacard }: BelowProps) {
-  useThemeRepaint()
-  const { tracking, tp, us, ploys, spent, choices, pools } = battle
-  const rules = ktTeamRules(battle.teamId)
-  return (
-    <>
       {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
@@ -151,7 +124,7 @@ const Below = memo(function Below({ battle, reach, datacard }: BelowProps) {
       <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />
       <CountersPanel counted={rules?.pools} pools={pools} />
       <PloysPanel rules={rules} tracking={tracking} tp={tp} cp={us.cp} ploys={ploys} spent={spent} />
-      {isManualTracking(battle) && (
+      {isManual && (
         <RememberPanel
           titles={MOMENT_TITLES}
           first="gambits"
@@ -169,7 +142,7 @@ const Below = memo(function Below({ battle, reach, datacard }: BelowProps) {
       <Foot />
     </>
   )
-})
+}
 
 interface HeadProps extends Pick<KTBattle, 'tp' | 'opponent'> {
   rosterName: string

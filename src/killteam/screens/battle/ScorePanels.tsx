@@ -1,6 +1,5 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { remember } from '@/basics/remember'
 import { tr, trk } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
@@ -24,12 +23,10 @@ export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): 
 /** Most taps leave the scores as they are. */
 const sameValues = (before: object, now: object) => JSON.stringify(before) === JSON.stringify(now)
 
-const scoresNow = remember((battle: KTBattle) => scores(battle))
-
 /** How both sides stand. */
 export function ScorePanel({ battle }: { battle: KTBattle }) {
   const { opponent, initiative, critOp, killzone, tacArchetype, us, them } = battle
-  const score = scoresNow(battle)
+  const score = scores(battle)
   return (
     <Standing
       opponent={opponent}
@@ -184,7 +181,7 @@ const CORRECTED = [
 
 /** What each op has scored so far; the kill op counts itself. */
 export const VictoryPanel = ({ battle }: { battle: KTBattle }) => (
-  <Points opponent={battle.opponent} score={scoresNow(battle)} />
+  <Points opponent={battle.opponent} score={scores(battle)} />
 )
 
 interface PointsProps extends Pick<KTBattle, 'opponent'> {
