@@ -67,7 +67,8 @@ async function textsOf(page: Element, change: () => void) {
   return texts
 }
 
-test('what follows the battle shows another phase after what leads it, and anything else at once', async () => {
+/** Draws the battle as it is followed, and beside it in another way. */
+async function openBeside(Other: typeof FollowsBattle) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const page = document.createElement('div')
   const root = createRoot(page)
@@ -75,41 +76,37 @@ test('what follows the battle shows another phase after what leads it, and anyth
     root,
     <FollowsBattle>
       <State />
-      <LeadsBattle>
+      <Other>
         <State />
-      </LeadsBattle>
+      </Other>
     </FollowsBattle>,
   )
+  const close = async () => {
+    await act(async () => engine.abandonBattle())
+    await act(async () => root.unmount())
+  }
+  return { page, close }
+}
+
+test('what follows the battle shows another phase after what leads it, and anything else at once', async () => {
+  const { page, close } = await openBeside(LeadsBattle)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
     'command movement ',
     'movement movement ',
   ])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual(['movement + movement + '])
-  await act(async () => engine.abandonBattle())
-  await act(async () => root.unmount())
+  await close()
 })
 
 test('what only reports the battle is there as it opens, and shows its changes after all else', async () => {
-  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
-  const page = document.createElement('div')
-  const root = createRoot(page)
-  await drawIn(
-    root,
-    <FollowsBattle>
-      <State />
-      <ReportsBattle>
-        <State />
-      </ReportsBattle>
-    </FollowsBattle>,
-  )
+  const { page, close } = await openBeside(ReportsBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
     'command + command ',
     'command + command + ',
   ])
-  await act(async () => engine.abandonBattle())
-  await act(async () => root.unmount())
+  await close()
 })
 
 test('a screen follows the battle, is redrawn for what it shows, and stays lit', async () => {

@@ -116,29 +116,17 @@ const RoundRow = memo(function RoundRow({ round, played, mine, theirs, tint, onR
       <Text variant="mono" tone={tint === undefined ? 'secondary' : 'accent'} style={styles.round}>
         {round}
       </Text>
-      <RoundCells cells={cells} played={played} withCards={withCards} />
+      {SIDES.map((side, at) => (
+        <View key={side} style={styles.side}>
+          <Cells
+            cells={cells.slice(at * 3, at * 3 + 3).map((cell) => (played ? cell : '·'))}
+            withCards={withCards}
+            muted={!played}
+          />
+        </View>
+      ))}
     </Pressable>
   )
-})
-
-interface RoundCellsProps {
-  cells: readonly number[]
-  played: boolean
-  withCards: boolean
-}
-
-/** Not drawn anew as the row is marked. */
-const RoundCells = memo(function RoundCells({ cells, played, withCards }: RoundCellsProps) {
-  useThemeRepaint()
-  return SIDES.map((side, at) => (
-    <View key={side} style={styles.side}>
-      <Cells
-        cells={cells.slice(at * 3, at * 3 + 3).map((cell) => (played ? cell : '·'))}
-        withCards={withCards}
-        muted={!played}
-      />
-    </View>
-  ))
 })
 
 const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {

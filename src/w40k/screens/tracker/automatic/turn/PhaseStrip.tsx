@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -17,8 +17,6 @@ export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) 
   const reachable = useBattleEngine(({ phaseReachable }) =>
     PHASES.map(({ id }) => id).filter((id) => phaseReachable(id)),
   )
-  // Dimming the strip answers the tap, and its pills follow.
-  const rests = useDeferredValue(isPast)
   return (
     <View style={[styles.strip, isPast && styles.dim]}>
       {PHASES.map((phase) => (
@@ -26,8 +24,8 @@ export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) 
           key={phase.id}
           phase={phase}
           tint={tint}
-          isCurrent={!rests && phase.id === current}
-          canGo={!rests && reachable.includes(phase.id)}
+          isCurrent={!isPast && phase.id === current}
+          canGo={!isPast && reachable.includes(phase.id)}
         />
       ))}
     </View>
@@ -76,7 +74,7 @@ const PILL_SLOP = { top: 6, bottom: 6 }
 
 const styles = themedSheet(() => ({
   strip: { flexDirection: 'row', gap: Spacing.one },
-  dim: { opacity: 0.5, pointerEvents: 'none' },
+  dim: { opacity: 0.5 },
   pill: {
     flex: 1,
     minHeight: 34,
