@@ -1,5 +1,5 @@
 import { useGlobalSearchParams } from 'expo-router'
-import type { ComponentType, ReactNode } from 'react'
+import { type ComponentType, type ReactNode, useState } from 'react'
 
 type Sections = Readonly<Record<string, () => ReactNode>>
 
@@ -19,7 +19,8 @@ const SHARED: Sections | undefined =
 
 /** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
 export function GalleryOr({ children }: { children: ReactNode }) {
-  const { gallery } = useGlobalSearchParams<{ gallery?: string }>()
+  // A page that is built ahead has an address of its own.
+  const [{ gallery }] = useState(useGlobalSearchParams<{ gallery?: string }>())
   return Gallery && gallery !== undefined ? (
     <Gallery section={gallery || undefined} more={SHARED} />
   ) : (

@@ -8,6 +8,8 @@ import { findChromium } from '../workshop/chromium.mjs'
 
 const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
 const SLOWED = 4
+/** A processor that a browser slows down doesn't always keep to it: a thread's work is measured without, and multiplied. */
+const WORK_TIMES = SLOWED / 1000
 /** As long as a person's finger rests for a tap. */
 const REST_MS = 80
 /** With AGAINST=name, that build plays the same taps by turns with the other one, and the ratios of their times are told. */
@@ -90,7 +92,7 @@ function workOf(events: TraceEvent[], from: number, to: number): Record<string, 
   const work: Record<string, number> = {}
   const around: { name: string; end: number }[] = []
   const add = (name: string, time: number) => {
-    work[name] = (work[name] ?? 0) + time / 1000
+    work[name] = (work[name] ?? 0) + time * WORK_TIMES
   }
   for (const { name, tts, tdur = 0, args } of events.toSorted((one, other) => one.tts - other.tts)) {
     const time = Math.min(tts + tdur, to) - Math.max(tts, from)
@@ -141,7 +143,7 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
   const marks = events.filter(({ name }) => name === 'TimeStamp')
   const sum = (mark: string) =>
     marks.reduce((all, { args, tts }) => all + (args.data?.message === mark ? tts : 0), 0)
-  const worked = (from: string, to: string) => (sum(to) - sum(from)) / 1000
+  const worked = (from: string, to: string) => (sum(to) - sum(from)) * WORK_TIMES
   const start = sum('up') ? 'up' : 'start'
   const main = events.filter(({ tid, tdur }) => tdur && tid === marks[0]!.tid)
   latestWork = workOf(main, sum(start), sum('end'))
@@ -274,7 +276,7 @@ export async function measureList(
     await ready(page).waitFor()
     // What comes late has come by then.
     await page.waitForTimeout(4000)
-    await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
+    if (!BUSY) await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
     await act({ page, note })
     await page.close()
   }

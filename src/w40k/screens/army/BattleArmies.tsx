@@ -1,4 +1,5 @@
-import { memo, useMemo } from 'react'
+import { memo, useEffect, useMemo } from 'react'
+import { whenIdle } from '@/platform/idle'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
@@ -11,6 +12,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { useSessionFields } from '../tracker/useSession'
 import { ArmyDock } from './ArmyDock'
 import { ArmySheet, type ArmySheetProps } from './ArmySheet'
+import { armySections, armyShown } from './armyFigures'
 import {
   type ArmyKey,
   type BattleArmy,
@@ -92,6 +94,10 @@ function ShownArmy({ shown, ...sheet }: ShownArmyProps) {
   return found && <OpenArmy {...found} {...sheet} />
 }
 
+/** Whether the code of datasheets has run. */
+let hasBuiltOne = false
+const NOBODY = new Set<string>()
+
 interface OpenArmyProps extends Pick<ArmySheetProps, 'visible' | 'onClose'> {
   army: BattleArmy
   colours: { accent: string; bright: string }
@@ -119,6 +125,17 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
       }) satisfies Partial<ArmySheetProps>,
     [army, own, datasheets, deadListRows, spawnedUnits],
   )
+  const { visible } = sheet
+  // The first datasheet takes longer than all others. It is built in a pause, for the unit at the top.
+  useEffect(() => {
+    const list = armyShown(army.roster, army.sharedArmy)
+    const first = list && armySections(list, NOBODY)[0]?.[1][0]?.[0]
+    if (!visible || !first || hasBuiltOne) return
+    return whenIdle(() => {
+      hasBuiltOne = true
+      datasheets.prepare(unitLink(army, first))
+    })
+  }, [visible, army, datasheets])
   return (
     <ArmySheet
       {...sheet}
