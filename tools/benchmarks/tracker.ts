@@ -67,7 +67,8 @@ async function automatic(run: Run) {
   await tap('another round', shows('Round Complete'), 'View round 4')
   await tap('the round again', `not(${shows('Round Complete')})`, 'View round 5')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
-  await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Captain').first())
+  // That of the unit at the top stands by then.
+  await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Intercessor').first())
 }
 
 async function manual(run: Run) {

@@ -94,8 +94,8 @@ function ShownArmy({ shown, ...sheet }: ShownArmyProps) {
   return found && <OpenArmy {...found} {...sheet} />
 }
 
-/** Whether the code of datasheets has run. */
-let hasBuiltOne = false
+/** Whether the code of datasheets has run. One is built ahead, so that the first to be opened need not wait for it. */
+let datasheetRan = false
 const NOBODY = new Set<string>()
 
 interface OpenArmyProps extends Pick<ArmySheetProps, 'visible' | 'onClose'> {
@@ -119,23 +119,22 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
         spawned: own ? spawnedUnits.filter(({ side }) => side === 'me') : undefined,
         // The sheet is there again once the player is back.
         onOpenUnit: (item) => datasheets.open(unitLink(army, item)),
-        onTouchUnit: (item) => datasheets.prepare(unitLink(army, item)),
+        onTouchUnit: (item) => {
+          datasheetRan = true
+          datasheets.prepare(unitLink(army, item))
+        },
         onOpenReference: (reference) => datasheets.open(referenceLink(army, reference)),
         onOpenSpawned: (unit) => datasheets.open(spawnedLink(army, unit)),
       }) satisfies Partial<ArmySheetProps>,
     [army, own, datasheets, deadListRows, spawnedUnits],
   )
   const { visible } = sheet
-  // The first datasheet takes longer than all others. It is built in a pause, for the unit at the top.
   useEffect(() => {
     const list = armyShown(army.roster, army.sharedArmy)
-    const first = list && armySections(list, NOBODY)[0]?.[1][0]?.[0]
-    if (!visible || !first || hasBuiltOne) return
-    return whenIdle(() => {
-      hasBuiltOne = true
-      datasheets.prepare(unitLink(army, first))
-    })
-  }, [visible, army, datasheets])
+    if (!visible || !list || datasheetRan) return
+    const first = armySections(list, NOBODY)[0]?.[1][0]?.[0]
+    return first && whenIdle(() => datasheetRan || parts.onTouchUnit(first))
+  }, [visible, army, parts])
   return (
     <ArmySheet
       {...sheet}
