@@ -19,7 +19,7 @@ const SHARED: Sections | undefined =
 
 /** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
 export function GalleryOr({ children }: { children: ReactNode }) {
-  // A page that is built ahead has an address of its own.
+  // The gallery stands in the place of the app's pages: one that is built ahead there would change the address.
   const [{ gallery }] = useState(useGlobalSearchParams<{ gallery?: string }>())
   return Gallery && gallery !== undefined ? (
     <Gallery section={gallery || undefined} more={SHARED} />
