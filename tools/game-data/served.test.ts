@@ -29,3 +29,9 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
 })
+
+test('no text of the 10th edition tells a rule of the 11th in its terms', () => {
+  const newer =
+    /ingress move|detection range|snap shooting|can surge up to|MOBILE keyword|Counteroffensive|takes to the skies/g
+  expect(served('10e.json').match(newer)).toBeNull()
+})

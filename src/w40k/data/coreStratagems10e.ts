@@ -7,7 +7,7 @@ export const CORE_STRATAGEMS_10E: readonly Stratagem[] = [
     cost: 1,
     category: 'Core',
     turn: 'either',
-    when: 'Any phase, just after you roll for an attack, a save, a test, a charge or an Advance of a friendly unit.',
+    when: 'Any phase, just after you roll for an attack, a save, a charge, an Advance, a Desperate Escape test or a Hazardous test of a friendly unit.',
     target: 'That unit or model.',
     effect: 'Re-roll that roll, test or saving throw. Of dice rolled together, re-roll one.',
   },

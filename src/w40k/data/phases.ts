@@ -30,38 +30,3 @@ export function phaseFromText(text: string | undefined): PhaseId | 'round-start'
   if (/battle-?shock/.test(words)) return 'command'
   return TURN_END.test(words) ? 'end' : null
 }
-
-const OWNER = "(your opponent['’]?s|either player['’]?s|your|the)"
-const PHASE = '(command|movement|shooting|charge|fight)'
-const TIMING = new RegExp(
-  String.raw`^(?:once per (?:battle round|battle|turn),\s*)?(?:in|during|at the (?:start|end) of)\s+${OWNER}\s+${PHASE}(?:\s+(?:or|and)\s+${PHASE})?\s+phase\b`,
-  'i',
-)
-const FURTHER = new RegExp(
-  String.raw`\b(?:or|and)\s+(?:(?:in|during|at)\s+)?(?:the (?:start|end) of\s+)?${OWNER}\s+${PHASE}\s+phase\b`,
-  'gi',
-)
-
-function turnOf(owner = ''): PhaseWindow['turn'] {
-  const word = owner.toLowerCase()
-  if (word.startsWith('your opponent')) return 'opponent'
-  return word === 'your' ? 'your' : 'either'
-}
-
-/** The windows that a rule opens with, where it names several phases; otherwise none. */
-export function phaseWindowsFromText(text: string | undefined): PhaseWindow[] {
-  const sentence = (text ?? '').trim().replace(/\.\s[\s\S]*$/, '.')
-  const opening = TIMING.exec(sentence)
-  if (!opening) return []
-  const [words, owner, first, second] = opening
-  const named = [first, second].map((phase) => [owner, phase])
-  for (const [, other, phase] of sentence.slice(words.length).matchAll(FURTHER)) named.push([other, phase])
-  const turns = new Map<PhaseId, PhaseWindow['turn']>()
-  for (const [whose, phase] of named) {
-    if (!phase) continue
-    const id = phase.toLowerCase() as PhaseId
-    const turn = turnOf(whose)
-    turns.set(id, (turns.get(id) ?? turn) === turn ? turn : 'either')
-  }
-  return turns.size > 1 ? [...turns].map(([phase, turn]) => ({ phase, turn })) : []
-}

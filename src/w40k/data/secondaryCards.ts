@@ -27,6 +27,8 @@ export interface CardSwap {
   ifCardActive?: SecondaryMission
   /** Only while no enemy model has so many Wounds, or no enemy unit that Starting Strength. */
   unlessEnemy?: { wounds: number } | { strength: number }
+  /** This card is discarded; others go back into the deck. */
+  discards?: true
 }
 
 /** What the card asks a player to pick. */
@@ -70,7 +72,7 @@ export type TurnEnd = 'own' | 'opponent'
 
 const FIRST_ROUND_SWAP = {
   whenDrawn:
-    'During the first battle round, you may shuffle this card back into your Secondary Mission deck and draw a new one.',
+    'During the first battle round, you may shuffle this card back into your Secondary Mission deck after drawing a new one.',
   swap: {
     condition: trk('It’s the first battle round. Shuffle this card back and draw a replacement?'),
     firstRoundOnly: true,
@@ -85,10 +87,11 @@ const NOT_COUNTED = 'AIRCRAFT and battle-shocked units don’t count.'
 export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> = {
   'A Grievous Blow': {
     whenDrawn:
-      'If no enemy unit on the battlefield has a Starting Strength of 13 or more, you may swap this card for a freshly drawn one.',
+      'If no enemy unit on the battlefield has a Starting Strength of 13 or more, you may discard this card and draw a new one.',
     swap: {
       condition: trk('Is there no enemy unit on the battlefield with a Starting Strength of 13 or more?'),
       unlessEnemy: { strength: 13 },
+      discards: true,
     },
     fixed: {
       when: 'End of a turn',
@@ -129,7 +132,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   Assassination: {
     fixed: {
-      when: 'While this card is active',
+      when: 'End of a turn',
       scoring: [
         { label: 'Per enemy CHARACTER model destroyed this turn', vp: 3, per: true },
         { label: 'Per such model with 4 or more Wounds', vp: 1, per: true, cumulative: true },
@@ -177,10 +180,11 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   'Bring it Down': {
     whenDrawn:
-      'If no enemy model on the battlefield has 10 or more Wounds, you may swap this card for a freshly drawn one.',
+      'If no enemy model on the battlefield has 10 or more Wounds, you may discard this card and draw a new one.',
     swap: {
       condition: trk('Are there no enemy models with 10 or more Wounds left on the battlefield?'),
       unlessEnemy: { wounds: 10 },
+      discards: true,
     },
     fixed: {
       when: 'End of a turn',
@@ -231,7 +235,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   Cleanse: {
     whenDrawn:
-      'While your Plunder is active, you may shuffle this card back into your deck and draw another.',
+      'While your Plunder is active, you may shuffle this card back into your deck after drawing another.',
     action:
       'CLEANSE (Objective Action). STARTS: Your Shooting phase. UNITS: One unit of yours within range of an objective other than your home objective. USE LIMIT: Unlimited, but units that start it in the same phase must each be within range of a different objective. COMPLETES: End of your turn, if the unit controls that objective. EFFECT: Your army cleanses that objective.',
     swap: { condition: trk('Your Plunder mission is active. Swap this card?'), ifCardActive: 'Plunder' },
@@ -252,7 +256,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
       additive: true,
       scoring: [
         { label: 'Your home objective is under your control', vp: 3 },
-        { label: 'Your deployment zone is free of enemy units (cumulative)', vp: 2 },
+        { label: 'Your deployment zone is free of enemy units (cumulative)', vp: 2, cumulative: true },
       ],
     },
   },
@@ -337,7 +341,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   Plunder: {
     whenDrawn:
-      'While your Cleanse is active, you may shuffle this card back into your deck and draw another.',
+      'While your Cleanse is active, you may shuffle this card back into your deck after drawing another.',
     action:
       'PLUNDER (Objective Action). STARTS: Your Shooting phase. UNITS: One unit within a terrain area outside your territory. USE LIMIT: Once per turn. COMPLETES: At once. EFFECT: That terrain area is plundered.',
     swap: { condition: trk('Your Cleanse mission is active. Swap this card?'), ifCardActive: 'Cleanse' },

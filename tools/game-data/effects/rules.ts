@@ -44,6 +44,7 @@ const KEYWORD_LISTS = new Set([
   'excludeKeywords',
   'memberAnyKeywords',
   'memberNoneKeywords',
+  'leaders',
   'phrases',
 ])
 

@@ -19,10 +19,10 @@ const LETTERS: Record<string, Characteristic> = {
   Toughness: 't',
   Sv: 'sv',
   Save: 'sv',
-  BS: 'skill',
-  WS: 'skill',
-  'Ballistic Skill': 'skill',
-  'Weapon Skill': 'skill',
+  BS: 'bs',
+  WS: 'ws',
+  'Ballistic Skill': 'bs',
+  'Weapon Skill': 'ws',
 }
 const LETTER = Object.keys(LETTERS)
   .sort((a, b) => b.length - a.length)

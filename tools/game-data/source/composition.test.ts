@@ -85,6 +85,35 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
   ],
   [
+    'such an error whose text tells a rate holds for large units too',
+    unit({
+      selectionEntries: [
+        sergeant,
+        trooper(limits(0, 9)),
+        ...['Gunner', 'Veteran'].map((name) =>
+          model(name, limits(0, 2), {
+            selectionEntries: [
+              weapon('Cannon', {
+                id: 'cannon',
+                modifiers: [
+                  change('error', 'Max 1 cannon per 5 models', { conditionGroups: [below(10, 1)] }),
+                ],
+              }),
+            ],
+          }),
+        ),
+      ],
+    }),
+    [5, 10],
+    [
+      'Sergeant 1-1: Pistol',
+      'Trooper fill: Rifle',
+      'Gunner 0-2: Cannon',
+      'Veteran 0-2: Cannon',
+      'at most 1, 10: 2: Gunner, Veteran',
+    ],
+  ],
+  [
     'one such error for several sizes, on an item that two kinds carry',
     unit({
       selectionEntries: [

@@ -77,7 +77,7 @@ export const FACTIONS: FactionEntry[] = [
     name: 'Chaos Space Marines',
     version: '1.6',
     generatedAt: '2026-07-22T00:00:00.000Z',
-    unitCount: 85,
+    unitCount: 89,
   },
   {
     id: 'dark-angels',

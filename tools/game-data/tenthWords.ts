@@ -1,0 +1,11 @@
+/** Where enemies move or arrive, the 10th edition measures 9" and the 11th 8". The catalogues tell both alike. */
+const NEAR_ENEMIES = /(\bmove (?:\([^)]*\) )?within |set up within |more than |enemy models, not )8"/g
+
+/** The core rules of the 10th edition know no surge: its cards tell each time what the unit does. */
+const SURGE = /\bcan surge up to (D6(?:\+\d)?")\./gi
+const SURGES =
+  'can move up to $1 towards the closest enemy unit (excluding AIRCRAFT). It must end as close to that unit as it can, also within Engagement Range. It cannot do so while it is Battle-shocked or an enemy unit is within Engagement Range of it.'
+
+export const spelledOut = (text: string): string => text.replace(SURGE, SURGES)
+
+export const measuredInTenth = (text: string): string => text.replace(NEAR_ENEMIES, '$19"')
