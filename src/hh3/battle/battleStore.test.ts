@@ -309,6 +309,38 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
+test('the next battle of a room stays out of the record of the one before', async () => {
+  const { one, two } = await linked()
+  await step(one, setMarkerControl('m1', 0))
+  await wait(500)
+  const { id } = one.session
+  two.online(false)
+  one.store.end('first')
+  await wait(5000)
+  begin(two.store)
+  two.online(true)
+  await wait(60_000)
+  expect(one.records.first).toMatchObject({ id, mission: { control: { m1: 0 } } })
+  expect(two.session.id).not.toBe(id)
+})
+
+test('who hasn’t recorded a finished battle keeps it when the other player begins the next one', async () => {
+  const { one, two, code } = await linked()
+  await step(one, suddenDeath(1))
+  await wait(500)
+  const { id } = two.session
+  begin(one.store)
+  await wait(500)
+  expect(two.session.id).toBe(id)
+  expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
+  await two.restart()
+  two.store.end('last')
+  two.store.joinLink(code, 1)
+  await wait(2000)
+  expect(two.session).toEqual(one.session)
+  expect(one.state.link!.peers).toBe(1)
+})
+
 /** A tap that leaves its own line in the log, and counts a hull point of one vehicle. */
 const tap = (line: string) => (session: HH3BattleSession) => {
   const condition = conditionOf(session, PACK_KEY)

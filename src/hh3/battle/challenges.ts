@@ -1,3 +1,4 @@
+import { distinctBy } from '@/basics/grouping'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { bundleFor } from './reactions'
@@ -51,14 +52,15 @@ export function gambitsFor(
 ): HH3Gambit[] {
   const ofRite = bundleFor(data.battle, legion, rite)?.gambit
   const core = data.battle?.challenge?.coreGambits ?? []
+  const granted = (data.battle?.gambits ?? []).flatMap((gambit): HH3Gambit[] => {
+    const { name, effect } = gambit
+    if (gambit.unit === unit.name) return [{ name, effect, via: 'character' }]
+    if (name === ofRite || (legion && gambit.legion === legion)) return [{ name, effect, via: 'legion' }]
+    if (gambit.discipline && gifts.has(gambit.discipline)) return [{ name, effect, via: 'discipline' }]
+    return []
+  })
   return [
     ...core.map(({ name, effect }): HH3Gambit => ({ name, effect, via: 'core' })),
-    ...(data.battle?.gambits ?? []).flatMap((gambit): HH3Gambit[] => {
-      const { name, effect } = gambit
-      if (gambit.unit === unit.name) return [{ name, effect, via: 'character' }]
-      if (name === ofRite || (legion && gambit.legion === legion)) return [{ name, effect, via: 'legion' }]
-      if (gambit.discipline && gifts.has(gambit.discipline)) return [{ name, effect, via: 'discipline' }]
-      return []
-    }),
+    ...distinctBy(granted, ({ name }) => name),
   ]
 }

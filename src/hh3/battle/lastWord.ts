@@ -61,6 +61,8 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
     current: () => last,
     adopt(battle) {
       if (!last) return
+      // The room has another battle now.
+      if (battle.session.id !== last.session.id) return leave()
       keep({ ...last, ...battle })
       if (last.record) amend(last.record, battle.session)
     },

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import type { HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
+import type { HH3Allegiance, HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
 import { rollHits } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
@@ -39,10 +39,15 @@ export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH
   applyStatus(condition, 'stunned', vehicle)
 
 /** Each power once, though a unit may have it by several names. */
-export function powersFor(battle: HH3Battle | undefined, gifts: ReadonlySet<string>): HH3PsychicPower[] {
+export function powersFor(
+  battle: HH3Battle | undefined,
+  gifts: ReadonlySet<string>,
+  side: HH3Allegiance,
+): HH3PsychicPower[] {
   const powers = new Map<string, HH3PsychicPower>()
   for (const power of battle?.psychic ?? []) {
-    if (gifts.has(power.discipline) && !powers.has(power.name)) powers.set(power.name, power)
+    const { name, discipline, allegiance = side } = power
+    if (gifts.has(discipline) && allegiance === side && !powers.has(name)) powers.set(name, power)
   }
   return [...powers.values()]
 }

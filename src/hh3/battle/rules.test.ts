@@ -27,6 +27,7 @@ import {
   removalCheckFor,
 } from './statuses'
 import { advanceTurn, newTurnState, position, reactiveSide } from './turns'
+import { isVehicleUnit } from './unitModels'
 import { battleUnits, bothArmies } from './units'
 import {
   applyDamageRoll,
@@ -181,12 +182,19 @@ test('a psyker manifests with the best Willpower, and resists with the leader’
   expect(warpRuptureWounds(squad(model('Blank', { WP: '-' })))).toBeUndefined()
 })
 
-test('a power that a unit has by two names is one power', () => {
+test('a power that a unit has by two names is one power, and some are for one side', () => {
   const power = { name: 'Fate', discipline: 'Corvidae', effect: '' }
   const rules = {
-    psychic: [power, { ...power, discipline: 'Cabal' }, { ...power, name: 'Other', discipline: 'X' }],
+    psychic: [
+      power,
+      { ...power, discipline: 'Cabal' },
+      { ...power, name: 'Other', discipline: 'X' },
+      { ...power, name: 'Breach', allegiance: 'traitor' as const },
+    ],
   }
-  expect(powersFor(rules, new Set(['Corvidae', 'Cabal'])).map(({ name }) => name)).toEqual(['Fate'])
+  const namesFor = (side: 'loyalist' | 'traitor') =>
+    powersFor(rules, new Set(['Corvidae', 'Cabal']), side).map(({ name }) => name)
+  expect([namesFor('loyalist'), namesFor('traitor')]).toEqual([['Fate'], ['Fate', 'Breach']])
 })
 
 test('a challenge takes a champion in combat who is not routed', () => {
@@ -242,15 +250,16 @@ test('a flyer’s target rises with each return, and only a transport extracts',
 })
 
 test('armour is told for each part of a vehicle, and as missing where it has none', () => {
-  const cells = { Primary: '12', HP: '4' }
-  const titan = squad(
-    model('Titan', undefined, { vehicle: { Type: 'Vehicle' }, blocks: [{ label: 'Legs', cells }] }),
+  const gun = squad(
+    model('Ordinatus', undefined, { vehicle: { Primary: '14', HP: '12' }, gun: { HP: '4' } }),
     model('Knight', undefined, { vehicle: { 'Front Armour': '13', HP: '10', 'Access Points': '-' } }),
   )
-  expect(armourProfiles(titan)).toMatchObject([
-    { model: 'Titan (Legs)', front: '12', side: '12', hp: 4 },
+  expect(armourProfiles(gun)).toMatchObject([
+    { model: 'Ordinatus', front: '14', side: '14', hp: 12 },
+    { model: 'Ordinatus (Gun)', front: '-', hp: 4 },
     { model: 'Knight', front: '13', side: '-', hp: 10, accessPoints: '' },
   ])
+  expect(isVehicleUnit(gun)).toBe(true)
 })
 
 test('units with one rule are one reminder, which names up to six of them', () => {

@@ -21,7 +21,7 @@ export interface HH3SheetSide {
 }
 
 type Place = Pick<HH3SheetSide, 'side' | 'detPrefix'>
-type Seat = HH3BattleLink['seat'] | undefined
+type LinkSeat = HH3BattleLink['seat'] | undefined
 
 /** The two forces of a doubles side. */
 function halvesOf(id: string): [string, string] | undefined {
@@ -66,7 +66,7 @@ function placeByShape(session: HH3BattleSession, force: HH3Roster, side: HH3Side
   return detPrefix === undefined ? undefined : { side, detPrefix }
 }
 
-function placeOf(session: HH3BattleSession, force: HH3Roster, seat: Seat): Place | undefined {
+function placeOf(session: HH3BattleSession, force: HH3Roster, seat: LinkSeat): Place | undefined {
   const places = placesOf(session, force.id)
   if (places.length === 1) return places[0]
   if (places.length) return places.find(({ side }) => side === seat)
@@ -77,7 +77,7 @@ function placeOf(session: HH3BattleSession, force: HH3Roster, seat: Seat): Place
 export function hh3SheetBattle(
   session: HH3BattleSession | null | undefined,
   force: HH3Roster | undefined,
-  seat: Seat,
+  seat: LinkSeat,
 ): HH3SheetSide | undefined {
   const place = session && force && placeOf(session, force, seat)
   if (!place) return

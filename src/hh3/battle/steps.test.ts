@@ -6,6 +6,7 @@ import {
   advance,
   correctPoints,
   declare,
+  logged,
   newSession,
   scoreObjectives,
   scoreSecondaryOf,
@@ -28,6 +29,11 @@ const next = advance(TEST_PACK)
 const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
 const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
+/** The first hull point that this phone sees a vehicle lose. */
+const hit: Change = (session) =>
+  logged({ key: '{left} of {max} left.', vars: { left: 3, max: 4 } })(
+    setCondition(PACK, { statuses: [], hullPointsLost: 1 })(session),
+  )
 /** A state from before the last change, as "Undo" brings it back. */
 const undo: Change = () => begun
 
@@ -79,6 +85,12 @@ test.each<[string, Change[], Change[], object]>([
     [setCondition(PACK, { statuses: ['pinned'] })],
     [setCondition(PACK, { statuses: ['stunned'], destroyed: true })],
     { conditions: { [PACK]: { statuses: ['pinned', 'stunned'], destroyed: true } } },
+  ],
+  [
+    'two hits on one vehicle',
+    [hit],
+    [hit],
+    { conditions: { [PACK]: { hullPointsLost: 2 } }, log: [{}, {}, { text: '2 of 4 left.' }] },
   ],
   [
     'two reactions',

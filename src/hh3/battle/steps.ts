@@ -1,4 +1,5 @@
 import { everyField, withFields } from '@/basics/fields'
+import { ownValue } from '@/basics/ownValue'
 import { asRecord, type Fields, isNumber } from '@/basics/readers'
 import { readHH3Session } from './readSession'
 import {
@@ -157,6 +158,22 @@ function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3
   }
 }
 
+/** Lines that tell what a vehicle has left count on from what it has now. */
+function recounted({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
+  const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
+    ownValue(conditions, key)?.hullPointsLost ?? 0
+  const hit = Object.keys({ ...before.conditions, ...after.conditions }).find(
+    (key) => lostIn(before, key) !== lostIn(after, key),
+  )
+  const more = hit === undefined ? 0 : lostIn(now, hit) - lostIn(before, hit)
+  return (line) => {
+    const { left, max } = line.said?.vars ?? {}
+    if (!more || !line.said || typeof left !== 'number' || typeof max !== 'number') return line
+    const vars = { ...line.said.vars, left: Math.min(max, Math.max(0, left - more)) }
+    return hh3LogLine({ ...line.said, vars }, line.at)
+  }
+}
+
 /** The points of a player turn that is over are of no use any more. */
 function redoneLedgers({ at, before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['ledgers'] {
   if (!before.ledgers || !after.ledgers) return now.ledgers
@@ -203,7 +220,8 @@ function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boo
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   if (isOvertaken(step, now)) return now
   const { before, after } = step
-  const told = rescored(step, now)
+  const [scored, counted] = [rescored(step, now), recounted(step, now)]
+  const told = (line: HH3LogEntry) => counted(scored(line))
   const next: { [P in PartsKept<'whole' | 'lines'>]: HH3BattleSession[P] } = {
     turn: redoneTurn(step, now),
     ledgers: redoneLedgers(step, now),

@@ -428,6 +428,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'applies',
       "A combat won against the odds pays as many victory points as the rule's value says.",
     ],
+    [
+      'Flesh Harvester',
+      'any',
+      'applies',
+      'When its unit consolidates after a combat with Infantry or Cavalry, the model gains 1 Flesh Harvest Point; 2 if a Paragon died there.',
+    ],
     ['Eaters of the Dead', 'any', 'mandatory', 'After a won combat the unit has to choose The Thirst.'],
     [
       'Loot the Dead',
@@ -496,6 +502,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'choice',
       'At the start, a Willpower Check: passed, the unit has Line (1), with a margin of 2 Line (2), of 3 or more Line (3). Failed: Perils of the Warp.',
+    ],
+    [
+      'Flesh Harvester',
+      'any',
+      'applies',
+      'As the battle ends, one of your models with this rule scores a victory point for each of its Flesh Harvest Points.',
     ],
     ['Heedless', 'any', 'constraint', 'The unit can neither hold nor contest objectives.'],
     ['Line', 'active', 'applies', 'The unit scores more for an objective that it holds.'],

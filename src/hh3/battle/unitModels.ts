@@ -38,14 +38,17 @@ export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
     return value > 1 ? [{ model, value }] : []
   })
 
+/** Titans have characteristics for each of their parts alone. */
+const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Cells | undefined => vehicle ?? blocks?.[0]?.cells
+
 export const isVehicleUnit = (unit: HH3Unit): boolean =>
-  unit.models.length > 0 && unit.models.every((model) => model.vehicle)
+  unit.models.length > 0 && unit.models.every(vehicleCells)
 
 /** In lower case, in the order first met. */
 export const vehicleSubTypes = remember((unit: HH3Unit): readonly string[] => [
   ...new Set(
-    unit.models.flatMap(({ vehicle }) =>
-      vehicle ? typeOf(vehicle).traits.map((trait) => trait.toLowerCase()) : [],
+    unit.models.flatMap((model) =>
+      typeOf(vehicleCells(model) ?? {}).traits.map((trait) => trait.toLowerCase()),
     ),
   ),
 ])

@@ -6,7 +6,7 @@ import { detLegion, unitOfFill } from '../lists/force'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
-import { advantageNamed } from '../lists/pack'
+import { advantageNamed, SHARED_LIST } from '../lists/pack'
 import { type HH3Fill, type HH3Roster, PRIMARY_KEY } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import { inSlotOrder } from '../lists/slots'
@@ -72,10 +72,20 @@ function withChampion(models: readonly HH3Model[], { name, subTypeGate }: HH3Pri
   })
 }
 
-function asMustered(data: HH3Data, unit: HH3Unit, { config, advantage }: HH3Fill): HH3Unit {
+/** The Thousand Sons have 1 more Willpower than is printed. Guns have a 1, which nobody checks. */
+function withArcana(model: HH3Model): HH3Model {
+  const printed = Number(model.statline?.WP)
+  return printed > 1 ? { ...model, statline: { ...model.statline, WP: String(printed + 1) } } : model
+}
+
+function asMustered(data: HH3Data, unit: HH3Unit, fill: HH3Fill, legion: string | undefined): HH3Unit {
+  const { config, advantage, factionId } = fill
   const claimed = advantageNamed(data, advantage)
-  const changed = (models: HH3Model[]): HH3Model[] =>
-    claimed ? [...withChampion(withAdvantageStats(models, claimed), claimed)] : models
+  const isArcane = legion === 'thousand-sons' && [legion, SHARED_LIST].includes(factionId)
+  const changed = (models: HH3Model[]): HH3Model[] => {
+    const own = claimed ? withChampion(withAdvantageStats(models, claimed), claimed) : models
+    return isArcane ? own.map(withArcana) : [...own]
+  }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
   const own = counted(unit.models, ({ name }) => modelCount(unit, config, name))
@@ -111,7 +121,7 @@ const rowsOf = (side: HH3Side) =>
               rules: rules.map(({ name }) => name),
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
-              unit: asMustered(data, unit, fill),
+              unit: asMustered(data, unit, fill, legion),
               gifts: giftsOf(unit, config),
               inPrimary: detachment.key === PRIMARY_KEY,
             },

@@ -41,8 +41,8 @@ function armourOf(model: string, cells: HH3Cells): HH3ArmourProfile {
 }
 
 function profilesOf({ name, vehicle, gun, blocks }: HH3Model): HH3ArmourProfile[] {
-  if (!vehicle) return []
   if (blocks?.length) return blocks.map(({ label, cells }) => armourOf(`${name} (${label})`, cells))
+  if (!vehicle) return []
   return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
 }
 

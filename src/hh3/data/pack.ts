@@ -1,8 +1,9 @@
-import { useEffect, useReducer } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { ShownError } from '@/backend/errors'
 import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
+import { createSignal } from '@/platform/signal'
 import type { HH3Data, HH3Faction, HH3Unit } from './records'
 
 export const HH3_SUPPORTED_SCHEMA = 4
@@ -19,11 +20,11 @@ export function parseHH3Payload(text: string): HH3Data {
 }
 
 let held: HH3Data | undefined
-const subscribers = new Set<() => void>()
+const changed = createSignal()
 
 function hold(data: HH3Data): void {
   held = data
-  for (const tell of [...subscribers]) tell()
+  changed.emit()
 }
 
 const PACK: DataPack<HH3Data> = {
@@ -59,17 +60,8 @@ export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined 
 
 /** Draws the screen anew, and hands it the data, whenever newer data takes the place of what was there. */
 export function useHH3Swap(onSwap?: (data: HH3Data) => void): void {
-  const [, redraw] = useReducer((times: number) => times + 1, 0)
-  useEffect(() => {
-    const tell = () => {
-      redraw()
-      if (held) onSwap?.(held)
-    }
-    subscribers.add(tell)
-    return () => {
-      subscribers.delete(tell)
-    }
-  }, [onSwap])
+  useSyncExternalStore(changed.on, getHH3, getHH3)
+  useEffect(() => onSwap && changed.on(() => held && onSwap(held)), [onSwap])
 }
 
 const failed = () => tr('The Horus Heresy data could not be loaded.')

@@ -55,8 +55,14 @@ export interface HH3Unit extends HH3UnitBody {
   roles: string[]
   /** Roles that it has only while it takes an option, by role. */
   rolesByOption?: Record<string, string>
+  /** It only fills slots whose restriction admits it. */
+  restrictedOnly?: true
   allegiance?: HH3Allegiance
   maxPerArmy?: number
+  /** A unit that must be in the army, by name. */
+  armyRequires?: string
+  /** The provenance that opens it to its army. */
+  subFactionGate?: string
   rules: HH3Rule[]
   conditionalRules?: HH3ConditionalRule[]
 }
@@ -246,6 +252,9 @@ export interface HH3Upgrade extends HH3Gates {
   name: string
   points?: number
   perModel?: true
+  /** The price counts for the models of this name alone. */
+  perModelOf?: string
+  subFactionGate?: string
   /** Always carried. */
   fixed?: true
   weapon?: HH3Weapon
@@ -282,10 +291,16 @@ export interface HH3DetachmentDef {
   disabledByDefault?: true
   /** Roles or rules: each unit with one of them unlocks one copy. */
   requiresRole?: string[]
+  /** Likewise, or names of units: a single one of them unlocks any number. */
+  requiresAny?: string[]
   earnsNoCredits?: true
   /** Whether it counts towards the points for Warlord and Lords of War; by default a Lord of War detachment does. */
   lowPool?: boolean
+  /** Of its units the Lords of War count towards those points. */
+  countsLords?: true
   requiredWarlord?: string
+  /** In an army of the Mechanicum its units have one Faction Trait. */
+  sharesTrait?: true
 }
 
 export interface HH3DetachmentGate {
@@ -339,6 +354,8 @@ export interface HH3PrimeAdvantage {
   oathGate?: string
   oncePerDetachment?: true
   oncePerArmy?: true
+  /** Once for the army, but any number under a sub-faction, or one more for each holder of another advantage. */
+  onceBut?: { anyUnder?: string; moreFor?: string }
 }
 
 /** Applied in order to the models in its scope: all, sergeants, command models, or else the first model. */
@@ -460,6 +477,7 @@ export interface HH3Reaction {
   source?: string
   sourceUnits?: string[]
   discipline?: string
+  allegiance?: HH3Allegiance
   designation?: string
   subFactionGate?: string
   zoneMortalis?: boolean
@@ -496,6 +514,7 @@ export interface HH3GambitRecord {
 export interface HH3PsychicPower {
   name: string
   discipline: string
+  allegiance?: HH3Allegiance
   /** "curse", or else a blessing. */
   kind?: string
   window?: HH3Window

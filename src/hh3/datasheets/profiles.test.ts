@@ -24,13 +24,16 @@ test.each<[string, HH3StatMod, string, string]>([
 test('an advantage reaches the models in its scope alone, and no model gains a characteristic', () => {
   const models = deepFreeze([
     infantry('Trooper', { A: '1' }),
-    infantry('Sergeant', { A: '1' }, 'Infantry (Sergeant)'),
+    {
+      ...infantry('Sergeant', { A: '1' }, 'Infantry (Sergeant)'),
+      variants: [{ label: 'Jump Pack', statline: { A: '3' } }],
+    },
     vehicle({ HP: '5' }),
   ])
   const statMods = [mod('A', { scope: 'sergeant', add: 1 }), mod('HP', { scope: 'all', add: 2 }), mod('W')]
   const changed = withAdvantageStats(models, { name: 'X', statMods })
   expect(changed[0]!.statline).toEqual(models[0]!.statline)
-  expect(changed[1]!.statline!.A).toBe('2')
+  expect(statRows([changed[1]!]).map(({ statline }) => statline.A)).toEqual(['2', '4'])
   expect(changed[2]!.vehicle).toEqual({ Type: 'Vehicle', HP: '7' })
   expect(withAdvantageStats(models, { name: 'X' })).toBe(models)
 })

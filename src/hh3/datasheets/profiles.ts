@@ -56,12 +56,14 @@ export function withAdvantageStats(
   if (!mods?.length) return models
   return models.map((model, at) => {
     const own = mods.filter((mod) => reaches(model, at, mod))
-    const { statline, vehicle } = model
+    const { statline, variants, vehicle } = model
     if (!own.length) return model
+    const changed = (cells: HH3Cells) => own.reduce(withMod, cells)
     return {
       ...model,
-      ...(statline && { statline: own.reduce(withMod, statline) }),
-      ...(vehicle && { vehicle: own.reduce(withMod, vehicle) }),
+      ...(statline && { statline: changed(statline) }),
+      ...(variants && { variants: variants.map((row) => ({ ...row, statline: changed(row.statline) })) }),
+      ...(vehicle && { vehicle: changed(vehicle) }),
     }
   })
 }

@@ -5,7 +5,7 @@ import { detLegion, fillOf, withDetachment } from './force'
 import { detOaths, detSubFaction, oathNamed } from './muster'
 import { detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
-import { LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
 import {
   fillHasOption,
@@ -43,12 +43,15 @@ export function primeAdvantageBlock(
 ): string | undefined {
   const { subFactionGate, legionGate, allegiance, slotRole, unitGate, modelTypeGate } = advantage
   const { allModelTypeGate, modelTypeBan, subTypeGate, subTypeBan, ruleGate, optionGate } = advantage
-  const { oathBan, oathGate, name } = advantage
+  const { oathBan, oathGate, name, onceBut } = advantage
+  const { subFaction } = detSubFaction(data, force, detachment)
 
   if (advantage.primaryOnly && detachmentDef(data, detachment.defId)?.kind !== 'primary') {
     return tr('the primary detachment only')
   }
-  if (subFactionGate && detSubFaction(data, force, detachment).subFaction !== subFactionGate) {
+  // Only knights have prime slots of this role.
+  if (fill.role === 'Lord of War' && !legionGate?.includes(fill.factionId)) return tr('no household rank')
+  if (subFactionGate && subFaction !== subFactionGate) {
     return tr('{subFactionGate} armies only', { subFactionGate })
   }
   const legion = detLegion(force, detachment)
@@ -74,6 +77,7 @@ export function primeAdvantageBlock(
     return tr('{subTypeGate} models only', { subTypeGate })
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
+  if (unitHasRule(unit, INDUCTII)) return tr('never for Inductii')
   if (ruleGate && !unitHasRule(unit, ruleGate)) return tr('{ruleGate} units only', { ruleGate })
   if (optionGate && !fillHasOption(fill, optionGate)) {
     return tr('the unit must take {optionGate}', { optionGate })
@@ -89,11 +93,15 @@ export function primeAdvantageBlock(
   }
 
   const heldIn = ({ key, fills }: HH3Detachment) =>
-    fills.some(
+    fills.filter(
       (other) => other.advantage === name && !(key === detachment.key && other.slotKey === fill.slotKey),
     )
-  if (advantage.oncePerDetachment && heldIn(detachment)) return tr('already taken in this detachment')
-  if (advantage.oncePerArmy && force.detachments.some(heldIn)) return tr('already taken in this army')
+  if (advantage.oncePerDetachment && heldIn(detachment).length) return tr('already taken in this detachment')
+  const once = advantage.oncePerArmy ? {} : onceBut
+  if (!once || (once.anyUnder && once.anyUnder === subFaction)) return
+  const fills = force.detachments.flatMap((each) => each.fills)
+  const more = fills.filter((other) => once.moreFor && other.advantage === once.moreFor).length
+  if (force.detachments.flatMap(heldIn).length > more) return tr('already taken in this army')
 }
 
 /** Without the pick that belonged to an advantage's weapon trade. */

@@ -23,15 +23,16 @@ import {
   subUnitMinCount,
   unitModelTotal,
 } from './modelCounts'
+import type { GroupOffer } from './offers'
 import {
   capOf,
   cappedOptions,
   eachGroupPicks,
   groupKeyOf,
+  groupUnlocked,
   hasPicks,
   optionNamed,
   optionPerBearerCap,
-  optionPicked,
   optionSelfCap,
   perBearerCap,
   picksIn,
@@ -138,13 +139,11 @@ export function groupPickIssues(
 export function zeroedIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
-  group: HH3OptionGroup,
-  picks: HH3Counts,
-  cap: number,
-  bearers = 1,
+  { key, group, cap, bearers }: Pick<GroupOffer, 'key' | 'group' | 'cap' | 'bearers'>,
   advantageName?: string,
 ): string[] {
   const issues: string[] = []
+  const picks = picksIn(config, key)
   const total = picksTotal(picks)
   const { capFromPicks, zeroedBy } = group
   const name = slotName(group.name)
@@ -161,7 +160,7 @@ export function zeroedIssues(
   const alongside = (optName: string, closers: readonly string[]) =>
     tr('{optName}: cannot be taken alongside {join}', { optName, join: anyOf(closers, bareName) })
   if (zeroedBy && total > 0) {
-    const closing = exclusivePicks(unit, config, zeroedBy, group, true, advantageName)
+    const closing = exclusivePicks(unit, config, zeroedBy, group, { mutual: true, advantageName })
     if (closing > 0 && total > capLess(cap, group, closing)) {
       issues.push(
         tr('{name}: cannot be taken alongside {join}', {
@@ -179,7 +178,7 @@ export function zeroedIssues(
     const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
     if (!closers) continue
     // As in the offers, each pick elsewhere closes the option for one bearer.
-    const closing = exclusivePicks(unit, config, closers, group, false, advantageName)
+    const closing = exclusivePicks(unit, config, closers, group, { advantageName })
     if (closing > 0 && count > Math.max(bearers, 1) - closing) issues.push(alongside(optName, closers))
   }
   return issues
@@ -222,11 +221,11 @@ function exchangeIssues(
     own: group.exchangeSlot ? exchangedPicks(config, groupKeyOf(model.name, index), group) : 0,
   }))
   const slots = new Set(groups.flatMap(({ group }) => group.exchangeSlot ?? []))
-  const bearers = Math.max(modelCount(unit, config, model.name), 1)
+  const bearers = modelCount(unit, config, model.name)
   return [...slots].flatMap((slot) => {
     const mates = groups.filter(({ group }) => group.exchangeSlot === slot)
     const total = mates.reduce((sum, { own }) => sum + own, 0)
-    const allowed = exchangeRoom(unit, config, model, slot, bearers, advantageName)
+    const allowed = exchangeRoom(unit, config, model, slot, advantageName)
     if (total <= allowed) return []
     const { owner, outside } = exchangeClosers(model, slot)
     if (allowed < bearers) {
@@ -271,20 +270,25 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
     const picks = picksIn(config, key)
     return [
       ...groupPickIssues(group, picks, cap, models, bearers),
-      ...zeroedIssues(unit, config, group, picks, cap, bearers, advantageName),
+      ...zeroedIssues(unit, config, { key, group, cap, bearers }, advantageName),
     ]
   }
   const capWith = (group: HH3OptionGroup, bearers: number) => {
     const printed = Math.min(perBearerCap(group, cappedOptions(group)) * bearers, unitWideCap(group, models))
     return pickWeightedCap(unit, config, group, printed)
   }
-  const missing = ({ name, requiresOption }: HH3OptionGroup, key: string) =>
-    requiresOption && hasPicks(picksIn(config, key)) && !optionPicked(unit, config, requiresOption)
-      ? [tr('{name}: needs {requiresOption} picked first', { name: slotName(name), requiresOption })]
+  const missing = (group: HH3OptionGroup, key: string) =>
+    hasPicks(picksIn(config, key)) && !groupUnlocked(unit, config, group, advantageName)
+      ? [
+          tr('{name}: needs {requiresOption} picked first', {
+            name: slotName(group.name),
+            requiresOption: group.requiresOption!,
+          }),
+        ]
       : []
 
   const ofModel = (model: HH3Model) => {
-    const bearers = Math.max(modelCount(unit, config, model.name), 1)
+    const bearers = modelCount(unit, config, model.name)
     return (model.weaponGroups ?? []).flatMap((group, index) => {
       const key = groupKeyOf(model.name, index)
       return [...groupIssues(group, key, capWith(group, bearers), bearers), ...missing(group, key)]
@@ -304,11 +308,12 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
   const unknown = (named: object | undefined, there: readonly { name: string }[] | undefined) =>
     Object.keys(named ?? {}).filter((name) => !there?.some((entry) => entry.name === name))
 
+  const fielded = unit.models.filter((model) => modelCount(unit, config, model.name) > 0)
   return [
     ...modelIssues(unit, config),
     ...poolIssues(unit, config),
-    ...unit.models.flatMap(ofModel),
-    ...unit.models.flatMap((model) => exchangeIssues(unit, config, model, advantageName)),
+    ...fielded.flatMap(ofModel),
+    ...fielded.flatMap((model) => exchangeIssues(unit, config, model, advantageName)),
     ...upgradeGroups(unit).flatMap(({ upgrade, group, index }) =>
       groupIssues(group, upgradeGroupKeyOf(upgrade.name, index), capWith(group, 1), 1),
     ),

@@ -66,9 +66,10 @@ test('what a force may add: bought, unlocked, under a rite, and as often as the 
   })
   expect(choices(testForce({ subFaction: 'Great Company' }))['Pioneer Company']).toBe('open')
 
-  // Each unit with the rule unlocks one copy, free of charge.
+  // Each unit with the rule unlocks one copy, which has to be paid for like any other.
   const siege = withUnits(testForce(), { 'primary/High Command#0': 'Siege Marshal' })
   expect(choices(siege)['Siege Park']).toBe('open')
+  expect(choices(addDetachment(TEST_PACK, siege, 'armoured-fist'))['Siege Park']).toBe('needs 1 auxiliary')
   expect(choices(addDetachment(TEST_PACK, siege, 'siege-park'))).not.toHaveProperty('Siege Park')
 
   const allied = addDetachment(TEST_PACK, testForce(), 'allied', { legion: 'mechanicum' })

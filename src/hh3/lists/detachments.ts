@@ -21,7 +21,7 @@ import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
 
-/** How many fills field a unit with one of the names as a role or a rule. */
+/** How many fills field a unit with one of the names as its own, a role or a rule. */
 export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
   if (names.length === 0) return 0
   const unlocks = (fill: HH3Fill) => {
@@ -30,20 +30,26 @@ export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly
       const option = ownValue(unit?.rolesByOption, role)
       return option === undefined || fillHasOption(fill, option)
     }
+    if (!unit) return false
     return (
-      unit?.roles.some((role) => names.includes(role) && has(role)) ||
-      unit?.rules.some((rule) => names.includes(rule.name))
+      names.includes(unit.name) ||
+      unit.roles.some((role) => names.includes(role) && has(role)) ||
+      unit.rules.some((rule) => names.includes(rule.name))
     )
   }
   return force.detachments.flatMap((detachment) => detachment.fills).filter(unlocks).length
 }
 
-const unlockedByUnits = (def: HH3DetachmentDef) => !!def.requiresRole?.length
+const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) => [
+  ...requiresRole,
+  ...requiresAny,
+]
+const unlockedByUnits = (def: HH3DetachmentDef) => unlockersOf(def).length > 0
 
 /** How many copies the fielded units unlock; undefined where no unit unlocks this detachment. */
 export function unitUnlockCap(data: HH3Data, force: HH3Roster, defName: string): number | undefined {
   const def = detachmentDefs(data).find((entry) => entry.name === defName && unlockedByUnits(entry))
-  return def && unitUnlockCount(data, force, def.requiresRole!)
+  return def && unitUnlockCount(data, force, def.requiresRole ?? [])
 }
 
 const present = (names: readonly (string | undefined)[]) => names.filter((name) => name !== undefined)
@@ -75,7 +81,7 @@ export const unlockedNames = rememberPair(
     new Set([
       ...unlockedByChoice(data, force),
       ...detachmentDefs(data)
-        .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, def.requiresRole!) > 0)
+        .filter((def) => unlockedByUnits(def) && unitUnlockCount(data, force, unlockersOf(def)) > 0)
         .map((def) => def.name),
     ]),
 )
@@ -90,17 +96,22 @@ function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): numbe
 }
 
 /** How many copies of a detachment that isn't bought the force may hold now. */
-const unlockedCap = (data: HH3Data, force: HH3Roster, { name, maxPerArmy }: HH3DetachmentDef): number =>
-  unlockedNames(data, force).has(name) ? maxPerArmy || unlockedCopies(data, force, name) : 0
+function unlockedCap(data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): number {
+  const { name, maxPerArmy, requiresAny = [] } = def
+  if (!unlockedNames(data, force).has(name)) return 0
+  if (unitUnlockCount(data, force, requiresAny) > 0) return Number.POSITIVE_INFINITY
+  return maxPerArmy || unlockedCopies(data, force, name)
+}
 
 const copiesOf = (force: HH3Roster, { id }: HH3DetachmentDef): number =>
   force.detachments.filter((detachment) => detachment.defId === id).length
 
 /** What the force still holds although that which unlocked it is gone. */
 export const noLongerUnlocked = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
-  detachmentDefs(data).filter(
-    (def) => unlockNames(data).has(def.name) && copiesOf(force, def) > unlockedCap(data, force, def),
-  )
+  detachmentDefs(data).filter((def) => {
+    const copies = copiesOf(force, def)
+    return copies > 0 && unlockNames(data).has(def.name) && copies > unlockedCap(data, force, def)
+  })
 
 /* ---- What a force may add ---- */
 
@@ -135,11 +146,8 @@ export function detachmentChoices(
     !!legion && defs.some((def) => def.kind === 'lord-of-war' && def.gate?.legion === legion)
 
   const unlimited = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
-    if (ally || def.gateUnresolved) return
-    if (def.kind === 'lord-of-war') {
-      if (!gateAdmits(data, def.gate, legion)) return
-      if (!def.gate && hasOwnLords) return
-    }
+    if (ally || def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return
+    if (def.kind === 'lord-of-war' && !def.gate && hasOwnLords) return
     const { maxPerArmy } = def
     if (maxPerArmy === undefined || copiesOf(force, def) < maxPerArmy) return { def }
     const blocked =
@@ -162,8 +170,13 @@ export function detachmentChoices(
     if (def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return
     const canUnlock = unlockable.has(def.name)
     if (!def.gate?.legion && def.disabledByDefault && !canUnlock) return
-    if (!canUnlock) return bought(def)
-    return copiesOf(force, def) < unlockedCap(data, force, def) ? { def } : undefined
+    const cap = canUnlock ? unlockedCap(data, force, def) : Number.POSITIVE_INFINITY
+    if (cap === Number.POSITIVE_INFINITY) return bought(def)
+    const copies = copiesOf(force, def)
+    if (copies >= cap) return
+    // Where two cost as much as one, the second is paid for.
+    const isPaid = chosenSubFaction(data, force)?.doublesDetachment === def.name && copies % 2 === 1
+    return (isPaid ? undefined : bought(def)) ?? { def }
   }
 
   return defs.flatMap((def) => choiceOf(def) ?? [])

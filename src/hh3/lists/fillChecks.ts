@@ -4,13 +4,13 @@ import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
 import { type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
 import { oathChoiceBlocks } from './muster'
-import { groupsOf, optionNamed, pickedOptions, picksIn } from './optionGroups'
+import { borneGroups, optionNamed, pickedOptions, picksIn } from './optionGroups'
 import { advantageNamed } from './pack'
 import type { HH3FillConfig } from './records'
 import { armyHasUnit } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
-import { grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
+import { fitsSlot, grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
 import { isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
@@ -33,7 +33,7 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   if (factionOnly) return [...issues, ...locked]
   const assigned =
     fill.advantage === SPECIAL_ASSIGNMENT && role === 'Command' && unitFitsRole(unit, 'High Command')
-  if (!assigned && !unitFitsRole(unit, role)) {
+  if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
   }
   const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => `${name}: ${text}`)
@@ -47,7 +47,7 @@ export function gateIssues(
   context: HH3OfferContext,
 ): string[] {
   if (!config?.choices) return []
-  return groupsOf(unit).flatMap(({ key, group, model, sub }) => {
+  return borneGroups(unit, config).flatMap(({ key, group, model, sub }) => {
     if (!model || sub) return []
     return Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
       const option = count > 0 ? optionNamed(group, name) : undefined
@@ -85,7 +85,7 @@ function closedGate(
   return tr('{name}: {optName} is gated to another legion', values)
 }
 
-/** The unit's own rules, and the company that its options ask for. */
+/** The unit's own rules, and the company that it or its options ask for. */
 export function configIssues({ data, force, detachment, fill, unit }: Seat): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
@@ -100,7 +100,13 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
           }),
         ],
   )
-  return [...own.map((issue) => `${name}: ${issue}`), ...alone]
+  const { armyRequires } = unit
+  const missed = armyRequires && !armyHasUnit(data, force, detachment, armyRequires)
+  return [
+    ...own.map((issue) => `${name}: ${issue}`),
+    ...alone,
+    ...(missed ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []),
+  ]
 }
 
 export function advantageIssues(seat: Seat): string[] {

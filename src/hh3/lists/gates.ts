@@ -9,7 +9,7 @@ import type {
 } from '../data/records'
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion } from './force'
-import { detOaths, oathLegionId } from './muster'
+import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { advantageNamed } from './pack'
 import type { HH3Detachment, HH3Roster } from './records'
 import { modelTypeLine } from './unitTraits'
@@ -18,6 +18,8 @@ import { modelTypeLine } from './unitTraits'
 export interface HH3OfferContext {
   legion?: string
   oaths?: readonly string[]
+  /** Empty where none is chosen; without it no provenance is asked for. */
+  subFaction?: string
   /** The legion whose armoury a sworn oath opens. */
   panoply?: string
   advantage?: HH3PrimeAdvantage
@@ -41,6 +43,7 @@ export function offerCtxFor(
   const advantageKit = advantage && advantageKitOf(data, advantage)
   return {
     legion: detLegion(force, detachment),
+    subFaction: detSubFaction(data, force, detachment).subFaction ?? '',
     ...(oaths.length > 0 && { oaths }),
     ...(panoply && { panoply }),
     ...(advantage && { advantage }),
@@ -86,7 +89,9 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   modelAllows(node, context)
 
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
-  !upgrade.unresolved && nodeOpen(upgrade, context)
+  !upgrade.unresolved &&
+  (!upgrade.subFactionGate || [undefined, upgrade.subFactionGate].includes(context.subFaction)) &&
+  nodeOpen(upgrade, context)
 
 /** The options beside the default that are open here. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>

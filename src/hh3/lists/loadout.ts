@@ -9,6 +9,7 @@ import { modelCount, NO_CONFIG, subModelCount, subUnitCount } from './modelCount
 import { foldSpaces } from './names'
 import {
   groupKeyOf,
+  groupUnlocked,
   hasPicks,
   optionNamed,
   optionPicked,
@@ -105,10 +106,13 @@ function loadoutOf(
     config,
     shown: (group, models, ofUpgrade = false) =>
       !hh3GroupHidden(group) &&
-      (!group.requiresOption || optionPicked(unit, config, group.requiresOption)) &&
+      groupUnlocked(unit, config, group, context?.advantage?.name) &&
       open(group, models, ofUpgrade),
     free: (group, bearers) => {
-      const closing = exclusivePicks(unit, config, group.zeroedBy, group, true, context?.advantage?.name)
+      const closing = exclusivePicks(unit, config, group.zeroedBy, group, {
+        mutual: true,
+        advantageName: context?.advantage?.name,
+      })
       return capLess(bearers, group, closing)
     },
     givenUp: (usual) =>

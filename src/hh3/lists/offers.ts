@@ -3,7 +3,7 @@ import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { exchangeRoom, exclusivePicks, slotMatePicks, zeroedCap } from './exclusions'
+import { exchangeClosers, exchangeRoom, exclusivePicks, slotMatePicks, zeroedCap } from './exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
@@ -13,10 +13,10 @@ import {
   groupCapOf,
   groupKeyOf,
   groupsOf,
+  groupUnlocked,
   hasPicks,
   optionNamed,
   optionPerBearerCap,
-  optionPicked,
   optionSelfCap,
   perBearerCap,
   picksIn,
@@ -55,16 +55,15 @@ export function offeredGroups(
   const tradeGroup = advantageSwapGroup(advantage)
 
   const shown = (group: HH3OptionGroup, here: HH3OfferContext) =>
-    !hh3GroupHidden(group) &&
-    nodeOpen(group, here) &&
-    (!group.requiresOption || optionPicked(unit, config, group.requiresOption))
+    !hh3GroupHidden(group) && nodeOpen(group, here) && groupUnlocked(unit, config, group, advantage?.name)
   const suppressed = ({ default: usual }: HH3OptionGroup) =>
     !!tradeGroup && !!trade?.inPlaceOfUsual && usual !== undefined && sameLetters(usual, trade.from)
   const choosable = (group: HH3OptionGroup, here: HH3OfferContext, bearers: number) =>
     choosableOptions(group, here).filter(
       ({ zeroedBy }) =>
         !zeroedBy ||
-        exclusivePicks(unit, config, zeroedBy, group, false, advantage?.name) < Math.max(bearers, 1),
+        exclusivePicks(unit, config, zeroedBy, group, { advantageName: advantage?.name }) <
+          Math.max(bearers, 1),
     )
   const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
     zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), advantage?.name)
@@ -94,6 +93,7 @@ export function offeredGroups(
 
   for (const model of unit.models) {
     const bearers = modelCount(unit, config, model.name)
+    if (bearers <= 0) continue
     const here = modelCtx(context, model)
     for (const [index, group] of (model.weaponGroups ?? []).entries()) {
       if (group.max === 0 || suppressed(group) || !shown(group, here)) continue
@@ -102,15 +102,10 @@ export function offeredGroups(
       const key = groupKeyOf(model.name, index)
       let cap = capFor(group, options, bearers)
       if (group.exchangeSlot) {
-        const room = exchangeRoom(
-          unit,
-          config,
-          model,
-          group.exchangeSlot,
-          Math.max(bearers, 1),
-          advantage?.name,
-          suppressed,
-        )
+        const { exchangeSlot } = group
+        const { owner } = exchangeClosers(model, exchangeSlot)
+        const isTraded = owner && suppressed(owner)
+        const room = isTraded ? 0 : exchangeRoom(unit, config, model, exchangeSlot, advantage?.name)
         cap = Math.min(cap, Math.max(0, room - slotMatePicks(model, config, index)))
       }
       const closable = group.zeroedBy || group.capFromPicks || group.exchangeSlot
@@ -183,15 +178,13 @@ const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext
 export function optionHeadroom(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
-  group: HH3OptionGroup,
-  picks: HH3Counts,
-  cap: number,
-  models: number,
+  { key, group, cap, bearers }: Pick<GroupOffer, 'key' | 'group' | 'cap' | 'bearers'>,
   optionName: string,
-  bearers = 1,
 ): number {
   const option = optionNamed(group, optionName)
   if (!option) return 0
+  const picks = picksIn(config, key)
+  const models = unitModelTotal(unit, config)
   const own = Math.max(0, ownValue(picks, optionName) ?? 0)
   const others = picksTotal(picks) - own
   const { capKey, capMax, capPer, capPerAdd } = option

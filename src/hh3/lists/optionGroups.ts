@@ -11,6 +11,7 @@ import type {
   HH3Upgrade,
 } from '../data/records'
 import {
+  modelCount,
   NO_CONFIG,
   subModelCount,
   subUnitCount,
@@ -74,6 +75,14 @@ export const groupsOf = remember((unit: HH3UnitBody): readonly GroupPlace[] => [
   ),
 ])
 
+const borneUnder = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly GroupPlace[] =>
+  groupsOf(unit).filter(({ model, sub }) => !model || sub || modelCount(unit, config, model.name) > 0),
+)
+
+/** Without those of models that the unit doesn't have now. */
+export const borneGroups = (unit: HH3UnitBody, config: HH3FillConfig | undefined): readonly GroupPlace[] =>
+  borneUnder(unit, config ?? NO_CONFIG)
+
 const optionsByName = remember((group: HH3OptionGroup) => {
   const named = new Map<string, HH3Option>()
   for (const option of group.options) if (!named.has(option.name)) named.set(option.name, option)
@@ -103,7 +112,7 @@ export const picksTotal = (picks: HH3Counts): number =>
 
 const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
   config.choices
-    ? groupsOf(unit).flatMap(({ key, group }) =>
+    ? borneGroups(unit, config).flatMap(({ key, group }) =>
         Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
           const option = count > 0 ? optionNamed(group, name) : undefined
           return option ? [{ group, option, count }] : []
@@ -112,7 +121,7 @@ const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): r
     : [],
 )
 
-/** Every option picked, group by group, each group in the order of picking. */
+/** Every option that was picked for somebody there, group by group, each group in the order of picking. */
 export const pickedOptions = (
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -124,7 +133,7 @@ export interface CarriedDefault {
 }
 
 const defaultsOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly CarriedDefault[] =>
-  groupsOf(unit).flatMap(({ key, group }) => {
+  borneGroups(unit, config).flatMap(({ key, group }) => {
     if (!group.default && !group.printedKit) return []
     const picks = picksIn(config, key)
     const untouched = !hasPicks(picks)
@@ -144,19 +153,28 @@ export const untouchedDefaults = (
   config: HH3FillConfig | undefined,
 ): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? NO_CONFIG)
 
-/** Visits all groups but those of the sub-units' upgrades. */
+/** Visits all groups that somebody bears, but those of the sub-units' upgrades. */
 export function eachGroupPicks(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
   visit: (group: HH3OptionGroup, picks: HH3Counts) => void,
 ): void {
-  for (const { key, group, sub, upgrade } of groupsOf(unit)) {
+  for (const { key, group, sub, upgrade } of borneGroups(unit, config)) {
     if (!(sub && upgrade)) visit(group, picksIn(config, key))
   }
 }
 
 export const optionPicked = (unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean =>
   pickedOptions(unit, config).some(({ option }) => sameLetters(option.name, name))
+
+/** Whether the unit has what a group asks for: an option, or its prime advantage. */
+export const groupUnlocked = (
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  { requiresOption }: HH3OptionGroup,
+  advantageName: string | undefined,
+): boolean =>
+  !requiresOption || requiresOption === advantageName || optionPicked(unit, config, requiresOption)
 
 /** The picks of all options that share a cap. */
 export function subsetPicksTotal(

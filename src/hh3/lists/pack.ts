@@ -16,6 +16,7 @@ import {
 export const SHARED_LIST = 'legiones-astartes'
 /** The one list that may ally with itself. */
 export const MECHANICUM = 'mechanicum'
+export const DAEMONS = 'daemons-of-the-ruinstorm'
 const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
 /** By a key; of two with the same one the first counts. */
@@ -91,7 +92,9 @@ function admittedDef(
   legion: string | undefined,
 ): HH3DetachmentDef | undefined {
   const defs = defsOfKind(data, kind)
-  const own = legion && defs.find((def) => def.gate?.legion === legion && !def.riteGate)
+  const isOwn = ({ gate, riteGate, requiredWarlord }: HH3DetachmentDef) =>
+    gate?.legion === legion && !riteGate && !requiredWarlord
+  const own = legion && defs.find(isOwn)
   const open = (def: HH3DetachmentDef) =>
     !def.gate?.legion && gateAdmits(data, def.gate, legion) && !def.gateUnresolved && !def.riteGate
   return own || defs.find(open)

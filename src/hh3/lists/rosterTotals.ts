@@ -9,10 +9,16 @@ import { offerCtxFor } from './gates'
 import { detOaths } from './muster'
 import { unarmedIssues } from './offers'
 import { groupKeyOf, hasPicks, picksIn } from './optionGroups'
-import { detachmentDef, MECHANICUM } from './pack'
+import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
+import { effectiveRules } from './rulesInEffect'
 import { RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
-import { cappedRuleCarriers, causeFightText, WARLORD_DETACHMENT_MIN_POINTS } from './slotFilling'
+import {
+  cappedRuleCarriers,
+  causeFightText,
+  provenanceRefusal,
+  WARLORD_DETACHMENT_MIN_POINTS,
+} from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
 import { unitCost } from './unitCost'
@@ -60,9 +66,8 @@ function poolsOf(force: HH3Roster, seats: readonly TakenSlot[]): Pools {
     if (!unit) continue
     const cost = unitCost(unit, fill.config)
     pools.points += cost
-    if (fill.role === 'Warlord' || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) {
-      pools.warlordLowPool += cost
-    }
+    const isLord = fill.role === 'Warlord' || (def?.countsLords && fill.role === 'Lord of War')
+    if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
     if (def?.kind === 'allied' || detachment.linkedTo) pools.alliedPool += cost
   }
   return pools
@@ -145,10 +150,12 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
   })
 }
 
-function causeIssues(force: HH3Roster, { fill, unit }: TakenSlot): string[] {
+function causeIssues(data: HH3Data, force: HH3Roster, { detachment, fill, unit }: TakenSlot): string[] {
   if (!unit) return []
   const issues: string[] = []
   if (unit.allegiance && unit.allegiance !== force.allegiance) issues.push(causeFightText(unit))
+  const closed = provenanceRefusal(data, force, detachment, unit)
+  if (closed) issues.push(closed())
   const assignable = !unitFitsRole(unit, 'Command') && unitFitsRole(unit, 'High Command')
   if (fill.role === 'Command' && fill.advantage !== SPECIAL_ASSIGNMENT && assignable) {
     issues.push(
@@ -166,6 +173,8 @@ function riteIssues(data: HH3Data, force: HH3Roster): string[] {
   const closed = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     if (!def?.riteGate || def.riteGate === rite) return []
+    // Nobody fields an empty one, and below a certain size it isn't even shown.
+    if (def.kind === 'warlord' && detachment.fills.length === 0) return []
     const v = def.riteGate === 'hereticus' ? tr('Hereticus') : tr('Astartes')
     return [tr('{name} is only allowed under the Legiones {v} Rite of War', { name: def.name, v })]
   })
@@ -309,6 +318,59 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
   })
 }
 
+const DOMINIONS: readonly string[] = [
+  'Encroaching Ruin',
+  'Formless Distortion',
+  'Heedless Slaughter',
+  'Infernal Tempest',
+  'Malevolent Artifice',
+  'Putrid Corruption',
+  'Rapturous Sensation',
+  'Ravenous Dissolution',
+]
+
+/** Those of the traits that the units have, printed or picked. */
+function traitsAmong(
+  data: HH3Data,
+  force: HH3Roster,
+  seats: readonly TakenSlot[],
+  traits: readonly string[],
+): string[] {
+  const rules = new Set(
+    seats.flatMap(({ detachment, fill, unit }) =>
+      unit ? effectiveRules({ data, force, detachment, fill, unit }).map(({ name }) => name) : [],
+    ),
+  )
+  return traits.filter((trait) => rules.has(trait))
+}
+
+/** Units that have to share a trait: Daemons in their whole army, those of the Mechanicum in most detachments. */
+function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
+  if (force.legion === DAEMONS) {
+    const held = traitsAmong(data, force, seats, DOMINIONS)
+    if (held.length < 2) return []
+    return [
+      tr('all Daemons of an army share one Ætheric Dominion, and these have {join}', {
+        join: held.join(', '),
+      }),
+    ]
+  }
+  if (force.legion !== MECHANICUM) return []
+  return force.detachments.flatMap((detachment) => {
+    const def = detachmentDef(data, detachment.defId)
+    if (!def?.sharesTrait || detachment.linkedTo) return []
+    const own = seats.filter((seat) => seat.detachment === detachment)
+    const held = traitsAmong(data, force, own, MECHANICUM_TRAITS)
+    if (held.length < 2) return []
+    return [
+      tr('{name}: all its units share one Faction Trait, and these have {join}', {
+        name: def.name,
+        join: held.join(', '),
+      }),
+    ]
+  })
+}
+
 /** The last issues of a force: units that lack weapons, and where they stand. */
 export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
@@ -336,7 +398,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
       ...subFactionIssues(data, force),
       ...oathIssues(data, force),
       ...each(desperationIssues),
-      ...seats.flatMap((seat) => causeIssues(force, seat)),
+      ...seats.flatMap((seat) => causeIssues(data, force, seat)),
       ...riteIssues(data, force),
       ...each(warlordIssues),
       ...poolIssues(data, force, pools),
@@ -344,6 +406,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
       ...capIssues(data, force),
       ...creditIssues(data, force),
       ...traitIssues(data, force, seats),
+      ...mixedTraitIssues(data, force, seats),
       ...unarmedUnits(data, force).map(({ issue }) => issue),
     ]
     return { ...pools, issues }

@@ -11,6 +11,12 @@ export const LOGISTICAL_BENEFIT = 'Logistical Benefit'
 /** Its holder earns a detachment as a Command choice does. */
 export const PETTY_WARLORD = 'Petty Warlord'
 
+/** Its carriers hold prime slots without an advantage. */
+export const INDUCTII = 'Inductii'
+
+/** The sub-faction under which the slots of a Lord of War detachment are prime. */
+export const MENDICANT = 'Questoris Mendicant'
+
 /** A rule that gives its carrier's detachment slots of their own. */
 export interface RuleSlotGrant {
   rule: string
@@ -36,6 +42,43 @@ export const RULE_SLOT_GRANTS: readonly RuleSlotGrant[] = [
     trait: { from: 'Reductor', to: 'Bonded Reductor' },
     loses: ['Aegis of Pain'],
   },
+]
+
+/** A Primarch's rule for the primary detachment of his Legion, once four of its Troops slots are filled as it asks. */
+export interface SireRule {
+  rule: string
+  /** By name. Without them every unit counts. */
+  units?: readonly string[]
+  /** Units that have to be among the four, and how many of each. */
+  among?: Readonly<Record<string, number>>
+  /** How the name of an option, or of its group, begins that each counted unit has picked. */
+  picked?: string
+  /** These may fill Transport slots. Without them all Troops slots are prime. */
+  inTransports?: readonly string[]
+}
+
+const [TACTICAL, ASSAULT] = ['Tactical Squad', 'Assault Squad']
+const [BREACHER, DESPOILER] = ['Breacher Squad', 'Despoiler Squad']
+
+export const SIRE_RULES: readonly SireRule[] = [
+  { rule: 'Sire of the Dark Angels', among: { [TACTICAL]: 1, [ASSAULT]: 1, [BREACHER]: 1 } },
+  { rule: "Sire of the Emperor's Children", units: [TACTICAL, ASSAULT] },
+  { rule: 'Sire of the Iron Warriors', units: [TACTICAL, BREACHER] },
+  { rule: 'Sire of the White Scars', inTransports: ['Land Raider Explorator'] },
+  { rule: 'Sire of the Space Wolves', units: ['Grey Slayer Pack'] },
+  { rule: 'Sire of the Imperial Fists', units: [TACTICAL, BREACHER] },
+  { rule: 'Sire of the Night Lords', units: ['Terror Squad', ASSAULT] },
+  { rule: 'Sire of the Blood Angels', units: [ASSAULT] },
+  { rule: 'Sire of the Iron Hands', units: [TACTICAL, BREACHER] },
+  { rule: 'Sire of the World Eaters', units: [ASSAULT, DESPOILER] },
+  { rule: 'Sire of the Ultramarines', among: { [ASSAULT]: 2, [TACTICAL]: 2 } },
+  { rule: 'Sire of the Death Guard', units: [TACTICAL] },
+  { rule: 'Sire of the Thousand Sons', picked: 'Prosperine Arcana' },
+  { rule: 'Sire of the Sons of Horus', units: [TACTICAL, DESPOILER] },
+  { rule: 'Sire of the Word Bearers', units: [DESPOILER, TACTICAL] },
+  { rule: 'Sire of the Salamanders', picked: 'Forge-crafted' },
+  { rule: 'Sire of the Raven Guard', units: [TACTICAL, ASSAULT] },
+  { rule: 'Sire of the Alpha Legion', units: [TACTICAL, ASSAULT] },
 ]
 
 /** The rule that granted a slot, told from its key. */

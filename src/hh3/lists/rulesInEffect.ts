@@ -5,7 +5,7 @@ import { detLegion, unitOfFill } from './force'
 import { modelCount } from './modelCounts'
 import { choiceOf, detOaths, detSubFaction } from './muster'
 import { foldSpaces, ruleStem } from './names'
-import { pickedOptions } from './optionGroups'
+import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
@@ -100,15 +100,21 @@ function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
   return false
 }
 
-/** An option or an upgrade of this name, or a fielded model whose name holds it. */
+const offeredNames = remember(
+  (unit: HH3Unit): ReadonlySet<string> =>
+    new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => foldSpaces(option.name)))),
+)
+
+/** An option or an upgrade of this name that the unit has. A name that no option has is that of a model, or a part of it. */
 function hasOption(unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean {
-  return (
-    pickedOptions(unit, config).some(({ option }) => foldSpaces(option.name) === name) ||
-    Object.keys(config?.upgrades ?? {}).some((upgrade) => foldSpaces(upgrade) === name) ||
-    unit.models.some(
+  if (Object.keys(config?.upgrades ?? {}).some((upgrade) => foldSpaces(upgrade) === name)) return true
+  if (!offeredNames(unit).has(name)) {
+    return unit.models.some(
       (model) => modelCount(unit, config, model.name) > 0 && foldSpaces(model.name).includes(name),
     )
-  )
+  }
+  const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
+  return carried.some(({ option }) => foldSpaces(option.name) === name)
 }
 
 /** The condition in words. */

@@ -1,13 +1,13 @@
 import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
-import type { HH3Data, HH3Unit } from '../data/records'
-import { detachmentDraw } from './detachments'
+import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../data/records'
+import { alliedLegionAllowed, detachmentDraw } from './detachments'
 import { detachmentOf, fillOf, setFillConfig, setFillNotes, unitOfFill, withDetachment } from './force'
-import { oathChoiceBlocks } from './muster'
-import { armyNamesOf, detachmentDef, factionById, SHARED_LIST, unitById } from './pack'
+import { detSubFaction, oathChoiceBlocks } from './muster'
+import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
-import { detSlots, type HH3Slot, restrictionTest, slotOf } from './slots'
+import { detSlots, fitsSlot, type HH3Slot, restrictionTest, slotOf } from './slots'
 import { isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
@@ -46,6 +46,17 @@ export const causeFightText = (unit: HH3Unit): string =>
     name: unit.name,
     v: unit.allegiance === 'loyalist' ? tr('Loyalist') : tr('Traitor'),
   })
+
+/** Why the provenance of a detachment's army keeps the unit out of it. */
+export function provenanceRefusal(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  { name, subFactionGate }: HH3Unit,
+): Refusal {
+  if (!subFactionGate || detSubFaction(data, force, detachment).subFaction === subFactionGate) return
+  return () => `${name}: ${tr('{subFactionGate} armies only', { subFactionGate })}`
+}
 
 /** The rules of one slot, as a question to ask of any unit. What is the same for all units is worked out once. */
 function slotRules(
@@ -90,7 +101,7 @@ function slotRules(
 
   const printed = (factionId: string, unit: HH3Unit): Refusal => {
     const { name } = unit
-    const fits = unitFitsRole(unit, role) || (isPrimeCommand(slot) && unitFitsRole(unit, 'High Command'))
+    const fits = fitsSlot(unit, slot) || (isPrimeCommand(slot) && unitFitsRole(unit, 'High Command'))
     if (!fits) return () => tr('{name} is not a {role} choice', { name, role })
     if (!satisfies(unit)) return () => tr('{name} does not satisfy {restriction}', { name, restriction })
     const locked = lockRefusal(unit)
@@ -103,7 +114,9 @@ function slotRules(
   }
 
   return (factionId, unit) => {
-    const refusal = factionOnly ? granted(factionId, unit) : printed(factionId, unit)
+    const refusal =
+      (factionOnly ? granted(factionId, unit) : printed(factionId, unit)) ??
+      provenanceRefusal(data, force, detachment, unit)
     if (refusal) return refusal
     const { name, maxPerArmy } = unit
     if (unit.allegiance && unit.allegiance !== force.allegiance) return () => causeFightText(unit)
@@ -188,6 +201,14 @@ function hasCandidate(data: HH3Data, force: HH3Roster, detachment: HH3Detachment
     factionById(data, factionId)?.units.some((unit) => !refusal(factionId, unit)),
   )
 }
+
+/** The lists that could field a unit in such an allied detachment. */
+export const alliedLists = (data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): HH3Faction[] =>
+  data.factions.filter(({ id: legion }) => {
+    if (!alliedLegionAllowed(force, legion) || !gateAdmits(data, def.gate, legion)) return false
+    const allied: HH3Detachment = { key: def.id, defId: def.id, fills: [], legion }
+    return detSlots(data, force, allied).some((slot) => hasCandidate(data, force, allied, slot))
+  })
 
 /** Whether a detachment is there for the player: an empty warlord detachment only where somebody could lead it. */
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {

@@ -2,15 +2,15 @@ import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from './force'
 import { armyNamesOf, detachmentDef, detachmentDefs, gateAdmits } from './pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
-import { detSlots, expandSlots, type HH3Slot, slotRestrictionAllows } from './slots'
-import { isUnique, unitFitsRole } from './unitTraits'
+import { detSlots, expandSlots, fitsSlot, type HH3Slot, slotRestrictionAllows } from './slots'
+import { isUnique } from './unitTraits'
 
 /** What a slot asks of a unit that already stands in the force. */
 function takes(data: HH3Data, slot: HH3Slot, fill: HH3Fill, unit: HH3Unit): boolean {
   if (slot.unitLock && !slot.unitLock.includes(unit.name)) return false
   if (slot.factionOnly) return slot.factionOnly === fill.factionId
   return (
-    unitFitsRole(unit, slot.role) &&
+    fitsSlot(unit, slot) &&
     slotRestrictionAllows(unit, slot.restriction, armyNamesOf(data)) &&
     (!slot.fillFactions || slot.fillFactions.includes(fill.factionId)) &&
     !(slot.noUnique && isUnique(unit))
@@ -50,12 +50,12 @@ export interface FieldedRole {
 
 /** In which roles, and in which detachments open to the legion, the unit may be fielded. */
 export function fieldedIn(data: HH3Data, unit: HH3Unit, legion: string | undefined): FieldedRole[] {
-  const roles = new Set(unit.roles.map((role) => role.replace(/^Prime /, '')))
   const found = new Map<string, Set<string>>()
   for (const def of detachmentDefs(data)) {
     if (!gateAdmits(data, def.gate, legion)) continue
-    for (const { role, restriction } of expandSlots(def)) {
-      if (!roles.has(role) || !slotRestrictionAllows(unit, restriction, armyNamesOf(data))) continue
+    for (const slot of expandSlots(def)) {
+      const { role, restriction } = slot
+      if (!fitsSlot(unit, slot) || !slotRestrictionAllows(unit, restriction, armyNamesOf(data))) continue
       found.set(role, (found.get(role) ?? new Set()).add(def.name))
     }
   }

@@ -8,12 +8,13 @@ import type {
   HH3SlotDef,
   HH3Unit,
 } from '../data/records'
-import { unitOfFill } from './force'
+import { fillOf, unitOfFill } from './force'
 import { detOaths, oathNamed } from './muster'
+import { pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
-import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
-import { LOGISTICAL_BENEFIT, RULE_SLOT_GRANTS } from './ruleTables'
-import { unitHasRule } from './unitTraits'
+import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
+import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
+import { unitFitsRole, unitHasRule } from './unitTraits'
 
 /** A slot of a detachment: worked out, never stored. A fill names it by its key. */
 export interface HH3Slot {
@@ -28,6 +29,8 @@ export interface HH3Slot {
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
+  /** Units that may fill it whatever their role. */
+  alsoFor?: readonly string[]
 }
 
 const MARK = ' - '
@@ -146,10 +149,52 @@ const slotsBeforeOaths = rememberPair((data: HH3Data, detachment: HH3Detachment)
   return def ? expandSlots(def, grantedSlots(data, detachment)) : NO_SLOTS
 })
 
-/** All slots of a detachment, with what sworn oaths make of them. Their keys don't depend on oaths. */
+/** The rule of the Primarch who leads his Legion in this force. */
+const sireRuleOf = rememberPair((data: HH3Data, force: HH3Roster): SireRule | undefined => {
+  const units = force.detachments
+    .flatMap(({ fills }) => fills)
+    .filter(({ factionId }) => factionId === force.legion)
+    .map((fill) => unitOfFill(data, fill))
+  return SIRE_RULES.find(({ rule }) => units.some((unit) => unit && unitHasRule(unit, rule)))
+})
+
+const SIRE_TROOPS = 4
+
+/** The slots of the primary detachment under such a rule. */
+function slotsUnderSire(
+  data: HH3Data,
+  detachment: HH3Detachment,
+  slots: readonly HH3Slot[],
+  { units, among = {}, picked, inTransports }: SireRule,
+): readonly HH3Slot[] {
+  const hasPicked = (unit: HH3Unit, { config }: HH3Fill, start: string) =>
+    pickedOptions(unit, config).some(
+      ({ group, option }) => group.name.startsWith(start) || option.name.startsWith(start),
+    )
+  const counted = slots.flatMap(({ role, slotKey }) => {
+    const fill = role === 'Troops' ? fillOf(detachment, slotKey) : undefined
+    const unit = fill && unitOfFill(data, fill)
+    if (!unit || (units && !units.includes(unit.name))) return []
+    return picked && !hasPicked(unit, fill, picked) ? [] : [unit.name]
+  })
+  const isThere = ([name, least]: [string, number]) =>
+    counted.filter((other) => other === name).length >= least
+  if (counted.length < SIRE_TROOPS || !Object.entries(among).every(isThere)) return slots
+  return slots.map((slot) => {
+    if (inTransports) return slot.role === 'Transport' ? { ...slot, alsoFor: inTransports } : slot
+    return slot.role === 'Troops' ? { ...slot, prime: true } : slot
+  })
+}
+
+/** All slots of a detachment, with what the army's choices make of them. Their keys don't depend on those. */
 export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   let slots = slotsBeforeOaths(data, detachment)
+  const sireRule = detachment.key === PRIMARY_KEY ? sireRuleOf(data, force) : undefined
+  if (sireRule) slots = slotsUnderSire(data, detachment, slots, sireRule)
   const kind = detachmentDef(data, detachment.defId)?.kind
+  if (kind === 'lord-of-war' && force.subFaction === MENDICANT) {
+    slots = slots.map((slot) => ({ ...slot, prime: true }))
+  }
   const { system, oaths } = detOaths(data, force, detachment)
   for (const name of oaths) {
     const { slotSwap: swap, unitLock: lock, onlyAdvantage } = oathNamed(system, name) ?? {}
@@ -168,7 +213,7 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   return slots
 }
 
-/** An oath that is sworn later makes a slot prime, too. */
+/** An oath that is sworn later makes a slot prime, too, as does a Primarch. */
 export const isPrimeFill = (
   data: HH3Data,
   force: HH3Roster,
@@ -185,6 +230,10 @@ export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Deta
 
 export const slotOf = (slots: readonly HH3Slot[], slotKey: string): HH3Slot | undefined =>
   slots.find((slot) => slot.slotKey === slotKey)
+
+/** Whether the unit is a choice for the slot's role. One for restricted slots alone is none for the others. */
+export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor }: HH3Slot): boolean =>
+  alsoFor?.includes(unit.name) || (unitFitsRole(unit, role) && (!unit.restrictedOnly || !!restriction))
 
 /* ---- Restrictions ---- */
 

@@ -1,5 +1,5 @@
 import { remember, rememberPair } from '@/basics/remember'
-import type { HH3UnitBody } from '../data/records'
+import type { HH3UnitBody, HH3Upgrade } from '../data/records'
 import { SWAP_KEY_START, tradePrice } from './advantageKit'
 import {
   leadCount,
@@ -41,18 +41,25 @@ const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
     return target === undefined ? 0 : tradePrice(key.slice(SWAP_KEY_START.length), target)
   })
 
+/** What one pick costs: some prices count for each model. */
+export function priceIn(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  { points = 0, perModel, perModelOf }: Pick<HH3Upgrade, 'points' | 'perModel' | 'perModelOf'>,
+): number {
+  if (perModelOf !== undefined) return points * modelCount(unit, config, perModelOf)
+  return perModel ? points * unitModelTotal(unit, config) : points
+}
+
 const configuredCost = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): number => {
-  const total = unitModelTotal(unit, config)
-  const priced = ({ points = 0, perModel }: { points?: number; perModel?: true }, count: number) =>
-    points * count * (perModel ? total : 1)
   const taken = (unit.upgrades ?? []).filter(
     ({ name }) => config.upgrades && Object.hasOwn(config.upgrades, name) && config.upgrades[name],
   )
   return (
     (unit.points ?? 0) +
     sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +
-    sum(taken.map((upgrade) => priced(upgrade, 1))) +
-    sum(pickedOptions(unit, config).map(({ option, count }) => priced(option, count))) +
+    sum(taken.map((upgrade) => priceIn(unit, config, upgrade))) +
+    sum(pickedOptions(unit, config).map(({ option, count }) => count * priceIn(unit, config, option))) +
     sum(tradePrices(config)) +
     sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub)))
   )

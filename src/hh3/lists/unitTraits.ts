@@ -23,7 +23,8 @@ function typeLineOf(text: string): TypeLine {
 }
 
 export const modelTypeLine = remember(
-  (model: HH3Model): TypeLine => typeLineOf(model.statline?.Type ?? model.vehicle?.Type ?? ''),
+  ({ statline, vehicle = {}, blocks: [part] = [] }: HH3Model): TypeLine =>
+    typeLineOf(statline?.Type ?? vehicle.Type ?? part?.cells.Type ?? ''),
 )
 
 /** Those of its sub-units too. */

@@ -9,6 +9,7 @@ import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '.
 import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
+import { leftovers } from './picks'
 import type { HH3Counts, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
@@ -103,10 +104,12 @@ test('options that share a cap count together', () => {
   const guns = ['Flamer', 'Meltagun'].map((name) => group(name, [{ name, ...shared }], { max: 1 }))
   const line = squad(guns, { min: 12, max: 12 })
   const config = picking({ Flamer: 2 }, { Meltagun: 1 })
-  expect(optionHeadroom(line, config, line.models[0]!.weaponGroups![1]!, {}, 12, 12, 'Meltagun', 12)).toBe(0)
+  const melta = offeredGroups(line, config)[1]!
+  expect(optionHeadroom(line, config, melta, 'Meltagun')).toBe(0)
   expect(validateConfig(line, config)).toEqual(['Special weapons: at most 2 per unit (per 5 models)'])
   const offer = { group: guns[0]!, choosable: guns[0]!.options, bearers: 1 }
   expect([drawsOneOf(offer), drawsOneOf(offer, { Flamer: 2 })]).toEqual([true, false])
+  expect(drawsOneOf({ ...offer, group: { ...offer.group, max: 2 } })).toBe(false)
 })
 
 test('gates: legion, armoury, oath and the model itself', () => {
@@ -155,6 +158,22 @@ test('one configuration against each bound', () => {
     'unknown upgrade constructor',
     'unknown sub-unit Horse',
     'Gun: at most 1 allowed',
+  ])
+})
+
+test('what a model may take is offered and charged only while the unit has it', () => {
+  const arms = group('Arms', [{ name: 'Thruster', points: 10 }])
+  const led = squad([], {}, { models: [model('Trooper'), model('Leader', { min: 0, weaponGroups: [arms] })] })
+  const seen = (Leader: number) => {
+    const config = { modelCounts: { Leader }, choices: { 'Leader#0': { Thruster: 1 } } }
+    const offers = offeredGroups(led, config)
+    const options = new Map(offers.map(({ key, choosable }) => [key, choosable]))
+    const left = leftovers(led, config, { options, upgrades: [] }).map(({ name }) => name)
+    return [offers.length, unitCost(led, config), left, validateConfig(led, config)]
+  }
+  expect([seen(1), seen(0)]).toEqual([
+    [1, 110, [], []],
+    [0, 100, ['Thruster'], []],
   ])
 })
 

@@ -36,15 +36,14 @@ test('each unit of the served pack is legal as it comes, at its least price', ()
 
 /** Picks that break a rule although the unit is offered them. Groups that ask for several picks are left aside. */
 function unsoundOffers(unit: HH3Unit, legion: string): string[] {
-  const models = unitModelTotal(unit, undefined)
   const before = validateConfig(unit, undefined)
   return offeredGroups(unit, undefined, { legion }).flatMap(({ key, group, cap, bearers, choosable }) => {
     if ((group.min ?? 0) * Math.max(1, bearers) > 1) return []
     return choosable.flatMap(({ name }) => {
-      if (optionHeadroom(unit, undefined, group, {}, cap, models, name, bearers) < 1) return []
+      if (optionHeadroom(unit, undefined, { key, group, cap, bearers }, name) < 1) return []
       const config = { choices: { [key]: { [name]: 1 } } }
       const carried = configuredLoadout(unit, config, { legion }).flatMap((block) => block.lines)
-      const shown = bearers === 0 || carried.some((line) => line.name === name)
+      const shown = carried.some((line) => line.name === name)
       const issues = validateConfig(unit, config).filter((issue) => !before.includes(issue))
       return [...issues, ...(shown ? [] : [`${name} of ${key} isn't carried`])]
     })

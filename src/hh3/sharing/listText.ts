@@ -4,7 +4,7 @@ import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from '../lists/force'
 import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
 import { choiceOf } from '../lists/muster'
-import { groupsOf } from '../lists/optionGroups'
+import { borneGroups, groupsOf } from '../lists/optionGroups'
 import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
@@ -61,7 +61,9 @@ export const groupRanks = remember((unit: HH3Unit): ReadonlyMap<string, number> 
 /** What the unit has taken, model by model; `unit` may be missing from the data. */
 export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedPart[] {
   const ranks = unit && groupRanks(unit)
+  const borne = new Set(unit && borneGroups(unit, config).map(({ key }) => key))
   const picks = Object.entries(config?.choices ?? {})
+    .filter(([key]) => !ranks?.has(key) || borne.has(key))
     .map(([key, counts]) => ({ rank: ranks?.get(key) ?? Number.MAX_VALUE, counts }))
     .sort((a, b) => a.rank - b.rank)
     .flatMap(({ counts }) =>

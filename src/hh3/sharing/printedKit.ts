@@ -13,7 +13,7 @@ import { foldSpaces } from '../lists/names'
 import { optionHeadroom } from '../lists/offers'
 import { type GroupPlace, groupCapOf, groupsOf, picksIn, subGroupCaps } from '../lists/optionGroups'
 import type { HH3Counts, HH3FillConfig } from '../lists/records'
-import { unitCost } from '../lists/unitCost'
+import { priceIn, unitCost } from '../lists/unitCost'
 import { groupRanks } from './listText'
 
 /**
@@ -178,12 +178,13 @@ function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig,
   const models = unitModelTotal(unit, config)
   const own = ownValue(picks, option.name) ?? 0
   const headroom = (cap: number, bearers: number) =>
-    optionHeadroom(unit, config, group, picks, cap, models, option.name, bearers) - own
+    optionHeadroom(unit, config, { key, group, cap, bearers }, option.name) - own
   if (sub) {
     const { cap, slots } = subGroupCaps(unit, config, sub).find((entry) => entry.key === key)!
     return headroom(cap, slots)
   }
   const bearers = model ? modelCount(unit, config, model.name) : 1
+  if (bearers <= 0) return 0
   const here = model ? modelCtx(context, model) : unitCtx(context, unit.models)
   const cap = groupCapOf(group, choosableOptions(group, here), bearers, models)
   return headroom(pickWeightedCap(unit, config, group, cap), bearers)
@@ -257,9 +258,6 @@ function inPrintedOrder(
 
 /** Where an item may have come from, in the order of printing. */
 function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig, name: string): Source[] {
-  const models = unitModelTotal(unit, sized)
-  const priceOf = ({ points = 0, perModel }: { points?: number; perModel?: true }) =>
-    points * (perModel ? models : 1)
   const folded = foldSpaces(name)
   const ranks = groupRanks(unit)
   const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
@@ -269,7 +267,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
     .map(
       (offer): Source => ({
         rank: ranks.get(offer.key)!,
-        price: priceOf(offer.option),
+        price: priceIn(unit, sized, offer.option),
         name: offer.option.name,
         fits: (config, count) =>
           offer.group.capFromPicks !== undefined || count <= roomFor(unit, context, config, offer),
@@ -298,7 +296,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
       ? [
           {
             rank: ranks.size + 1,
-            price: priceOf(upgrade),
+            price: priceIn(unit, sized, upgrade),
             name: upgrade.name,
             fits: (_config: HH3FillConfig, count: number) => count === 1,
             take: (config: HH3FillConfig) => withUpgrade(config, upgrade.name),

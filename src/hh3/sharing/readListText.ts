@@ -6,6 +6,7 @@ import { addDetachment, swapWarlordDef } from '../lists/detachments'
 import {
   detachmentOf,
   detLegion,
+  detListOf,
   fillOf,
   newHH3Roster,
   setFillConfig,
@@ -14,23 +15,25 @@ import {
 } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import {
+  detSubFaction,
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
   setDetOathChoice,
   setDetOathLegion,
   setDetOaths,
+  setDetSubFaction,
   setOathChoice,
   setOathLegion,
   setOaths,
   setRitePackage,
+  setSubFaction,
 } from '../lists/muster'
 import { foldSpaces } from '../lists/names'
 import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
-import { detSlots, type HH3Slot, slotChoiceOf } from '../lists/slots'
-import { unitFitsRole } from '../lists/unitTraits'
+import { detSlots, fitsSlot, type HH3Slot, slotChoiceOf } from '../lists/slots'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
@@ -70,7 +73,10 @@ const factionNamed = (data: HH3Data, name: string) =>
 
 /** What the first lines tell, and the lines behind them. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
-  const first = lines.findIndex((line) => line.trim())
+  const game = lines.findIndex(isHH3ListText)
+  // People write a greeting above a list; its name stands on the rule.
+  const isRuled = RULE.test(lines[game - 1]?.trim() ?? '') && lines[game - 2]?.trim()
+  const first = isRuled ? game - 2 : lines.findIndex((line) => line.trim())
   const named = first >= 0 && !RULE.test(lines[first]!.trim())
   const head: Head = {
     name: named ? lines[first]!.trim() : tr('Imported Force'),
@@ -217,11 +223,23 @@ class ListReading {
     return this.force
   }
 
-  line(line: string): void {
+  private readonly headed = (line: string) => this.defs.get(foldSpaces(line.split(SEPARATOR)[0]!))
+
+  /** Reads the Warlord's detachment before the others: he may open slots there. */
+  lines(lines: readonly string[]): void {
+    const heads = lines.flatMap((line, at) => (this.headed(line) ? [at] : []))
+    const blocks = [0, ...heads].map((start, place) => lines.slice(start, heads[place]))
+    const isCourt = ([head = '']: readonly string[]) => this.headed(head)?.kind === 'warlord'
+    const [before = [], ...detachments] = blocks
+    const ordered = [...detachments.filter(isCourt), ...detachments.filter((block) => !isCourt(block))]
+    for (const line of [before, ...ordered].flat()) this.line(line)
+  }
+
+  private line(line: string): void {
     const detail = DETAIL.exec(line)?.[1]
     const [, oathKey, oathValue = ''] = (this.current && SWORN.exec(line)) || []
-    const [name = '', ...rest] = line.split(SEPARATOR)
-    const def = this.defs.get(foldSpaces(name))
+    const [, ...rest] = line.split(SEPARATOR)
+    const def = this.headed(line)
     const unit = this.current ? UNIT.exec(line) : null
     if (detail !== undefined) this.detail(detail)
     else if (oathKey !== undefined) this.sworn(oathKey, oathValue.trim())
@@ -316,13 +334,24 @@ class ListReading {
     this.current = this.force.detachments.at(-1)!.key
   }
 
+  /** Lists don't print their provenance, but some units tell it. */
+  private provenance(unit: HH3Unit | undefined): void {
+    const { data, force, current } = this
+    const gate = unit?.subFactionGate
+    const detachment = detachmentOf(force, current!)!
+    if (!gate || detSubFaction(data, force, detachment).subFaction) return
+    const isOwn = detListOf(force, detachment) === force.legion
+    this.force = isOwn ? setSubFaction(force, gate) : setDetSubFaction(force, detachment.key, gate)
+  }
+
   private unit(printed: PrintedUnit): void {
     this.closeUnit()
     const { data } = this
     const detKey = this.current!
-    const detachment = detachmentOf(this.force, detKey)!
-    const legion = detLegion(this.force, detachment)
+    const legion = detLegion(this.force, detachmentOf(this.force, detKey))
     const named = unitsNamed(data, printed.name, legion)
+    this.provenance(named.find(({ factionId }) => factionId === legion)?.unit)
+    const detachment = detachmentOf(this.force, detKey)!
     // Several lists may have a unit of this name: the detachment's slots tell which one is meant.
     const seated = named.flatMap((found) => {
       const slot = this.slotFor(detachment, found, printed)
@@ -366,7 +395,7 @@ class ListReading {
 
   private noSlot(detachment: HH3Detachment, found: FoundUnit): string {
     const { name, roles } = found.unit
-    const near = this.freeSlots(detachment).find(({ role }) => unitFitsRole(found.unit, role))
+    const near = this.freeSlots(detachment).find((slot) => fitsSlot(found.unit, slot))
     if (near) return `${name}: ${this.refusal(detachment, near, found)}`
     const v = detachmentDef(this.data, detachment.defId)?.name ?? detachment.key
     return tr('{name}: no open {v} slot takes a {join} choice', { name, v, join: roles.join('/') })
@@ -383,8 +412,8 @@ class ListReading {
     )
     // An advantage may seat a unit in a slot that isn't of its own role.
     const seat = advantageNamed(this.data, advantage)?.slotRole
-    const isMeant = ({ role, factionOnly }: HH3Slot) =>
-      factionOnly !== undefined || (seat === undefined ? unitFitsRole(found.unit, role) : role === seat)
+    const isMeant = (slot: HH3Slot) =>
+      slot.factionOnly !== undefined || (seat === undefined ? fitsSlot(found.unit, slot) : slot.role === seat)
     const [suiting] = [open.filter(isMeant), open]
       .flatMap((meant) => [prime, !prime].map((wanted) => meant.filter((slot) => slot.prime === wanted)))
       .filter(({ length }) => length > 0)
@@ -402,10 +431,9 @@ export function parseHH3List(data: HH3Data, text: string): ImportedForce | null 
   if (!isHH3ListText(text)) return null
   const { head, body } = readHead(data, text.split(/\r?\n/))
   const reading = new ListReading(data, head)
-  for (const line of body.map(bare)) {
-    if (RULE.test(line)) break
-    if (line) reading.line(line)
-  }
+  const lines = body.map(bare)
+  const end = lines.findIndex((line) => RULE.test(line))
+  reading.lines(lines.slice(0, end < 0 ? undefined : end).filter(Boolean))
   const roster = reading.finish()
   return { roster, issues: reading.issues }
 }

@@ -5,7 +5,7 @@ import type { HH3Data } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
 import { addDetachment } from '../lists/detachments'
 import { setFillConfig, setFillNotes } from '../lists/force'
-import { setOaths } from '../lists/muster'
+import { setOathChoice, setOaths } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { readForce } from '../lists/savedForces'
@@ -61,10 +61,10 @@ const configured = (place: string, config: Parameters<typeof setFillConfig>[3], 
 const FORCES: Record<string, () => HH3Roster> = {
   'a High Command unit under Special Assignment': () =>
     fielding(force(), { 'primary/High Command#0': 'Siege Marshal', 'primary/Command+#0': 'Siege Marshal' }),
-  'an oath that swaps roles': () =>
-    fielding(setOaths(force({ legion: 'blackshields' }), ['Only the Strong']), {
-      'primary/Troops#0': 'Old Guard',
-    }),
+  'an oath that swaps roles, and one with a choice': () => {
+    const sworn = setOaths(force({ legion: 'blackshields' }), ['Only the Strong', 'Old Grudge'])
+    return fielding(setOathChoice(sworn, 'Old Grudge', 'Xenos'), { 'primary/Troops#0': 'Old Guard' })
+  },
   'a slot that a rule granted': () => {
     const troops = ['Troops#0', 'Troops#1', 'Troops#2', 'Troops+#0'].map((slot) => [
       `primary/${slot}`,
@@ -135,6 +135,8 @@ describe('a force comes back as it went', () => {
     expect(read.issues).toEqual([])
     expect(unitsOf(read.roster)).toEqual(unitsOf(sent))
     expect(hh3RosterToText(DATA, read.roster)).toBe(text)
+    const greeted = parseHH3List(DATA, `For Saturday:\n\n${text}`)!
+    expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
 
     const noted = {
       ...setFillNotes(sent, 'primary', sent.detachments[0]!.fills[0]?.slotKey ?? '', 'Mine'),

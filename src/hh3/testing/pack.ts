@@ -197,7 +197,7 @@ const DETACHMENTS: HH3DetachmentDef[] = [
     id: 'siege-park',
     name: 'Siege Park',
     kind: 'auxiliary',
-    auxCost: 3,
+    auxCost: 1,
     disabledByDefault: true,
     requiresRole: ['Master of Sieges'],
     slots: [{ role: 'Armour', max: 1 }],

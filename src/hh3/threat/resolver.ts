@@ -295,7 +295,7 @@ function againstVehicle(
   { av, hp, inv, cover, superHeavyOrFlyer }: HH3VehicleTarget,
   { mode, toggles, note }: Attack,
 ) {
-  const melts = Boolean(toggles.meltaRange) && hasSpecial(mode, 'Melta')
+  const melts = Boolean(toggles.meltaRange) && specialX(mode, 'Melta') !== undefined
   const pierces = melts || hasSpecial(mode, 'Armourbane')
   const beyond = FACES.filter((face) => face + strength > av).length / 6
   const even = FACES.some((face) => face + strength === av) ? 1 / 6 : 0

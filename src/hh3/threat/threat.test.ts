@@ -122,6 +122,7 @@ test('attackers strike at what the ones before them left', () => {
 const line = { BS: '4', WS: '4', S: '4', A: '2', T: '4', W: '-', SAV: '3+' }
 const model = (name: string, more: Partial<HH3Model> = {}): HH3Model => ({ name, statline: line, ...more })
 const blade = { name: 'Blade', modes: [{ kind: 'melee' as const, am: 'A', sm: 'S' }] }
+const spear = { name: 'Spear', modes: [gun('2', '4', '5'), ...blade.modes] }
 const unit = (...models: HH3Model[]) => ({ id: 'u', name: 'U', roles: [], rules: [], models }) as HH3Unit
 
 test('the weapons and targets of a unit', () => {
@@ -140,9 +141,15 @@ test('the weapons and targets of a unit', () => {
     { models: 3, bs: 4, ws: 4, s: 4, a: 2 },
     undefined,
   ])
+  const guard = unit(model('Guard', { fixedWeapons: [spear] }))
+  expect(collectHH3Weapons(guard).map(({ mode }) => mode.kind)).toEqual(['ranged', 'melee'])
   const targets = collectHH3DefenderModels(own)
   expect(hh3DefenderFrom(targets[0], 'Front', '-', 10)).toMatchObject({ w: 1, cover: undefined })
   expect(hh3DefenderFrom(targets[1], 'Side', '5+', 10)).toMatchObject({ av: 13, hp: 6, cover: '5+' })
+  const vehicle = { Primary: '14', Exposed: '10', WS: '4', S: '8', A: '3' }
+  const [walker] = collectHH3Weapons(unit(model('Walker', { ...tanks, ...twice, vehicle })))
+  expect(hh3AttackerFrom(walker, 1)).toMatchObject({ ws: 4, s: 8, a: 3 })
+  expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
 })
 
 test('opened for a unit, and with the sides swapped', () => {

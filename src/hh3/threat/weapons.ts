@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import type { HH3Model, HH3Unit, HH3UnitBody, HH3Weapon, HH3WeaponMode } from '../data/records'
+import type { HH3Cells, HH3Model, HH3Unit, HH3UnitBody, HH3Weapon, HH3WeaponMode } from '../data/records'
 import { modeCells } from '../datasheets/weaponRules'
 import { hh3GroupHidden } from '../lists/hiddenGroups'
 import { isTemplate } from './readings'
@@ -22,15 +22,18 @@ export function hh3ModeCaption(mode: HH3WeaponMode): string {
   return [...figures, ...(special && special !== '-' ? [special] : [])].join(' · ')
 }
 
-const fights = ({ statline, vehicle }: HH3Model): boolean => Boolean(statline || vehicle)
+const fights = ({ statline, vehicle, blocks }: HH3Model): boolean => Boolean(statline || vehicle || blocks)
 
 function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined): HH3WeaponChoice[] {
   if (!weapon || !bearer) return []
-  const { name } = weapon
-  return weapon.modes.map((mode) => {
-    const own = mode.mode ?? name
+  const { name, modes } = weapon
+  const nameOf = (mode: HH3WeaponMode) => mode.mode ?? name
+  return modes.map((mode) => {
+    const own = nameOf(mode)
+    // A spear that also shoots has two profiles of one name.
+    const isFirst = modes.find((other) => nameOf(other) === own)!.kind === mode.kind
     return {
-      key: `${bearer.name}::${name}::${own}`,
+      key: [bearer.name, name, own, ...(isFirst ? [] : [mode.kind])].join('::'),
       label: own === name ? name : `${name} · ${own}`,
       caption: hh3ModeCaption(mode),
       mode,
@@ -66,16 +69,26 @@ export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponCho
   distinctBy(bodyWeapons(unit), ({ key }) => key),
 )
 
+/** A Titan is shot at part by part. */
+const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
+  blocks.map(({ label, cells }) => ({
+    ...model,
+    name: `${model.name} (${label})`,
+    vehicle: { ...cells, Type: blocks[0]!.cells.Type ?? '' },
+  }))
+
 const bodyModels = ({ models, subUnits = [] }: HH3UnitBody): HH3Model[] => [
-  ...models.filter(fights).flatMap((model) => [
-    model,
-    ...(model.variants ?? []).map(({ label, statline }) => ({
-      ...model,
-      name: label,
-      statline,
-      variants: undefined,
-    })),
-  ]),
+  ...models
+    .flatMap((model) => (model.blocks ? partsOf(model) : fights(model) ? model : []))
+    .flatMap((model) => [
+      model,
+      ...(model.variants ?? []).map(({ label, statline }) => ({
+        ...model,
+        name: label,
+        statline,
+        variants: undefined,
+      })),
+    ]),
   ...subUnits.flatMap(bodyModels),
 ]
 
@@ -84,23 +97,28 @@ export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Mo
 /** A characteristic; what isn't a number takes the usual one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
-/** Nothing for a vehicle with a melee weapon: it can't use one. */
+/** Nothing for a vehicle with a melee weapon, unless it has the characteristics to use one. */
 export function hh3AttackerFrom(
   choice: HH3WeaponChoice | undefined,
   models: number,
 ): HH3AttackerProfile | undefined {
   if (!choice) return undefined
-  const { statline, vehicle } = choice.bearer
-  if (statline) {
-    const { BS, WS, S, A } = statline
+  const { statline, vehicle, blocks } = choice.bearer
+  const cells = statline ?? vehicle ?? blocks?.find((part) => Number(part.cells.BS))?.cells
+  if (!cells) return undefined
+  const { BS, WS, S, A } = cells
+  if (statline || WS) {
     return { models, bs: figure(BS, 4), ws: figure(WS, 4), s: figure(S, 4), a: figure(A, 1) }
   }
-  if (!vehicle || choice.mode.kind === 'melee') return undefined
-  return { models, bs: figure(vehicle.BS, 4) }
+  return choice.mode.kind === 'melee' ? undefined : { models, bs: figure(BS, 4) }
 }
 
 export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
 export type HH3Facing = (typeof HH3_FACINGS)[number]
+
+/** Some have one armour for all sides. */
+export const hh3ArmourAt = (vehicle: HH3Cells, facing: HH3Facing): string | undefined =>
+  vehicle.Primary ?? vehicle[`${facing} Armour`]
 
 export function hh3DefenderFrom(
   model: HH3Model | undefined,
@@ -113,7 +131,7 @@ export function hh3DefenderFrom(
     const { vehicle } = model
     return {
       kind: 'vehicle',
-      av: figure(vehicle[`${facing} Armour`], figure(vehicle['Front Armour'], 10)),
+      av: figure(hh3ArmourAt(vehicle, facing), figure(vehicle['Front Armour'], 10)),
       hp: figure(vehicle.HP, 1),
       cover: covered,
       superHeavyOrFlyer: /super-heavy|flyer/i.test(vehicle.Type ?? ''),

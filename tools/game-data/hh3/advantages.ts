@@ -87,7 +87,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   },
   {
     name: 'Interdiction Cadres',
-    description: 'The unit can wait in Reserves and ambush an enemy who moves past.',
+    description: 'The unit gains Expendable (1). It can wait in Reserves and ambush an enemy who moves past.',
     unitGate: ['Tactical Squad', 'Despoiler Squad'],
     grants: [{ name: 'Concealed Positions' }, { name: 'Expendable (1)' }],
     oathBan: 'In Disgrace all are Equal',
@@ -295,12 +295,13 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
       'Infantry and Cavalry of the Legio Custodes in this unit that have the Eternal Warrior Special Rule have it with a value of 2.',
     legionGate: ['legio-custodes'],
     modelTypeGate: ['Infantry', 'Cavalry'],
+    onceBut: { moreFor: 'Golden Exemplar' },
   },
   {
     name: 'Paragon of Metal',
     description: 'One automaton leads the others, with a mind of its own.',
     ruleText:
-      'One model of this unit has +4 Leadership, Intelligence and Willpower, +1 Initiative and Weapon Skill and the Sergeant sub-type.',
+      'One model of this unit has +4 Leadership, Intelligence and Willpower, +1 Initiative and Weapon Skill and the Sergeant sub-type. The unit can hold and contest objectives.',
     legionGate: ['mechanicum'],
     allModelTypeGate: 'Automata',
     ruleGate: 'Cybernetica',
@@ -369,6 +370,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     ruleText:
       'In each of its own Statuses sub-phases, the player makes two repair tests for each model of this unit.',
     ...KNIGHTS,
+    onceBut: { anyUnder: 'Questoris Imperialis' },
     unlocksDetachment: 'Yeomanry Mesnie',
   },
   {
@@ -382,6 +384,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     description: 'Battlesmith (2), with an Intelligence of 8 for its checks. Brings an Automata Talon.',
     ruleText: 'For the checks of the Battlesmith Special Rule this model has an Intelligence of 8.',
     ...KNIGHTS,
+    onceBut: { anyUnder: 'Questoris Mechanicum' },
     unlocksDetachment: 'Automata Talon',
     grants: [{ name: 'Battlesmith (2)' }],
   },

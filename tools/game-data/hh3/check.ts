@@ -145,6 +145,15 @@ function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
     .map((rule) => `the reminder of "${rule}": no unit has that rule`)
 }
 
+/** Units and upgrades that wait for a provenance which no army can choose. */
+function provenanceBreaches({ factions, forceSystem }: HH3Data): string[] {
+  const known = new Set(forceSystem?.subFactions?.flatMap(({ options }) => options.map(({ name }) => name)))
+  return factions
+    .flatMap(({ units }) => units.flatMap((unit) => [unit, ...(unit.upgrades ?? [])]))
+    .filter(({ subFactionGate }) => subFactionGate && !known.has(subFactionGate))
+    .map(({ name, subFactionGate }) => `${name}: no army can choose "${subFactionGate}"`)
+}
+
 /** What in the pack breaks a rule that the app relies on. */
 export function packBreaches(data: HH3Data): string[] {
   const { factions, forceSystem } = data
@@ -152,6 +161,7 @@ export function packBreaches(data: HH3Data): string[] {
   return [
     ...battleBreaches(data),
     ...triggerBreaches(data),
+    ...provenanceBreaches(data),
     ...(forceSystem?.oaths ?? []).flatMap(({ options }) => options.flatMap(oathBreaches)),
     ...factions.flatMap(({ id, units }) => [
       ...twice(units.map((unit) => unit.id)).map((unit) => `${id}: two units have the id "${unit}"`),

@@ -117,7 +117,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
       {
         name: 'Ultima Pattern Cohort',
         effect:
-          'In each of your Movement, Shooting and Assault phases one Lasrifle Section can react for 1 reaction point less. Infantry Tercios cost half, and each Line Command Section opens two.',
+          'In each Movement, Shooting and Assault phase one Lasrifle Section can react for 1 reaction point less. Infantry Tercios cost half, and each Line Command Section opens two.',
         doublesDetachment: 'Infantry Tercio',
       },
       {
@@ -140,7 +140,8 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
       },
       {
         name: 'Iron Pattern Cohort',
-        effect: 'Lasrifle Sections have Expendable (1). The army may have Iron Tercios.',
+        effect:
+          'Lasrifle Sections have Expendable (1). The army may have Iron Tercios, whose units can hold and contest objectives if they have both a Tech-Priest and Automata.',
         unlocksDetachment: 'Iron Tercio',
       },
       {
@@ -221,7 +222,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'The Eternal Vendetta',
         effect:
-          'Against an army with any Legion, all models have Hatred (Legiones Astartes); if its primary detachment is a Legion, they also have +1 to hit in combat. But a unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
+          'Against an army with any Legion, all models have Hatred (Legiones Astartes); if its primary detachment is a Legion, that rule also adds 1 to their rolls to hit. But a unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
       },
       {
         name: 'Panoply of Old',
@@ -233,7 +234,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'Only in Death does Duty End',
         effect:
-          'In your End phase you may rid a Routed unit of that status. It then suffers D3+1 wounds of damage 1 that no AP makes worse.',
+          'In your End phase you may rid a Routed unit of that status. It then suffers D3+1 wounds with damage 1 and no AP.',
       },
       {
         name: 'The Spoils of Victory',
@@ -292,7 +293,7 @@ export const OATHS: HH3OathSystem[] = [
       },
       {
         name: 'Reapers of Lives',
-        effect: `${LOST_LINE} Their units neither hold objectives nor score for any. Instead you score D3 Victory Points for each enemy unit that they wipe out by shooting or in combat: 1 if it was done by a vehicle, and less by the value of the victim's Expendable Special Rule.`,
+        effect: `${LOST_LINE} Their units neither hold nor contest objectives, nor score for any. Instead you score D3 Victory Points for each enemy unit that they wipe out by shooting or in combat: 1 if it was done by a vehicle, and less by the value of the victim's Expendable Special Rule.`,
         excludes: ['The Spoils of Victory', 'The Blade of the Just'],
       },
       {

@@ -112,7 +112,7 @@ const ROWS: Row[] = [
   ),
   custodes(
     "Stone's Aegis",
-    'Only with the Shield trait. In the Strike step the model has 1 more Toughness, and unmodified rolls of 1 and 2 never wound it.',
+    'Only with the Shield trait. In the Strike step the model has 1 more Toughness, but its own unmodified rolls of 1 and 2 never wound.',
   ),
   custodes(
     "World Serpent's Bane",
@@ -128,7 +128,7 @@ const ROWS: Row[] = [
     name: 'Power of the Machine Spirit',
     discipline: 'Malagra',
     effect:
-      'Before the Focus roll make an Intelligence Check. Passed: share out the value of the Battlesmith Special Rule among Weapon Skill, Strength, Attacks and Initiative, 2 at most for each, until the model has made its attacks. After the blows its unit suffers Cybertheurgic Feedback.',
+      'Before the Focus roll make an Intelligence Check. Passed: share out the value of the Battlesmith Special Rule among Weapon Skill, Strength, Attacks and Initiative, 2 at most for each, until the model has made its attacks. After the blows the model suffers Cybertheurgic Feedback.',
   },
   {
     name: "The Myrmidon's Path",
@@ -215,7 +215,7 @@ const ROWS: Row[] = [
   only(
     'Calas Typhon',
     'Witchblood',
-    'As the Focus step starts, you can make a Willpower Check. Passed: 2 more Attacks and Strength in the Strike step. Failed: a wound with AP 2 and damage 1 that only invulnerable saves can stop. If it kills him, the challenge ends.',
+    'Once a battle. As the Focus step starts, you can make a Willpower Check. Passed: 2 more Attacks and Strength in the Strike step. Failed: a wound with AP 2 and damage 1 that only invulnerable saves can stop. If it kills him, the challenge ends.',
   ),
   only(
     'Magnus the Red',

@@ -19,9 +19,10 @@ const ROWS: Record<string, Row> = {
   },
   'Breach the Veil': {
     discipline: 'Anathemata',
+    allegiance: 'traitor',
     units: ['Zardu Layak'],
     when: 'movement/reserves',
-    effect: `At the start of the sub-phase. ${BLESSING} one unit of a Daemonic Manifestation Detachment of the Psyker's army arrives without a roll.`,
+    effect: `Traitors only, at the start of the sub-phase. ${BLESSING} one unit of a Daemonic Manifestation Detachment of the Psyker's army arrives without a roll.`,
   },
   'Call of the Wind': {
     discipline: 'Stormcalling',
@@ -148,7 +149,7 @@ export const CYBERTHEURGIC_RITES: NonNullable<NonNullable<HH3Battle['cybertheurg
   },
   {
     name: 'Programming Interrupt',
-    effect: `Difficulty 4, range 18". A friendly unit outside combat made up of Automata, vehicles or Cybertheurgists, neither Super-heavy nor Knights: its models have Quicken, Fortify or Guide, as you choose, until your next Start phase. A reaction of the unit in the enemy's turn can cost that status in place of a point. When the status ends, the unit suffers Cybertheurgic Feedback.`,
+    effect: `Difficulty 4, range 18". A friendly unit outside combat made up of Automata, vehicles or Cybertheurgists, neither Super-heavy nor Knights: its models have Quicken, Fortify or Guide, as you choose, until your next Start phase. A reaction of the unit in the enemy's turn costs that status in place of a point. When the status ends, the unit suffers Cybertheurgic Feedback.`,
   },
   {
     name: 'Scrap-code Infection',

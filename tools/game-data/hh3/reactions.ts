@@ -246,7 +246,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     trigger:
       'An enemy unit ends its move within 12" of a unit of six or more models of The Sodality, and in its sight.',
     effect:
-      'Three or more of its models move up to their Initiative in inches and form a unit of their own from then on, for victory points too, except for Last Man Standing. At least three must stay behind. All of them have reacted in this turn.',
+      'Three or more of its models move up to their Initiative in inches, out of coherency with the rest, and form a unit of their own from then on, for victory points too, except for Last Man Standing. At least three must stay behind. All of them have reacted in this turn.',
   }),
   Stomp: legion('questoris-familia', {
     when: 'movement/move',
@@ -326,7 +326,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}; in step 3.`,
     effect:
-      'Each model can move as many inches as its Initiative, ending in coherency and not within 1" of an enemy. If the enemy then sees or reaches nobody, his unit can\'t pick another target in this phase. Then one of your models within 12" of the unit shoots at him with a Barrage weapon, unseen if need be; a vehicle may pivot first. Its unit has reacted, too.',
+      'Each model can move as many inches as its Initiative, ending in coherency and not within 1" of an enemy. If the enemy then sees or reaches nobody, his unit can\'t pick another target in this phase. Then one of your Solar Auxilia models within 12" of the unit shoots at him with a Barrage weapon, unseen if need be; a vehicle may pivot first. Its unit has reacted, too.',
   }),
   'Fix Bayonets!': legion('solar-auxilia', {
     when: 'assault/charge',
@@ -456,7 +456,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     or: 'assault/charge',
     trigger: 'An enemy shoots at the unit of a Telekine, or charges it.',
     effect:
-      'Make a Manifestation Check. Passed: the unit has Shrouded (3+) against that shooting, or against the volley.',
+      'Make a Manifestation Check. Passed: the unit has Shrouded (3+) against shooting and volleys until the sub-phase ends.',
   },
   Resurrection: {
     discipline: 'Thaumaturgy',
@@ -468,8 +468,10 @@ export const REACTIONS: Record<string, ReactionRow> = {
   },
   'Seal the Veil': {
     discipline: 'Anathemata',
+    allegiance: 'loyalist',
     when: 'assault/charge',
-    trigger: 'An enemy unit with Malefic models charges the unit of this Psyker; at the start of step 3.',
+    trigger:
+      'An enemy unit with Malefic models charges the unit of this Psyker, a Loyalist; at the start of step 3.',
     effect:
       'The enemy makes a Resistance Check. Failed: his Set-up Move is 1" at most, and his charge roll drops the highest die in place of the lowest.',
   },
@@ -477,21 +479,22 @@ export const REACTIONS: Record<string, ReactionRow> = {
     discipline: 'Runecasting',
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of Space Wolves with a Caster of Runes; in step 3.',
-    effect: 'Make a Manifestation Check. Passed: the whole attack is made with snap shots.',
+    effect:
+      'Make a Manifestation Check. Passed: all shots at the unit are snap shots until the sub-phase ends.',
   },
   'Kine Shield': {
     discipline: 'Raptora',
     costOnPass: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of the Thousand Sons with a model of the Raptora; in step 3.',
-    effect: 'Make a Manifestation Check. Passed: the unit has Shrouded (4+) against that shooting.',
+    effect: 'Make a Manifestation Check. Passed: the unit has Shrouded (4+) until the sub-phase ends.',
   },
   Stoneform: {
     discipline: 'Pavoni',
     costOnPass: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of the Thousand Sons with a model of the Pavoni; in step 3.',
-    effect: 'Make a Manifestation Check. Passed: the unit has 2 more Toughness against that shooting.',
+    effect: 'Make a Manifestation Check. Passed: the unit has 2 more Toughness until the sub-phase ends.',
   },
   Bladeweaving: {
     source: 'Khenetai Occult Cabal',

@@ -2,19 +2,34 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { isVehicleUnit } from '@/hh3/battle/unitModels'
+import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
+import { upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
+import { offeredGroups } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import { isArmy } from '@/hh3/lists/pack'
 import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals, unarmedUnits } from '@/hh3/lists/rosterTotals'
+import { effectiveRules } from '@/hh3/lists/rulesInEffect'
+import { SIRE_RULES } from '@/hh3/lists/ruleTables'
+import { alliedLists, fillSlot, slotCandidates } from '@/hh3/lists/slotFilling'
 import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { unitCost } from '@/hh3/lists/unitCost'
+import { hh3RosterToText } from '@/hh3/sharing/listText'
+import { parseHH3List } from '@/hh3/sharing/readListText'
 import { testForce, withUnits } from '@/hh3/testing/forces'
+import {
+  collectHH3DefenderModels,
+  collectHH3Weapons,
+  hh3AttackerFrom,
+  hh3DefenderFrom,
+} from '@/hh3/threat/weapons'
 import { packBreaches } from './check.ts'
 import { keepPlaces } from './places.ts'
 
@@ -43,6 +58,7 @@ test.each([
   ['Tarantula Battery', {}, 45],
   ['Spartan Assault Tank', {}, 400],
   ['Mortarion', {}, 425],
+  ['Thallax Cohort', { Thallax: 5, 'Thallax Praetorian': 1 }, 130],
 ])('%s with %o costs %i points', (name, modelCounts, points) => {
   expect(unitCost(unit(name), { modelCounts })).toBe(points)
 })
@@ -70,6 +86,21 @@ test('each rule that is printed on a weapon or a unit opens a text', () => {
   expect(silent).toEqual([])
   const breaching = data.weaponRules?.filter(({ name }) => name === 'Breaching')
   expect(breaching).toMatchObject([{ kind: 'special', text: expect.stringContaining('AP 2') }])
+})
+
+test('a mount decides which rules its rider has, and their values', () => {
+  const force = newHH3Roster(data, { name: 'Riders', legion: 'ultramarines', allegiance: 'loyalist' })
+  const rider = unit('Mounted Centurion')
+  const place = { slotKey: 'Command#0', role: 'Command', prime: false, factionId: 'legiones-astartes' }
+  const group = rider.models[0]!.weaponGroups!.findIndex(({ name }) => name === 'Mount')
+  const rulesWith = (picks: Record<string, number>) => {
+    const config = { choices: { [groupKeyOf(rider.models[0]!.name, group)]: picks } }
+    const fill = { ...place, unitId: rider.id, config }
+    const rules = effectiveRules({ data, force, detachment: force.detachments[0]!, fill, unit: rider })
+    return rules.map(({ name }) => name).filter((name) => /^(?:Bulky|Deep Strike|Outflank)/.test(name))
+  }
+  expect(rulesWith({})).toEqual(['Bulky (2)', 'Outflank'])
+  expect(rulesWith({ 'Scimitar Jetbike': 1 }).sort()).toEqual(['Bulky (3)', 'Deep Strike'])
 })
 
 test('option groups keep their places from one pack to the next, and those that are gone stay closed', () => {
@@ -189,7 +220,7 @@ test('a doctrine opens two Tercios for a Command Section, for what one costs els
   expect(addable(solar, 'Veletaris Tercio')).toBe(2)
   const both = ['', ''].reduce((each) => addDetachment(data, each, 'veletaris-tercio'), solar)
   expect(allowance(data, both).rawAux).toBe(0)
-  expect(addable(force('Iron Pattern Cohort'), 'Iron Tercio')).toBe(10)
+  expect(addable(force('Iron Pattern Cohort'), 'Iron Tercio')).toBe(1)
 })
 
 test('a household has a Talon for each Scion Aspirant, and one by its paradigm', () => {
@@ -201,6 +232,28 @@ test('a household has a Talon for each Scion Aspirant, and one by its paradigm',
   expect(addable(knights, 'Armiger Talon')).toBe(1)
   const scion = withTrait(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
   expect(addable(scion, 'Armiger Talon')).toBe(2)
+  const lords = withUnits(
+    addDetachment(data, knights, 'knight-lord-of-war'),
+    { 'knight-lord-of-war-1/Lord of War#0': 'Knight Questoris' },
+    data,
+  )
+  const ranked = withTrait(lords, 'knight-lord-of-war-1', 'Lord of War#0', { advantage: 'Preceptor' })
+  const twice = withTrait(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
+  const ofRanks = (force: HH3Roster) =>
+    rosterTotals(data, force).issues.filter((issue) => issue.includes('Preceptor'))
+  expect(ofRanks(ranked)).toEqual([])
+  expect(new Set(ofRanks(twice))).toEqual(
+    new Set(['Knight Questoris: Preceptor is already taken in this army']),
+  )
+})
+
+test.each([
+  ['word-bearers', 'Daemonic Manifestation', 'Erebus', 'Herald', 2],
+  ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Rogue Psyker', 2],
+  ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Discipline Master Cadre', 0],
+])('in an army of the %s, %s is there for %s and %s: %i', (legion, name, leader, officer, times) => {
+  const led = { 'primary/High Command#0': leader, 'primary/Command#0': officer }
+  expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
 })
 
 test('in disgrace every slot is prime for a Petty Warlord, who earns a detachment', () => {
@@ -213,6 +266,161 @@ test('in disgrace every slot is prime for a Petty Warlord, who earns a detachmen
   expect(rosterTotals(data, veterans).issues).toEqual([
     'Tactical Squad: Combat Veterans is never under In Disgrace all are Equal',
   ])
+})
+
+test('the rule of each Primarch for Troops is known, and names units that there are', () => {
+  const printed = units.flatMap(({ rules }) => rules.filter(({ name }) => /^Sire of /.test(name)))
+  expect(SIRE_RULES.map(({ rule }) => rule).sort()).toEqual(printed.map(({ name }) => name).sort())
+  const named = SIRE_RULES.flatMap((row) => [
+    ...(row.units ?? []),
+    ...Object.keys(row.among ?? {}),
+    ...(row.inTransports ?? []),
+  ])
+  expect(named.filter((name) => !unit(name))).toEqual([])
+})
+
+/** A force with these detachments beside its own two, each named by its id, and with units in them. */
+function fielding(fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster {
+  const force = testForce(fields, data)
+  const more = added.map((defId) => ({ key: defId, defId, fills: [] }))
+  return withUnits({ ...force, detachments: [...force.detachments, ...more] }, fielded, data)
+}
+const squads = Object.fromEntries(
+  ['Troops#0', 'Troops#1', 'Troops#2', 'Troops+#0'].map((slotKey) => [
+    `primary/${slotKey}`,
+    'Tactical Squad',
+  ]),
+)
+const explorators = fielding({ legion: 'white-scars' }, [], {
+  'warlord/Warlord#0': 'Jaghatai Khan',
+  ...squads,
+  'primary/Transport#0': 'Land Raider Explorator',
+})
+const deathGuard = { legion: 'death-guard', allegiance: 'traitor' } as const
+const dominions = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
+const veterans = (force: HH3Roster) =>
+  withTrait(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
+
+test.each<[string, HH3Roster, string[]]>([
+  [
+    'Mortarion makes the Troops slots of four Tactical Squads prime',
+    veterans(fielding(deathGuard, [], { 'warlord/Warlord#0': 'Mortarion', ...squads })),
+    [],
+  ],
+  [
+    'without him one of them is',
+    veterans(fielding(deathGuard, [], squads)),
+    ['Tactical Squad: Combat Veterans needs a prime slot'],
+  ],
+  ['the Khan takes Explorators along', explorators, []],
+  [
+    'Daemons have one dominion, that of Samus here',
+    withTrait(
+      fielding({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
+        'lord-of-war/Lord of War#0': 'Samus',
+        'primary/Troops#0': 'Ruinstorm Lesser Daemons',
+      }),
+      'primary',
+      'Troops#0',
+      { config: { choices: { [dominions]: { 'Infernal Tempest': 1 } } } },
+    ),
+    ['all Daemons of an army share one Ætheric Dominion, and these have Encroaching Ruin, Infernal Tempest'],
+  ],
+  [
+    'a cohort of the Mechanicum has one trait, the primary detachment any',
+    fielding({ legion: 'mechanicum' }, ['taghmata-cohort'], {
+      'primary/Command#0': 'Arcuitor Magisterium',
+      'taghmata-cohort/Support#0': 'Castellax Battle Maniple',
+      'taghmata-cohort/Support#1': 'Tech-Thrall Covenant',
+    }),
+    ['Taghmata Cohort: all its units share one Faction Trait, and these have Cybernetica, Lacrymaerta'],
+  ],
+  [
+    'a Lord of War counts in an Armoured Phalanx, too, and its tanks don’t',
+    fielding({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['armoured-phalanx'], {
+      'primary/High Command#0': 'Force Commander',
+      'armoured-phalanx/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',
+      'armoured-phalanx/Armour#0': 'Militia Leman Russ Tank',
+    }),
+    ['Warlord and Lords of War total 500, over the 375 (25%) cap'],
+  ],
+])('%s', (_, force, issues) => {
+  expect(rosterTotals(data, force).issues).toEqual(issues)
+})
+
+test('a printed list is read with the slots that its Warlord opens', () => {
+  const read = parseHH3List(data, hh3RosterToText(data, explorators))
+  expect(read).toMatchObject({ issues: [], roster: { detachments: explorators.detachments } })
+})
+
+test('a unit that one detachment alone has room for is offered there, and nowhere else', () => {
+  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {})
+  const offered = (detKey: string, slotKey: string) =>
+    slotCandidates(data, force, detKey, slotKey).map((each) => each.unit.name)
+  expect(offered('primary', 'Troops#0')).toEqual(['Lasrifle Section'])
+  expect(offered('iron-tercio', 'Troops - Tech-Priest unit only#0')).toContain('Tech-Priest')
+})
+
+test('a Titan is a vehicle, in battle as in the simulator', () => {
+  const warhound = unit('Warhound Titan')
+  expect([isVehicleUnit(warhound), totalHullPoints(warhound)]).toEqual([true, 36])
+  const legs = { model: 'Warhound Titan (Legs)', front: '14', rear: '14', hp: 10 }
+  expect(armourProfiles(warhound).at(-1)).toMatchObject(legs)
+  const [gun] = collectHH3Weapons(warhound)
+  expect(hh3AttackerFrom(gun, 1)).toEqual({ models: 1, bs: 3 })
+  const part = collectHH3DefenderModels(warhound).at(-1)
+  expect(part?.name).toBe(legs.model)
+  expect(hh3DefenderFrom(part, 'Rear', '-', 1)).toMatchObject({ kind: 'vehicle', av: 14, hp: 10 })
+})
+
+test('allies are lists that can field a unit', () => {
+  const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
+  const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
+  expect(lists).toContain('solar-auxilia')
+  expect(lists).not.toContain('divisio-assassinorum')
+})
+
+test('a provenance opens units and upgrades to the Militia', () => {
+  const militia = (subFaction?: string) =>
+    testForce({ legion: 'imperialis-militia', ...(subFaction && { subFaction }) }, data)
+  const offered = (force: HH3Roster) =>
+    slotCandidates(data, force, 'primary', 'Transport#0').map((each) => each.unit.name)
+  const survivors = militia('Survivors of the Dark Age')
+  expect([offered(militia()), offered(survivors)].map((names) => names.includes('Rhino'))).toEqual([
+    false,
+    true,
+  ])
+  const rhino = data.factions
+    .find(({ id }) => id === 'imperialis-militia')!
+    .units.find(({ name }) => name === 'Rhino')!
+  const mounted = fillSlot(data, survivors, 'primary', 'Transport#0', 'imperialis-militia', rhino.id)
+  const verdict = (force: HH3Roster) => rosterTotals(data, force).issues
+  expect(verdict(mounted)).toEqual([])
+  // A printed list tells its provenance by its units alone.
+  const { subFaction, detachments } = mounted
+  expect(parseHH3List(data, hh3RosterToText(data, mounted))).toMatchObject({
+    issues: [],
+    roster: { subFaction, detachments: [{ fills: detachments[0]!.fills }, {}] },
+  })
+  const closed = 'Rhino: Survivors of the Dark Age armies only'
+  expect(verdict({ ...mounted, subFaction: 'Warrior Elite' })).toContain(closed)
+
+  const troop = unit('Command Troop')
+  const [grenadiers, automata] = troop.upgrades!
+  expect(unitCost(troop, { upgrades: { [grenadiers!.name]: true } }) - unitCost(troop)).toBe(8)
+  const isOpen = (subFaction: string) => upgradeOpen(automata!, { subFaction })
+  expect([isOpen(''), isOpen('Augmented Levy')]).toEqual([false, true])
+})
+
+test('a Paladin of the Hekatonystika chooses his Order', () => {
+  const advantage = data.forceSystem!.primeAdvantages.find(({ name }) =>
+    name.startsWith('Paladin of the Hek'),
+  )!
+  const orders = (more: object) =>
+    offeredGroups(unit('Centurion'), undefined, { legion: 'dark-angels', ...more })
+      .filter(({ group }) => group.requiresOption === advantage.name)
+      .map(({ choosable }) => choosable.length)
+  expect([orders({}), orders({ advantage })]).toEqual([[], [6]])
 })
 
 test('a Titan without weapons isn’t legal, and its issue leads to it', () => {

@@ -110,7 +110,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     }
     const more = units.length - UNITS_SHOWN
     if (more <= 0) return units.length
-    const rest = tr('and {more} more', { more })
+    const rest = trn(more, 'and {n} more', 'and {n} more')
     write(draft, rest, x, top + 46 + UNIT_LINE * UNITS_SHOWN, { size: 13, colour: MUTED })
     return UNITS_SHOWN + 1
   }

@@ -12,7 +12,7 @@ import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { inSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { type CountedPart, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
-import { datasheetCard, type Seat, seatOf, seatTags } from './cards'
+import { datasheetCard, type PrintedSlot, seatOf, seatTags } from './cards'
 import { rulesSection } from './rules'
 
 /** Fourteen figures stand in a line here, and traits beside special rules. */
@@ -76,7 +76,12 @@ function metaLine(data: HH3Data, force: HH3Roster, { player, dateLabel }: Refere
   ]
 }
 
-function listSection(data: HH3Data, { legion }: HH3Detachment, title: string, seats: readonly Seat[]): Html {
+function listSection(
+  data: HH3Data,
+  { legion }: HH3Detachment,
+  title: string,
+  seats: readonly PrintedSlot[],
+): Html {
   const ally = factionById(data, legion)?.name
   const head = [title, ...(ally ? [ally] : [])].map(tg).join(' · ')
   return html`
@@ -90,7 +95,7 @@ function listSection(data: HH3Data, { legion }: HH3Detachment, title: string, se
 const counted = (parts: readonly CountedPart[], always: boolean): string =>
   parts.map(({ n, name }) => (always || n > 1 ? `${n}× ${tg(name)}` : tg(name))).join(', ')
 
-function listRow(data: HH3Data, { fill, unit }: Seat): Html {
+function listRow(data: HH3Data, { fill, unit }: PrintedSlot): Html {
   const { unitId } = fill
   if (!unit) {
     return html`

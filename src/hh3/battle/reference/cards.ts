@@ -30,7 +30,7 @@ import { unitCost } from '../../lists/unitCost'
 import { allModels } from '../../lists/unitTraits'
 
 /** A filled slot on paper. */
-export interface Seat {
+export interface PrintedSlot {
   fill: HH3Fill
   detachment: HH3Detachment
   def: HH3DetachmentDef
@@ -47,7 +47,7 @@ export function seatOf(
   detachment: HH3Detachment,
   def: HH3DetachmentDef,
   fill: HH3Fill,
-): Seat {
+): PrintedSlot {
   const unit = unitOfFill(data, fill)
   const seat = { fill, detachment, def }
   if (!unit) return { ...seat, rules: [], loadout: [] }
@@ -66,7 +66,7 @@ export function seatTags({ role, prime, advantage, advantageRole }: HH3Fill): st
   return tags.filter((tag): tag is string => !!tag)
 }
 
-export function datasheetCard(data: HH3Data, seat: Seat): Html {
+export function datasheetCard(data: HH3Data, seat: PrintedSlot): Html {
   const { unit, fill, def, rules, loadout } = seat
   if (!unit) {
     return html`

@@ -11,10 +11,10 @@ import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { armyReactionCards, bundleFor, type HH3ReactionCard } from '../reactions'
 import { HH3_PHASES } from '../turns'
-import type { Seat } from './cards'
+import type { PrintedSlot } from './cards'
 
 /** The rules of a force: what holds for all of it, and each text that its cards name once. */
-export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly Seat[]): Html => {
+export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly PrintedSlot[]): Html => {
   const legions = legionsOf(force)
   const cards = distinctBy(data.battle ? armyReactionCards(data, force) : [], ({ reaction }) => reaction.name)
   return html`
@@ -146,7 +146,7 @@ export const glossaryName = (name: string): string =>
     .replace(/\s*\([^()]*\d[^()]*\)$/, ' (X)')
     .trim()
 
-function specialRules(seats: readonly Seat[]): Html[] {
+function specialRules(seats: readonly PrintedSlot[]): Html[] {
   const told = seats
     .flatMap(({ rules }) => rules)
     .filter(({ kind, description }) => kind !== 'trait' && description)
@@ -156,7 +156,7 @@ function specialRules(seats: readonly Seat[]): Html[] {
     .map(({ name, text }) => ruleBlock(tg(name), '', tg(text)))
 }
 
-function weaponRules(data: HH3Data, seats: readonly Seat[]): Html[] {
+function weaponRules(data: HH3Data, seats: readonly PrintedSlot[]): Html[] {
   const modes = seats.flatMap(({ loadout }) =>
     loadout.flatMap(({ lines }) => lines.flatMap(({ weapon }) => weapon?.modes ?? [])),
   )

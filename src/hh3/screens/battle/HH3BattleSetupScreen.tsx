@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { rollD6 } from '@/basics/dice'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { getHH3HeroBanner } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -106,6 +107,8 @@ function Setup({ data }: { data: HH3Data }) {
     const stolen = seizeSteals(roll)
     setSeize({ roll, stolen })
     if (stolen) setFirstSide(otherSide(firstSide))
+    // A double tap is one roll.
+    pageChanged()
   }
   const begin = () => {
     if (!forces || !mission) return

@@ -32,11 +32,11 @@ interface Psyker {
 }
 
 /** The units that have a power for this moment. */
-export function psykersNow({ data, session, units, acting, place }: RoundView): Psyker[] {
+export function psykersNow({ data, session, forces, units, acting, place }: RoundView): Psyker[] {
   if (session.turn.over) return []
   return units[acting].flatMap((row) => {
     if (conditionOf(session, row.key).destroyed) return []
-    const powers = powersFor(data.battle, row.gifts).filter(
+    const powers = powersFor(data.battle, row.gifts, forces[acting].allegiance).filter(
       ({ window }) => window !== undefined && windowMatches(window, place),
     )
     return powers.length ? [{ row, powers }] : []

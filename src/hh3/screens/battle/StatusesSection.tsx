@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc, trk } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -62,7 +63,11 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
           accentColor={accent}
           title={tr('Cleared')}
           style={rowStyles.half}
-          onPress={() => mark(row, removeStatus(condition, status), trk('{label} shakes off {st}.'), vars)}
+          onPress={() => {
+            mark(row, removeStatus(condition, status), trk('{label} shakes off {st}.'), vars)
+            // The next check moves under the finger.
+            pageChanged()
+          }}
         />
         <AccentButton
           variant="outline"

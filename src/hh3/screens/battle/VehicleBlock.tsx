@@ -4,6 +4,7 @@ import { ownValue } from '@/basics/ownValue'
 import { tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -146,14 +147,19 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
             const outcome = applyDamageRoll(view.data.battle, row.unit, condition, Number.parseInt(roll, 10))
             if (!outcome) return null
             const status = outcome.kind === 'status' ? statusName(outcome.status) : ''
-            const press = () =>
-              outcome.kind === 'status'
-                ? mark(row, outcome.condition, trk('{label}: {name}, gains {statusName}.'), {
-                    label: nameOf(row),
-                    name: { tg: name },
-                    statusName: status,
-                  })
-                : changeHull(props, 1, phrase('{name} repeated', { name: { tg: name } }))
+            const press = () => {
+              if (outcome.kind !== 'status') {
+                changeHull(props, 1, phrase('{name} repeated', { name: { tg: name } }))
+                return
+              }
+              mark(row, outcome.condition, trk('{label}: {name}, gains {statusName}.'), {
+                label: nameOf(row),
+                name: { tg: name },
+                statusName: status,
+              })
+              // Pressed again, the row costs a Hull Point.
+              pageChanged()
+            }
             return (
               <MarkRow
                 key={roll}

@@ -11,8 +11,7 @@ export const tell = (text: string, vars: Vars): void => hh3Battle.change(logged(
 
 /** Changes a unit and tells of it: one step to take back. */
 export function mark(row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void {
-  hh3Battle.change(setCondition(row.key, condition))
-  tell(text, vars)
+  hh3Battle.change((session) => logged({ key: text, vars })(setCondition(row.key, condition)(session)))
 }
 
 /** "Tactical Squad 2" */

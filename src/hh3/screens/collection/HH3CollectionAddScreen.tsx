@@ -1,8 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { groupBy } from '@/basics/grouping'
-import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
+import { normalizeSearch, searchable } from '@/basics/searching'
 import { byName } from '@/collection/game'
 import { HH3 } from '@/collection/records'
 import { type CatalogGroup, ShelfCatalog, ShelfTotal } from '@/collection/ShelfCatalog'
@@ -90,13 +90,13 @@ function Shelf({ data, faction }: { data: HH3Data; faction: HH3Faction }) {
   const [sought, setSought] = useState('')
   const shared = faction.id === SHARED_LIST ? undefined : factionById(data, SHARED_LIST)
   const groups = useMemo(() => {
-    const query = norm(sought)
+    const query = normalizeSearch(sought)
     const groupsOf = (list: HH3Faction): CatalogGroup<ListedUnit>[] =>
       rolesOf(list)
         .map(([role, units]) => ({
           key: `${list.id}/${role}`,
           label: role,
-          units: units.filter(({ unit }) => unit.name.toLowerCase().includes(query)),
+          units: units.filter(({ unit }) => searchable(unit.name).includes(query)),
         }))
         .filter(({ units }) => units.length)
     if (!shared) return groupsOf(faction)

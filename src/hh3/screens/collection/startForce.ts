@@ -8,7 +8,7 @@ import { fillOf, type NewForce, newHH3Roster, setFillConfig } from '../../lists/
 import { armyNamesOf, detachmentDef } from '../../lists/pack'
 import type { HH3Detachment, HH3Roster } from '../../lists/records'
 import { fillSlot, slotFillBlock, warlordDetachmentShown } from '../../lists/slotFilling'
-import { detSlots, expandSlots, slotRestrictionAllows } from '../../lists/slots'
+import { detSlots, expandSlots, fitsSlot, slotRestrictionAllows } from '../../lists/slots'
 import { unitFitsRole } from '../../lists/unitTraits'
 import { sizeRange, unitAtSize } from './sizes'
 
@@ -89,7 +89,7 @@ function seatIn(
     // Most slots are for others, and the whole of the rules is long.
     const mayFit =
       slot.factionOnly !== undefined ||
-      unitFitsRole(unit, slot.role) ||
+      fitsSlot(unit, slot) ||
       (slot.prime && unitFitsRole(unit, 'High Command'))
     if (!mayFit || fillOf(detachment, slot.slotKey)) continue
     if (slotFillBlock(data, force, detachment, slot, factionId, unit.id) !== undefined) continue
@@ -103,8 +103,7 @@ const isEarned = ({ kind }: HH3DetachmentDef) => kind === 'auxiliary' || kind ==
 
 const hasSlotFor = (data: HH3Data, def: HH3DetachmentDef, unit: HH3Unit): boolean =>
   expandSlots(def).some(
-    ({ role, restriction }) =>
-      unitFitsRole(unit, role) && slotRestrictionAllows(unit, restriction, armyNamesOf(data)),
+    (slot) => fitsSlot(unit, slot) && slotRestrictionAllows(unit, slot.restriction, armyNamesOf(data)),
   )
 
 function whyLeftOut(data: HH3Data, force: HH3Roster, unit: HH3Unit): string {

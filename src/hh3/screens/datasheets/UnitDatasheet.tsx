@@ -3,7 +3,7 @@ import { memo, useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { AddPhotoButton } from '@/photos/buttons'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -25,8 +25,8 @@ import { withAdvantageStats } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { advantageNamed, SHARED_LIST } from '../../lists/pack'
-import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { effectiveRules } from '../../lists/rulesInEffect'
+import type { Seat } from '../../lists/seat'
 import { fieldedIn } from '../../lists/slotRescue'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
 import { allModels } from '../../lists/unitTraits'
@@ -64,11 +64,7 @@ interface UnitDatasheetProps extends SheetParams {
   embedded?: boolean
 }
 
-interface Seat {
-  force: HH3Roster
-  detachment: HH3Detachment
-  fill: HH3Fill
-}
+type Place = Pick<Seat, 'force' | 'detachment' | 'fill'>
 
 /** A unit as it is printed, or as it stands in its force. Another address alone doesn't draw it anew. */
 export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
@@ -191,7 +187,7 @@ function FieldedIn({ data, unit, legion }: PrintedProps) {
         </Text>
         <Text variant="bodySm" tone="secondary" style={styles.detachments}>
           {detachments.slice(0, MOST_NAMES).map(tg).join(', ')}
-          {more > 0 && ` ${tr('and {v} more', { v: more })}`}
+          {more > 0 && ` ${trn(more, 'and {n} more', 'and {n} more')}`}
         </Text>
       </View>
     )
@@ -199,7 +195,7 @@ function FieldedIn({ data, unit, legion }: PrintedProps) {
 }
 
 interface UnitBodyProps extends PrintedProps {
-  seat: Seat | undefined
+  seat: Place | undefined
   photoKey: string
   inBattle: boolean
 }
@@ -248,7 +244,7 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
 interface FightingProfileProps {
   models: readonly HH3Model[]
   unit: HH3Unit
-  seat: Seat
+  seat: Place
 }
 
 /** A destroyed unit's characteristics are pale. */
@@ -266,19 +262,19 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
   )
 }
 
-function rulesOf(data: HH3Data, unit: HH3Unit, seat: Seat | undefined) {
+function rulesOf(data: HH3Data, unit: HH3Unit, seat: Place | undefined) {
   if (!seat) return unit.rules
   const { force, detachment, fill } = seat
   return effectiveRules({ data, force, detachment, fill, unit })
 }
 
-function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Seat }) {
+function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Place }) {
   const { force, detachment, fill } = seat
   const context = useMemo(() => offerCtxFor(data, force, detachment, fill), [data, force, detachment, fill])
   return <ChosenLoadout unit={unit} config={fill.config} context={context} />
 }
 
-function Notes({ seat: { force, detachment, fill } }: { seat: Seat }) {
+function Notes({ seat: { force, detachment, fill } }: { seat: Place }) {
   const { key } = detachment
   const { slotKey, notes } = fill
   return (

@@ -12,6 +12,7 @@ import type { HH3Model, HH3OptionGroup, HH3Unit, HH3Upgrade } from '../../data/r
 import { gateAllows, type HH3OfferContext, upgradeOpen } from '../../lists/gates'
 import { hh3GroupHidden } from '../../lists/hiddenGroups'
 import { configuredLoadout, type LoadoutBlock } from '../../lists/loadout'
+import { modelMaxCount, modelMinCount } from '../../lists/modelCounts'
 import type { HH3FillConfig } from '../../lists/records'
 import { Gradually } from './Gradually'
 import { OptionBox, OptionTags, PrintedOption, WeaponBlock } from './WeaponBlock'
@@ -48,12 +49,12 @@ const optionsOf = (key: string, { default: usual, options }: HH3OptionGroup): Re
 
 /** What a model carries and may carry. */
 function modelPieces(key: string, model: HH3Model, legion: string | undefined): ReactElement[] {
-  const { name, min = 1, max = min, points, fixedWeapons = [], weaponGroups = [] } = model
+  const { name, points, fixedWeapons = [], weaponGroups = [] } = model
   const groups = weaponGroups.flatMap((group) => openGroup(group, legion) ?? [])
   if (!fixedWeapons.length && !groups.length) return []
   return [
     <Head key={key} name={tg(name)}>
-      <Tag small accent label={`×${span(min, max)}`} />
+      <Tag small accent label={`×${span(modelMinCount(model), modelMaxCount(model))}`} />
       {points ? <Tag small label={`${points}${tr('/model')}`} /> : null}
     </Head>,
     ...fixedWeapons.map((weapon, at) => {

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -13,9 +14,10 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import type { HH3Data, HH3DetachmentDef } from '../../data/records'
 import type { DetachmentChoice } from '../../lists/detachments'
-import { addDetachment, alliedLegionAllowed, type NewDetachment } from '../../lists/detachments'
+import { addDetachment, type NewDetachment } from '../../lists/detachments'
 import { type AllyExtension, listName } from '../../lists/editorRows'
 import type { HH3Roster } from '../../lists/records'
+import { alliedLists } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
 import { useHH3Theme } from '../useHH3Theme'
 
@@ -41,16 +43,20 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     onClose()
     forces.edit(force.id, (now) => addDetachment(data, now, def.id, options))
   }
+  const press = (def: HH3DetachmentDef) => {
+    if (def.kind !== 'allied') return add(def)
+    setAlly(def)
+    // A legion now lies under the finger.
+    pageChanged()
+  }
   if (ally) {
     return (
       <>
         <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Choose The Allied Legion')} />
         <Rows>
-          {data.factions
-            .filter(({ id }) => alliedLegionAllowed(force, id))
-            .map(({ id, name }) => (
-              <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />
-            ))}
+          {alliedLists(data, force, ally).map(({ id, name }) => (
+            <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />
+          ))}
         </Rows>
       </>
     )
@@ -65,7 +71,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
             title={blocked === undefined ? tg(def.name) : `${tg(def.name)} · ${blocked}`}
             caption={aboutOf(def)}
             dim={blocked !== undefined}
-            onPress={() => (def.kind === 'allied' ? setAlly(def) : add(def))}
+            onPress={() => press(def)}
           />
         ))}
         {extensions.map(({ ally: { key, legion }, defs }) => (

@@ -1,6 +1,7 @@
 import { messageOf } from '@/backend/errors'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
@@ -8,7 +9,7 @@ import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
 import { removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
-import { duplicateFill } from '../../lists/slotFilling'
+import { clearSlot, duplicateFill } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
 
 // Changes that may take more away than the player has in mind, and those that may find no place.
@@ -31,7 +32,12 @@ export function swapCourt(data: HH3Data, force: HH3Roster): void {
       confirm({ title: tr('Cannot swear that court'), message: messageOf(error) })
     }
   }
-  const swap = () => told(() => forces.edit(force.id, swapped))
+  const swap = () =>
+    told(() => {
+      forces.edit(force.id, swapped)
+      // The button now swears the next one.
+      pageChanged()
+    })
   told(() => {
     const lost = unitsLost(force, swapped(force))
     if (!lost) return swap()
@@ -70,6 +76,13 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
   })
 }
 
+const unitsGo = (lost: number): string =>
+  trn(
+    lost,
+    '{n} mustered unit stands in a slot that goes with this choice, and is removed with it.',
+    '{n} mustered units stand in slots that go with this choice, and are removed with it.',
+  )
+
 /** Makes a change at once, or after a question where it takes units away. */
 export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
   const make = () => forces.edit(force.id, change)
@@ -80,11 +93,7 @@ export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3
   }
   confirm({
     title: tr('Remove units?'),
-    message: trn(
-      lost,
-      '{n} mustered unit stands in a slot that goes with this choice, and is removed with it.',
-      '{n} mustered units stand in slots that go with this choice, and are removed with it.',
-    ),
+    message: unitsGo(lost),
     buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: make }],
   })
 }
@@ -92,6 +101,26 @@ export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3
 export interface Place {
   detKey: string
   slotKey: string
+}
+
+/** Takes a unit out after a question, and with it those in the slots that it has brought. */
+export function askToRemoveUnit(
+  force: HH3Roster,
+  { detKey, slotKey }: Place,
+  name: string,
+  onRemoved: () => void,
+): void {
+  const clear = (now: HH3Roster) => clearSlot(now, detKey, slotKey)
+  const others = unitsLost(force, clear(force)) - 1
+  const message = tr('It comes out of this force with its wargear.')
+  const remove = () => {
+    if (forces.edit(force.id, clear)) onRemoved()
+  }
+  confirm({
+    title: tr('Remove {name}?', { name }),
+    message: others > 0 ? `${message} ${unitsGo(others)}` : message,
+    buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: remove }],
+  })
 }
 
 interface DuplicateOptions {

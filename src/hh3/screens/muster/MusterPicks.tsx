@@ -1,6 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
+import { detachmentName } from '../../lists/editorRows'
 import {
   designationsFor,
   detSubFaction,
@@ -203,12 +204,20 @@ function ContingentSubFactions({
   onChange,
 }: MusterProps & { detachment: HH3Detachment }) {
   const { system, subFaction } = detSubFaction(data, force, detachment)
-  if (!system || system === subFactionFor(data, force)) return null
-  const { key, defId } = detachment
+  const { key, subFaction: held } = detachment
+  const name = detachmentName(data, detachment)
+  if (!system || system === subFactionFor(data, force)) {
+    // Units of another list may have taken the place of those that it was for.
+    return held === undefined ? null : (
+      <ChoicePanel title={name} count={1} chosen={[held]}>
+        <PickRow chosen label={held} onPress={() => onChange((now) => setDetSubFaction(now, key))} />
+      </ChoicePanel>
+    )
+  }
   return (
     <SubFactions
       system={system}
-      title={`${tg(system.label)} · ${detachmentDef(data, defId)?.name ?? defId}`}
+      title={`${tg(system.label)} · ${name}`}
       unchosen={tr('Units print {placeholder} until this contingent swears to one.', {
         placeholder: system.placeholder,
       })}

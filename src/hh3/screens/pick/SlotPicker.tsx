@@ -6,6 +6,7 @@ import { hh3PhotoKey } from '@/basics/photoKeys'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -72,7 +73,10 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
       if (!data) return
       try {
         const filled = forces.edit(rosterId, (now) => fillSlot(data, now, detKey, slotKey, factionId, unitId))
-        if (filled && !embedded) goBack()
+        if (!filled) return
+        // Beside the list, the unit's options now lie under the finger.
+        if (embedded) pageChanged()
+        else goBack()
       } catch (error) {
         setProblem(messageOf(error))
       }

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -40,7 +40,7 @@ export function ResultPanel({ result, vehicle, title }: ResultPanelProps) {
           [tr('Hull Points'), result.hullPoints],
         ]
       : [
-          [tr('Wounds'), result.wounds],
+          [trc('result', 'Wounds'), result.wounds],
           [tr('Unsaved'), result.unsaved],
           [tr('Damage'), result.damage],
           [tr('Models Slain'), result.slain],

@@ -16,7 +16,7 @@ import { hh3DisplayRoles } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { chosenUnit, chosenWeapon } from '../../threat/sequence'
 import type { HH3Attacker, HH3Choice, HH3Defender, HH3ThreatState } from '../../threat/state'
-import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice } from '../../threat/weapons'
+import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } from '../../threat/weapons'
 
 /** Who attacks whom, and with what. */
 
@@ -127,7 +127,7 @@ export function DefenderPanel({ models, model, onChange, ...fields }: DefenderPa
           <Segments
             options={HH3_FACINGS.map((value) => ({
               value,
-              label: `${tr(value)} ${vehicle[`${value} Armour`] || '-'}`,
+              label: `${tr(value)} ${hh3ArmourAt(vehicle, value) || '-'}`,
             }))}
             value={side.facing}
             onChange={(facing) => onChange({ facing })}
@@ -210,11 +210,10 @@ function OpenPicker(props: SidePickerProps & { asked: Asked }) {
     }),
     weapon: () => ({
       title: tr('Choose Weapon'),
-      options: (unit ? collectHH3Weapons(unit) : []).map(({ key, label, caption }) => ({
-        key,
-        label,
-        sub: caption,
-      })),
+      options: (unit ? collectHH3Weapons(unit) : []).map(({ key, label, caption, bearer }, _, all) => {
+        const alike = all.filter((other) => other.label === label && other.caption === caption)
+        return { key, label, sub: alike.length > 1 ? `${tg(bearer.name)} · ${caption}` : caption }
+      }),
       chosen: chosenWeapon(unit, state.atk.weaponKey)?.key,
       pick: (weaponKey: string) => onAttacker({ weaponKey }),
     }),

@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -11,7 +12,7 @@ import type { HH3Data, HH3PrimeAdvantage, HH3Unit } from '../../data/records'
 import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from '../../lists/advantages'
 import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { grantRoleChoices, slotChoiceOf } from '../../lists/slots'
+import { grantRoleChoices, isPrimeFill, slotChoiceOf } from '../../lists/slots'
 import { askIfUnitsGo } from '../editor/questions'
 import { PickRow } from '../PickRow'
 
@@ -27,10 +28,18 @@ interface AdvantageProps {
 export function AdvantagePanel({ data, force, detachment, fill, unit }: AdvantageProps) {
   useThemeRepaint()
   const { slotKey, advantage: held } = fill
-  const claim = (name: string | undefined) =>
+  const claim = (name: string | undefined) => {
     askIfUnitsGo(force, (now) => setFillAdvantage(now, detachment.key, slotKey, name))
+    // The question for an added slot moves the rows under the finger.
+    pageChanged()
+  }
   const advantage = advantageNamed(data, held)
   const asksForRole = !!advantage && !!slotChoiceOf(advantage) && !fill.advantageRole
+  // The slot may have ceased to be prime since: what is held can only be given up then.
+  const isPrime = isPrimeFill(data, force, detachment, fill)
+  const choices = primeAdvantageChoices({ data, force, detachment, fill, unit }).filter(
+    ({ advantage: { name } }) => isPrime || name === held,
+  )
   return (
     <Panel
       accent
@@ -52,7 +61,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
           <AddedSlot data={data} force={force} detKey={detachment.key} fill={fill} advantage={advantage} />
         )}
         <PickRow single label={tr('No Advantage')} chosen={!held} onPress={() => claim(undefined)} />
-        {primeAdvantageChoices({ data, force, detachment, fill, unit }).map(({ advantage, blocked }) => {
+        {choices.map(({ advantage, blocked }) => {
           const { name, description, unlocksDetachment } = advantage
           const chosen = name === held
           const barred = !chosen && blocked !== undefined

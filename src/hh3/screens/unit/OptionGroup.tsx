@@ -7,7 +7,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
-import { modelCount, unitModelTotal } from '../../lists/modelCounts'
+import { modelCount } from '../../lists/modelCounts'
 import { drawsOneOf, type GroupOffer, optionHeadroom } from '../../lists/offers'
 import { hasPicks, picksIn, picksTotal } from '../../lists/optionGroups'
 import { chooseOne } from '../../lists/picks'
@@ -25,12 +25,11 @@ interface OptionGroupProps {
 /** The options of one group: one of them, or so many of each. */
 export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   useThemeRepaint()
-  const { key, group, scope, owner, cap, choosable, bearers } = offer
+  const { key, group, scope, owner, cap, choosable } = offer
   const picks = picksIn(config, key)
   const ofModel = scope === 'model'
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)
-  const models = unitModelTotal(unit, config)
   const { default: usual, printedKit } = group
 
   const kitTag = (name: string) => {
@@ -69,7 +68,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           groupKey={key}
           single={single}
           count={ownValue(picks, option.name) ?? 0}
-          max={single ? 1 : optionHeadroom(unit, config, group, picks, cap, models, option.name, bearers)}
+          max={single ? 1 : optionHeadroom(unit, config, offer, option.name)}
           tag={kitTag(option.name)}
           edit={edit}
         />

@@ -8,7 +8,6 @@ import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useOwnPicture } from '@/ui/factionArt'
 import { Screen } from '@/ui/Screen'
@@ -23,11 +22,10 @@ import { subUnitEntries } from '../../lists/modelCounts'
 import { offeredGroups, unarmedIssues } from '../../lists/offers'
 import { advantageNamed, SHARED_LIST } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { clearSlot } from '../../lists/slotFilling'
 import { isPrimeFill } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
-import { forces, useForce } from '../../lists/useHH3Rosters'
-import { duplicateUnit, type Place, unitName } from '../editor/questions'
+import { useForce } from '../../lists/useHH3Rosters'
+import { askToRemoveUnit, duplicateUnit, type Place, unitName } from '../editor/questions'
 import { IssuePanel } from '../IssuePanel'
 import { UnitNotLoaded } from '../UnitNotLoaded'
 import { useHH3Theme } from '../useHH3Theme'
@@ -127,7 +125,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
   const fixed =
     !offers.length &&
     !upgrades.length &&
-    !modelsWithSizes(unit).length &&
+    !modelsWithSizes(unit, config).length &&
     !subUnitEntries(unit).some(({ sub }) => crewHasSizes(sub))
   // What lies below the first screen comes a moment after it.
   const rest = useDeferredValue(true, false)
@@ -135,7 +133,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     <>
       <IssuePanel issues={issues} testID="unit-issues" />
       <SquadSize unit={unit} config={config} edit={edit} />
-      {isPrimeFill(data, force, detachment, fill) && (
+      {(fill.advantage !== undefined || isPrimeFill(data, force, detachment, fill)) && (
         <AdvantagePanel data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
       )}
       {fixed && <FixedLoadout unit={unit} />}
@@ -177,19 +175,7 @@ function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicate
           ? onDuplicated?.(copy)
           : router.replace({ pathname: '/hh3/force/unit', params: { rosterId: id, ...copy } }),
     })
-  const remove = () => {
-    const removed = forces.edit(id, (now) => clearSlot(now, place.detKey, place.slotKey))
-    if (removed && !embedded) goBack()
-  }
-  const askToRemove = () =>
-    confirm({
-      title: tr('Remove {name}?', { name }),
-      message: tr('It comes out of this force with its wargear.'),
-      buttons: [
-        { text: tr('Cancel'), style: 'cancel' },
-        { text: tr('Remove'), style: 'destructive', onPress: remove },
-      ],
-    })
+  const askToRemove = () => askToRemoveUnit(force, place, name, () => !embedded && goBack())
   return (
     <View style={styles.actions}>
       {unit && (

@@ -7,11 +7,12 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
-import type { HH3SubUnit, HH3Unit } from '../../data/records'
+import type { HH3Model, HH3SubUnit, HH3Unit } from '../../data/records'
 import {
   modelCount,
   modelMaxCount,
   modelMinCount,
+  modelPoolOf,
   modelStepMax,
   modelStepMin,
   subModelCount,
@@ -31,22 +32,33 @@ interface SizeProps {
   edit: EditConfig
 }
 
-export const modelsWithSizes = (unit: HH3Unit) =>
-  unit.models.filter((model) => modelMaxCount(model) > modelMinCount(model))
+/** Also those whose number newer data has fixed, until they have it. */
+export const modelsWithSizes = (unit: HH3Unit, config: HH3FillConfig | undefined) =>
+  unit.models.filter((model) => {
+    const least = modelMinCount(model)
+    return modelMaxCount(model) > least || modelCount(unit, config, model.name) !== least
+  })
+
+/** In a unit of one size, a model has to go before another can take its place. */
+function leastCount(unit: HH3Unit, config: HH3FillConfig | undefined, model: HH3Model): number {
+  const { min, max } = modelPoolOf(unit, model.name) ?? {}
+  return min && min === max ? modelMinCount(model) : modelStepMin(unit, config, model.name)
+}
 
 export const crewHasSizes = (sub: HH3SubUnit) => subUnitMaxCount(sub) > subUnitMinCount(sub)
 
 /** How many of each model the unit has. */
 export function SquadSize({ unit, config, edit }: SizeProps) {
   useThemeRepaint()
-  const models = modelsWithSizes(unit)
+  const models = modelsWithSizes(unit, config)
   if (!models.length) return null
   return (
     <Panel accent title={tr('Squad Size')}>
       <View style={styles.rows}>
-        {models.map(({ name, points }) => {
+        {models.map((model) => {
+          const { name, points } = model
           const count = modelCount(unit, config, name)
-          const lo = modelStepMin(unit, config, name)
+          const lo = leastCount(unit, config, model)
           const hi = modelStepMax(unit, config, name)
           return (
             <View key={name} style={styles.row}>
@@ -86,8 +98,8 @@ export function CrewPanel({
   const { name } = sub
   const count = subUnitCount(unit, config, name)
   const each = unitMinCost(sub)
-  const named = `${count === 1 ? tr('One') : count} ${name.toLowerCase()}${count === 1 ? '' : 's'}`
-  const members = sub.models.map((model) => `${subModelCount(model)}× ${model.name}`)
+  const named = `${count}× ${tg(name)}`
+  const members = sub.models.map((model) => `${subModelCount(model)}× ${tg(model.name)}`)
   return (
     <Panel title={tg(name)}>
       <View style={styles.groups}>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { tidyRoomCode } from '@/battle/roomCode'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
@@ -56,7 +57,11 @@ function Unlinked() {
         variant="outline"
         title={tr('Create A Link')}
         disabled={!hydrated}
-        onPress={() => void hh3Battle.createLink()}
+        onPress={() => {
+          hh3Battle.createLink()
+          // “Leave The Link” comes to lie under the finger.
+          pageChanged()
+        }}
       />
       <TextField
         placeholder={tr('CODE')}
@@ -103,7 +108,10 @@ function Linked({ link }: { link: HH3BattleLink }) {
         variant="ghost"
         accentColor={Palette.danger}
         title={tr('Leave The Link')}
-        onPress={hh3Battle.unlink}
+        onPress={() => {
+          hh3Battle.unlink()
+          pageChanged()
+        }}
       />
     </>
   )
