@@ -43,7 +43,7 @@ export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: Shelf
             ))}
             {more > 0 ? (
               <Text variant="caption" tone="muted">
-                {tr('and {v} more', { v: more })}
+                {trn(more, 'and {n} more', 'and {n} more')}
               </Text>
             ) : null}
           </View>

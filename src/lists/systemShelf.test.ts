@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { createSystemShelf, type ShelfForm, type ShelfItem } from './systemShelf'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -53,6 +53,29 @@ test('two windows lead one battle: what is done in either counts', async () => {
   first.setBattle(null)
   expect(second.view().battle).toBeNull()
   for (const shelf of [first, second, restarted]) shelf.stop()
+})
+
+test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays for %s', async (user) => {
+  const storage = createMemoryStore()
+  storage.getMany = () => Promise.reject(new Error('unreadable'))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const open = async (identity: string, storage: MemoryStore) => {
+    const shelf = createSystemShelf(storage, FORM)
+    shelf.follow(identity, null)
+    await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
+    return shelf
+  }
+  const first = await open('anon', storage)
+  first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
+  first.setBattle({ gang: 'gang', points: 1 })
+  await first.saved()
+  first.stop()
+  const device = createMemoryStore(Object.fromEntries(storage.texts))
+  const restarted = await open(user, device)
+  expect(restarted.view().battle?.points).toBe(1)
+  await restarted.saved()
+  restarted.stop()
+  expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
 })
 
 test('a window that opens while another one stores a tap has it', async () => {

@@ -65,6 +65,14 @@ test('every datacard can be the first of its roster, also where it raises what i
   expect(refused.map(({ name }) => name)).toEqual([])
 })
 
+test('an option that the team may take once is told of from the second on', () => {
+  const relic = { id: 'relic', name: 'Relic', weapons: [], teamMax: 1 }
+  const choice = { id: 'c', name: 'C', min: 1, max: 1, default: 'relic', options: [relic] }
+  const team = testTeam({ operatives: [testCard('a', { choices: [choice] })] })
+  const over = (...ids: string[]) => composition(team, opsOf(...ids)).overOption
+  expect([over('a'), over('a', 'a')]).toEqual([[], [{ name: 'Relic', count: 2, max: 1 }]])
+})
+
 test('a fifth piece of equipment changes nothing', () => {
   const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
   expect(toggleEquipment(roster, 'e')).toBe(roster)

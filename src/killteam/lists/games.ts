@@ -1,3 +1,5 @@
+import { stampAside } from '@/lists/stamps'
+import { instant } from '@/sync/times'
 import type { KTGameRecord, KTRoster } from './records'
 
 /** As many games as a roster remembers. */
@@ -5,16 +7,19 @@ export const GAMES_MAX = 30
 
 /** The game in front, in the place of an older record of it. */
 export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
-  ...roster,
+  ...stampAside(roster, roster.updatedAt),
   games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),
 })
 
-/** The roster with those games that only its other version has. */
+/** The roster with those games that only its other version has; the other one's content, where that was edited later. */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const own = roster.games ?? []
   const ids = new Set(own.map(({ id }) => id))
   const more = (other.games ?? []).filter(({ id }) => !ids.has(id))
-  if (!more.length) return roster
+  const editedLast = editTime(other) > editTime(roster) ? stampAside(other, roster.updatedAt) : roster
+  if (!more.length && editedLast === roster) return roster
   const games = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0)).slice(0, GAMES_MAX)
-  return { ...roster, games }
+  return { ...editedLast, games }
 }
+
+const editTime = ({ editedAt, updatedAt }: KTRoster): number => instant(editedAt ?? updatedAt)

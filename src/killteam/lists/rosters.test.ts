@@ -6,6 +6,7 @@ import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import { testBattle, testGame, testRoster } from '../testing'
 import { recordGame } from './games'
+import { editRoster, rosters } from './rosters'
 import { ROSTERS, readBattle, readRoster } from './savedRosters'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
@@ -175,9 +176,12 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('one phone changes a roster, the other plays with it, both offline: both have both', async () => {
+test.each([
+  ['changes', 'plays'],
+  ['plays', 'changes'],
+])('offline, one phone %s and then the other one %s with the same roster: both have both', async (first) => {
   session.client = connect(server)
-  const user = await signUp(server, session.client, 'two@example.com')
+  const user = await signUp(server, session.client, `${first}@example.com`)
   session.online = true
   const [a, b] = [await open({}, user, user), await open({}, user, user)]
   /** Lets both phones read the account until they hold what is expected. */
@@ -196,8 +200,14 @@ test('one phone changes a roster, the other plays with it, both offline: both ha
   a.add(testRoster('r', { games: [testGame('first')] }))
   await synced(() => expect(b.ids()).toEqual(['r']))
   session.online = false
-  b.edit('r', (now) => recordGame(now, testGame('second', { at: '2026-02-01T00:00:00.000Z' })))
-  a.edit('r', (now) => ({ ...now, ops: [{ uid: 'u', opId: 'o' }] }))
+  const steps = [
+    () => b.edit('r', (now) => recordGame(now, testGame('second', { at: '2026-02-01T00:00:00.000Z' }))),
+    () => a.edit('r', (now) => ({ ...now, ops: [{ uid: 'u', opId: 'o' }] })),
+  ]
+  for (const step of first === 'plays' ? steps : steps.reverse()) {
+    step()
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
   session.online = true
   await synced(() => {
     for (const phone of [a, b]) {
@@ -205,4 +215,15 @@ test('one phone changes a roster, the other plays with it, both offline: both ha
       expect(phone.get('r')!.games!.map(({ id }) => id)).toEqual(['second', 'first'])
     }
   })
+})
+
+test('a roster that is changed after a game was edited then, not before the game', async () => {
+  rosters.follow('anon', null)
+  await vi.waitFor(() => expect(rosters.view().loaded).toBe(true))
+  const added = testRoster('r')
+  rosters.add(added)
+  for (const game of ['first', 'second']) rosters.edit('r', (now) => recordGame(now, testGame(game)))
+  expect(rosters.get('r')!.editedAt).toBe(added.updatedAt)
+  editRoster('r', (now) => ({ ...now, name: 'Renamed' }))
+  expect(rosters.get('r')).not.toHaveProperty('editedAt')
 })

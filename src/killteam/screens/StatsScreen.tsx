@@ -39,6 +39,7 @@ export function StatsScreen() {
 
 function Summary({ games }: { games: readonly PlayedGame[] }) {
   const wayTo = useWayTo()
+  const loaded = useKillTeam((state) => state.loaded)
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
@@ -49,13 +50,15 @@ function Summary({ games }: { games: readonly PlayedGame[] }) {
             <HQFigure label={tr('VP For')} value={meanPoints(games, 'us')} />
             <HQFigure label={tr('VP Against')} value={meanPoints(games, 'them')} />
           </View>
-        ) : (
+        ) : loaded ? (
           <View>
             <Text variant="heading">{tr('No Games Yet')}</Text>
             <Text variant="bodySm" tone="secondary">
               {tr('Games tracked in Battle Mode, or logged here, are counted on this page.')}
             </Text>
           </View>
+        ) : (
+          <Text tone="muted">{tr('Loading…')}</Text>
         )}
         <AccentButton
           fullWidth

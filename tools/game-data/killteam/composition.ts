@@ -150,9 +150,9 @@ const OWN: Record<string, (team: Team) => void> = {
     team.atMost('Gunners, Marksman and Servo-sentry', 3, {
       ops: ['aquilon-gunner', 'aquilon-marksman', 'aquilon-servo-sentry'],
     }),
-  // Six selections, of which a Tzaangor takes half a one.
+  // Five selections, of which a Tzaangor takes half a one.
   warpcoven: (team) => {
-    team.set('Operative', 6, 6)
+    team.set('Operative', 5, 5)
     team.shift('Operative', { per: [{ cat: 'Tzaangor', each: 2 }], by: 1 })
   },
   'wolf-scouts': (team) => team.set('Operative', 5, 5),

@@ -66,6 +66,8 @@ export function printedRules(dir: string): Map<string, Printed[]> {
       for (const link of [...(node.infoLinks ?? []), ...(node.entryLinks ?? [])]) {
         const target = catalogues.byId.get(link.targetId ?? '')
         if (target) read(target, link.type === 'rule', isEquipment)
+        // A link can hold entries of its own, such as a team's equipment.
+        look(link, isEquipment)
       }
       const { sharedRules = [] } = node as Node & { sharedRules?: Node[] }
       for (const profile of node.profiles ?? []) read(profile, false, isEquipment)

@@ -39,14 +39,12 @@ import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPic
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
   const { items, active } = useKillTeam((state) => ({ items: state.items, active: state.active }))
-  const [picked, setPicked] = useState<string>()
   const usable = items.filter(({ ops }) => ops.length > 0)
-  const called = (wanted?: string) => usable.find(({ id }) => id === wanted)
-  const roster = called(picked) ?? called(active?.id) ?? usable[0]
+  const roster = usable.find(({ id }) => id === active?.id) ?? usable[0]
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Kill Team')} />
-      {roster ? <Setup usable={usable} roster={roster} onPick={setPicked} /> : <NoRoster />}
+      {roster ? <Setup usable={usable} roster={roster} /> : <NoRoster />}
     </Screen>
   )
 }
@@ -86,10 +84,9 @@ function usualEnemies(roster: KTRoster, opponentTeamId: string | undefined): num
 interface SetupProps {
   usable: readonly KTRoster[]
   roster: KTRoster
-  onPick: (id: string) => void
 }
 
-function Setup({ usable, roster, onPick }: SetupProps) {
+function Setup({ usable, roster }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
   const [opponent, setOpponent] = useState<Opponent>({ name: '' })
@@ -139,7 +136,7 @@ function Setup({ usable, roster, onPick }: SetupProps) {
         items={usable}
         captionOf={rosterCaption}
         chosen={roster}
-        onChoose={onPick}
+        onChoose={rosters.setActive}
       />
       <OpponentPanel opponent={opponent} onChange={setOpponent}>
         <View style={rowStyles.row}>

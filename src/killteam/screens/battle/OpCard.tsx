@@ -1,12 +1,13 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { tr, trc } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
@@ -58,8 +59,8 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
         out && styles.out,
       ]}
     >
-      <View style={rowStyles.row}>
-        <Head op={op} marks={marks} datacard={datacard} />
+      <View style={[rowStyles.row, styles.top]}>
+        <Head uid={uid} name={name} datacard={datacard} />
         {fighting && !out && mayActivate && <Activate uid={uid} opId={opId} name={name} reach={reach} />}
         {fighting && !out && !mayActivate && !active && (
           <Chip
@@ -71,7 +72,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
           />
         )}
       </View>
-      <Controls op={op} mayCounteract={fighting && !out && mayCounteract} reach={reach} />
+      <Controls op={op} marks={marks} mayCounteract={fighting && !out && mayCounteract} reach={reach} />
     </View>
   )
 })
@@ -81,7 +82,7 @@ type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProp
 const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProps) {
   useThemeRepaint()
   return (
-    <AccentButton
+    <OnwardButton
       size="sm"
       title={tr('Activate')}
       accessibilityLabel={`${tr('Activate')}: ${name}`}
@@ -90,22 +91,23 @@ const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProp
   )
 })
 
+type HeadProps = Pick<KTBattleOp, 'uid' | 'name'> & Pick<OpCardProps, 'datacard'>
+
 /** Who it is. Neither this nor the controls change with whose turn it is. */
-const Head = memo(function Head({ op, marks, datacard }: Pick<OpCardProps, 'op' | 'marks' | 'datacard'>) {
+const Head = memo(function Head({ uid, name, datacard }: HeadProps) {
   useThemeRepaint()
   return (
-    <Pressable accessibilityRole="button" {...datacard.way(op.uid)} style={styles.head}>
-      <Text variant="subheading" numberOfLines={2}>
-        {op.name}
+    <Pressable accessibilityRole="button" {...datacard.way(uid)} style={styles.head}>
+      <Text variant="subheading" numberOfLines={3}>
+        {name}
       </Text>
-      <States op={op} marks={marks} />
     </Pressable>
   )
 })
 
-type ControlsProps = Pick<OpCardProps, 'op' | 'mayCounteract' | 'reach'>
+type ControlsProps = Pick<OpCardProps, 'op' | 'marks' | 'mayCounteract' | 'reach'>
 
-const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsProps) {
+const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: ControlsProps) {
   useThemeRepaint()
   const { uid, name, order, wounds, maxWounds, out, counteracted } = op
   const step = (by: number) => () =>
@@ -145,6 +147,8 @@ const Controls = memo(function Controls({ op, mayCounteract, reach }: ControlsPr
           />
         )}
         <Fallen uid={uid} out={out} reach={reach} />
+        {/* Behind all that is pressed, which stays where it is as states come and go. */}
+        <States op={op} marks={marks} />
       </View>
     </>
   )
@@ -161,7 +165,12 @@ type FallenProps = Pick<KTBattleOp, 'uid' | 'out'> & Pick<OpCardProps, 'reach'>
 
 const Fallen = memo(function Fallen({ uid, out, reach }: FallenProps) {
   useThemeRepaint()
-  return <Pill label={tr('Incapacitated')} on={out} onPress={() => fall(reach, uid, toggleOut, () => true)} />
+  const toggle = () => {
+    fall(reach, uid, toggleOut, () => true)
+    // A second tap would bring it back with one wound.
+    pageChanged()
+  }
+  return <Pill label={tr('Incapacitated')} on={out} onPress={toggle} />
 })
 
 function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
@@ -219,8 +228,10 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surface,
   },
   out: { opacity: 0.55 },
+  // As high as the switch, which goes with a fallen operative.
+  top: { minHeight: 34 },
   head: { flex: 1, minWidth: 0, gap: Spacing.one },
-  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'center', gap: Spacing.one },
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -229,5 +240,6 @@ const styles = themedSheet(() => ({
     gap: Spacing.two,
   },
   orders: { flexDirection: 'row', gap: Spacing.one },
-  wounds: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
+  // At the same place without the orders, too.
+  wounds: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one, marginLeft: 'auto' },
 }))

@@ -45,6 +45,7 @@ export const PicksPanel = memo(function PicksPanel({ rules, choices, ...battle }
             key={rule.name}
             rule={rule}
             picked={picksOf(choices, rule.name)}
+            count={rule.picks}
             onChange={(next) =>
               rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
             }

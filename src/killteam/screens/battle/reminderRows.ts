@@ -1,8 +1,10 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import type { KTReminder } from '../../battle/reminders'
 import { toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
+import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
 export const nothingNow = (): string => tr('Nothing of this kill team’s comes into play here.')
@@ -23,6 +25,12 @@ function tagsOf({ name, cost, inEffect, ap, limit, spent }: KTReminder): Reminde
   return tags.filter((tag) => tag !== false)
 }
 
+/** Of a double tap, the second one must not take back what the first one did. */
+const once = (change: (battle: KTBattle) => KTBattle) => () => {
+  rosters.editBattle(change)
+  pageChanged()
+}
+
 /** A ploy is paid for, a limited rule is marked. */
 function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): ReminderAction | undefined {
   if (cost !== undefined) {
@@ -30,13 +38,13 @@ function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): Re
       ? {
           label: tr('UNDO'),
           undo: true,
-          onPress: () => rosters.editBattle((battle) => unusePloy(battle, name, cost)),
+          onPress: once((battle) => unusePloy(battle, name, cost)),
         }
       : {
           label: tr('Use'),
           framed: true,
           disabled: cp < cost,
-          onPress: () => rosters.editBattle((battle) => usePloy(battle, name, cost)),
+          onPress: once((battle) => usePloy(battle, name, cost)),
         }
   }
   if (!limit) return
@@ -44,7 +52,7 @@ function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): Re
     label: spent ? tr('UNDO') : tr('USED IT'),
     undo: spent,
     on: spent === true,
-    onPress: () => rosters.editBattle((battle) => toggleSpent(battle, key, limit)),
+    onPress: once((battle) => toggleSpent(battle, key, limit)),
   }
 }
 

@@ -70,7 +70,7 @@ const OpRow = memo(function OpRow({ op, entry, picked, operative }: OpRowProps) 
       style={({ pressed }) => [styles.row, { borderLeftColor: accent }, pressed && styles.pressed]}
     >
       <View style={styles.texts}>
-        <Text variant="subheading" numberOfLines={2}>
+        <Text variant="subheading" numberOfLines={3}>
           {own || op.name}
         </Text>
         {own ? (

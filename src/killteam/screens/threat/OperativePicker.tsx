@@ -15,29 +15,24 @@ export interface KTOperativePick {
   opId?: string
 }
 
+/** Who is asked for. */
+export type KTRole = 'attacker' | 'target'
+
 interface OperativePickerProps {
-  /** Who is asked for; closed without it. */
-  role?: 'attacker' | 'target'
+  role: KTRole
+  visible: boolean
   onClose: () => void
   onPick: (pick: KTOperativePick) => void
 }
 
 /** Asks for a kill team, then for one of its operatives. */
-export function OperativePicker({ role, onClose, onPick }: OperativePickerProps) {
+export function OperativePicker({ role, visible, onClose, onPick }: OperativePickerProps) {
   const [teamId, setTeamId] = useState<string>()
   const team = ktTeam(teamId)
-  const leave = () => {
-    setTeamId(undefined)
-    onClose()
-  }
-  const pick = (picked: KTOperativePick) => {
-    setTeamId(undefined)
-    onPick(picked)
-  }
   return (
     <CrusadeSheet
-      visible={role !== undefined}
-      onClose={leave}
+      visible={visible}
+      onClose={onClose}
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
       page={teamId}
@@ -51,14 +46,14 @@ export function OperativePicker({ role, onClose, onPick }: OperativePickerProps)
               key={id}
               label={name}
               sub={operativeLine(save, wounds)}
-              onPress={() => pick({ teamId: team.id, opId: id })}
+              onPress={() => onPick({ teamId: team.id, opId: id })}
             />
           ))}
         </>
       ) : (
         <>
           {role === 'target' && (
-            <Row label={tr('Any operative (a Save and Wounds)')} onPress={() => pick({})} />
+            <Row label={tr('Any operative (a Save and Wounds)')} onPress={() => onPick({})} />
           )}
           {ktTeams().map(({ id, name }) => (
             <Row key={id} label={name} onPress={() => setTeamId(id)} />

@@ -10,6 +10,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
@@ -19,7 +20,7 @@ import { ktOperative, ktTeam, ktTeams } from '../../data/teams'
 import { KTWeaponRow } from '../../datasheets/cardParts'
 import { useKillTeam } from '../../lists/rosters'
 import { KT_MOST_ASSISTS, type KTThreat, type KTThreatInput, ktThreat, teamFx } from '../../threat/threat'
-import { type KTOperativePick, OperativePicker } from './OperativePicker'
+import { type KTOperativePick, type KTRole, OperativePicker } from './OperativePicker'
 import { FxToggle, operativeLine, PickRow } from './parts'
 import { ResultPanel } from './ResultPanel'
 
@@ -72,7 +73,8 @@ const UNTOUCHED: Omit<Setup, 'attacker'> = {
 function useFirstAttacker(): KTOperativePick {
   const roster = useKillTeam(({ active }) => active)
   const team = ktTeam(roster?.teamId) ?? ktTeams()[0]
-  return { teamId: team?.id, opId: roster?.ops[0]?.opId ?? team?.operatives[0]?.id }
+  const op = ktOperative(team, roster?.ops[0]?.opId) ?? team?.operatives[0]
+  return { teamId: team?.id, opId: op?.id }
 }
 
 const MOST_WOUNDS = 30
@@ -81,7 +83,7 @@ function Simulator() {
   const { accent } = useFactionTheme().faction
   const attacker = useFirstAttacker()
   const [setup, setSetup] = useState<Setup>({ ...UNTOUCHED, attacker })
-  const [picking, setPicking] = useState<'attacker' | 'target'>()
+  const picker = useSheetOf<KTRole>()
   const change = (fields: Partial<Setup>) => setSetup((now) => ({ ...now, ...fields }))
 
   const team = ktTeam(setup.attacker.teamId)
@@ -134,27 +136,28 @@ function Simulator() {
         </View>
       }
       overlays={
-        <OperativePicker
-          role={picking}
-          onClose={() => setPicking(undefined)}
-          onPick={(pick) => {
-            change(
-              picking === 'attacker'
-                ? { attacker: pick, weaponId: undefined, on: NOTHING_ON }
-                : { target: pick, woundsLeft: undefined, retaliationId: undefined, on: NOTHING_ON },
-            )
-            setPicking(undefined)
-          }}
-        />
+        <SheetHost of={picker}>
+          {(role, isOpen) => (
+            <OperativePicker
+              role={role}
+              visible={isOpen}
+              onClose={picker.close}
+              onPick={(pick) => {
+                change(
+                  role === 'attacker'
+                    ? { attacker: pick, weaponId: undefined, on: NOTHING_ON }
+                    : { target: pick, woundsLeft: undefined, retaliationId: undefined, on: NOTHING_ON },
+                )
+                picker.close()
+              }}
+            />
+          )}
+        </SheetHost>
       }
     >
       <Panel accent title={tr('Attacker')}>
         <View style={rowStyles.roomy}>
-          <PickRow
-            label={team?.name ?? tr('Pick an operative')}
-            sub={op?.name}
-            onPress={() => setPicking('attacker')}
-          />
+          <PickRow label={team?.name ?? tr('Pick an operative')} sub={op?.name} {...picker.way('attacker')} />
           {weapon && (
             <WeaponPills
               label={tr('Weapon')}
@@ -190,7 +193,7 @@ function Simulator() {
           <PickRow
             label={theirTeam?.name ?? tr('Any operative')}
             sub={theirOp?.name ?? operativeLine(save, startWounds)}
-            onPress={() => setPicking('target')}
+            {...picker.way('target')}
           />
           <View>
             {!theirOp && (
