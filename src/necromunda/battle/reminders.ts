@@ -131,7 +131,8 @@ const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 
 /** The core rules of a moment; of one fighter's activation, those that its beginning calls for. */
 function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
-  const began = only !== undefined && only === battle.activeId ? battle.activeStart?.status : undefined
+  const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
+  const began = active && !hasLeft(active) ? battle.activeStart?.status : undefined
   return RULES.filter(
     (rule) => rule.when === moment && (!rule.began || only === undefined || rule.began === began),
   ).map(({ name, line, quiet }) => ({

@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { use, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Field } from '@/ui/Field'
 import { rowStyles } from '@/ui/rowStyles'
+import { LeavingContext } from '@/ui/typedText'
 import { NAME_MAX } from '../lists/gang'
 
 interface AddFieldProps {
@@ -33,7 +34,15 @@ export function AddField({ label, placeholder, onAdd, onlyByButton = false }: Ad
   }
   const leave = useRef(add)
   leave.current = onlyByButton ? () => {} : add
-  useEffect(() => () => leave.current(), [])
+  const fields = use(LeavingContext)
+  useEffect(() => {
+    const leaveNow = () => leave.current()
+    fields?.add(leaveNow)
+    return () => {
+      fields?.delete(leaveNow)
+      leaveNow()
+    }
+  }, [fields])
   return (
     <View style={rowStyles.row}>
       <View style={rowStyles.name}>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
@@ -54,6 +54,7 @@ export function LogScreen() {
 
 function Game({ gangId }: { gangId: string }) {
   const goBack = useGoBack()
+  useEffect(() => gangs.watch(gangId), [gangId])
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('ev'))
   const [opponent, setOpponent] = useState('')

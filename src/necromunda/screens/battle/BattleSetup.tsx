@@ -1,9 +1,11 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { TrackingPanel } from '@/battle/TrackingPanel'
+import { useRowFields } from '@/collection/useRowFields'
 import { cutText } from '@/i18n/cutText'
 import { tr, trn } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
@@ -21,6 +23,9 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
+import { LeavingContext } from '@/ui/typedText'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useSteady } from '@/ui/useSteady'
 import { startBattle, THEIR_CREW_MAX } from '../../battle/startBattle'
 import { addTactic, availableFighters, fighterName, NAME_MAX } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
@@ -31,13 +36,11 @@ import { creditsText, fighterCaption, gangCaption } from '../words'
 
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
-  const { items, active } = useNecromunda((state) => ({ items: state.items, active: state.active }))
-  const [picked, setPicked] = useState<string>()
-  const gang = items.find(({ id }) => id === picked) ?? active
+  const { items, gang } = useNecromunda((state) => ({ items: state.items, gang: state.active }))
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Necromunda')} />
-      {gang ? <Setup items={items} gang={gang} onPick={setPicked} /> : <NoGang />}
+      {gang ? <Setup items={items} gang={gang} /> : <NoGang />}
     </Screen>
   )
 }
@@ -60,12 +63,11 @@ const UNKNOWN_CREW = 5
 interface SetupProps {
   items: readonly NecroGang[]
   gang: NecroGang
-  onPick: (id: string) => void
 }
 
 const NOBODY: ReadonlySet<string> = new Set()
 
-function Setup({ items, gang, onPick }: SetupProps) {
+function Setup({ items, gang }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
   const [chosen, setChosen] = useState(NOBODY)
@@ -73,6 +75,7 @@ function Setup({ items, gang, onPick }: SetupProps) {
   const [opponent, setOpponent] = useState('')
   const [scenario, setScenario] = useState('')
   const [stepped, setStepped] = useState<number>()
+  useFocusEffect(useCallback(() => gangs.watch(gang.id), [gang.id]))
   const ready = availableFighters(gang.fighters)
   // Whoever has left the gang, or is no longer ready, doesn't go.
   const crew = ready.filter(({ id }) => chosen.has(id)).map(({ id }) => id)
@@ -80,7 +83,7 @@ function Setup({ items, gang, onPick }: SetupProps) {
 
   const pick = (id: string) => {
     if (id === gang.id) return
-    onPick(id)
+    gangs.setActive(id)
     setChosen(NOBODY)
     setInHand(NOBODY)
   }
@@ -99,6 +102,9 @@ function Setup({ items, gang, onPick }: SetupProps) {
       }),
     )
   }
+  const { fields, afterFields } = useRowFields()
+  // With the tactic that is still being typed.
+  const beginLatest = useSteady(begin)
   return (
     <>
       <TrackingPanel
@@ -143,8 +149,15 @@ function Setup({ items, gang, onPick }: SetupProps) {
           </OpponentFields>
         </View>
       </Panel>
-      <TacticsPanel gangId={gang.id} tactics={gang.tactics} inHand={inHand} onChange={setInHand} />
-      <AccentButton fullWidth title={tr('Start Battle')} disabled={!crew.length} onPress={begin} />
+      <LeavingContext value={fields}>
+        <TacticsPanel gangId={gang.id} tactics={gang.tactics} inHand={inHand} onChange={setInHand} />
+      </LeavingContext>
+      <OnwardButton
+        fullWidth
+        title={tr('Start Battle')}
+        disabled={!crew.length}
+        onPress={afterFields(beginLatest)}
+      />
     </>
   )
 }

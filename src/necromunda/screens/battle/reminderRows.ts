@@ -1,5 +1,6 @@
 import type { ReminderRow } from '@/battle/ReminderList'
 import { tr, trk } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import type { NecroReminder } from '../../battle/reminders'
 import { toggleTactic } from '../../battle/rounds'
 import { gangs } from '../../lists/gangs'
@@ -17,6 +18,12 @@ const KIND_LABELS: Readonly<Record<NecroReminder['kind'], string>> = {
 /** Names of skills and tactics are as they were written. */
 const AS_WRITTEN: readonly NecroReminder['kind'][] = ['skill', 'tactic']
 
+function play(tactic: string): void {
+  gangs.editBattle((battle) => toggleTactic(battle, tactic))
+  // Its row goes, and the next one moves under the finger.
+  pageChanged()
+}
+
 /** Reminders as they are drawn; a tactic can be marked as played. */
 export const reminderRows = (reminders: readonly NecroReminder[]): ReminderRow[] =>
   reminders.map(({ key, kind, name, line, who, custom }) => ({
@@ -25,8 +32,5 @@ export const reminderRows = (reminders: readonly NecroReminder[]): ReminderRow[]
     tags: [{ label: tr(KIND_LABELS[kind]), tone: kind === 'tactic' ? 'accent' : undefined }],
     who,
     line: custom ? line : tr(line),
-    action:
-      kind === 'tactic'
-        ? { label: tr('PLAYED IT'), onPress: () => gangs.editBattle((battle) => toggleTactic(battle, name)) }
-        : undefined,
+    action: kind === 'tactic' ? { label: tr('PLAYED IT'), onPress: () => play(name) } : undefined,
   }))

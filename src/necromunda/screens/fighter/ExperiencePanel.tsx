@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { having } from '@/basics/repaired'
+import { OnwardButton } from '@/battle/OnwardButton'
 import { tr, trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -66,7 +67,7 @@ export const ExperiencePanel = memo(
               <Text variant="caption" tone="muted">
                 {tr('{taken} of {earned} advances since taken', {
                   taken: advances.length,
-                  earned: advancesEarned(xp) - advancesEarned(startXp),
+                  earned: Math.max(0, advancesEarned(xp) - advancesEarned(startXp)),
                 })}
               </Text>
             </View>
@@ -140,7 +141,7 @@ function Promotion({ fighter, edit }: ExperiencePanelProps) {
       <Text style={rowStyles.name}>
         {tr('{xp} XP makes this fighter a {role}.', { xp, role: tr(roleName(due)) })}
       </Text>
-      <AccentButton size="sm" title={tr('Promote')} onPress={() => edit(promote)} />
+      <OnwardButton size="sm" title={tr('Promote')} onPress={() => edit(promote)} />
     </View>
   )
 }

@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
-import { usePageOpener } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
@@ -56,7 +56,7 @@ export const FightersPanel = memo(function FightersPanel(props: FightersPanelPro
 })
 
 const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) {
-  const pages = usePageOpener('fighter')
+  const wayTo = useWayTo()
   const { id, state } = fighter
   const params = { gang: gangId, fighter: id }
   return (
@@ -66,8 +66,7 @@ const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: strin
       caption={fighterCaption(fighter)}
       captionLines={1}
       tags={<FighterTags fighter={fighter} />}
-      onPress={() => pages.open(params)}
-      onPressIn={() => pages.prepare(params)}
+      {...wayTo('fighter', params)}
     />
   )
 })

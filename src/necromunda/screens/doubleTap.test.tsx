@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import '@/platform/tapGuard'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import { changeFighter } from '../lists/gang'
+import { gangs, useGang } from '../lists/gangs'
+import { testBattle, testFighter, testGang } from '../testing'
+import { BattleScreen } from './battle/BattleScreen'
+import { SkillsPanel } from './fighter/SkillsPanel'
+import { TacticsPanel, TextsPanel } from './gang/PossessionPanels'
+
+vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
+vi.mock('expo-router/react-navigation', async () => {
+  const { createContext } = await import('react')
+  return { NavigationContext: createContext(undefined), useFocusEffect: () => {} }
+})
+vi.mock('react-native-safe-area-context', () => ({
+  useSafeAreaInsets: () => ({ top: 0, right: 0, bottom: 0, left: 0 }),
+}))
+vi.mock('@/ui/Screen', () => ({ Screen: ({ children }: { children: unknown }) => children }))
+vi.mock('@/ui/ScreenHeader', () => ({ ScreenHeader: () => null }))
+vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+
+const gangNow = () => gangs.get('Roses')!
+
+const Skills = () => (
+  <SkillsPanel
+    skills={useGang('Roses')!.fighters[0]!.skills}
+    edit={(next) => gangs.edit('Roses', (gang) => changeFighter(gang, 'Ada', next))}
+  />
+)
+const Stash = () => (
+  <TextsPanel gangId="Roses" field="stash" items={useGang('Roses')!.stash} title="Stash" placeholder="" />
+)
+const Tactics = () => <TacticsPanel gangId="Roses" tactics={useGang('Roses')!.tactics} />
+
+test.each<[string, () => ReactNode, string, () => readonly unknown[]]>([
+  ['a skill', Skills, 'Remove', () => gangNow().fighters[0]!.skills],
+  ['gear', Stash, 'Remove', () => gangNow().stash],
+  ['a tactic', Tactics, 'Remove', () => gangNow().tactics!],
+  [
+    'a tactic in hand',
+    BattleScreen,
+    'PLAYED IT',
+    () => gangs.view().battle!.tactics!.filter(({ played }) => played === undefined),
+  ],
+])('a double tap takes away %s, and not the next one too', async (_, Part, button, left) => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  gangs.follow('anon', null)
+  await vi.waitFor(() => expect(gangs.view().loaded).toBe(true))
+  const tactics = ['Bait', 'Trap'].map((name) => ({ id: name, name }))
+  const fighters = [testFighter('Ada', { skills: ['dodge', 'sprint'] })]
+  const gang = testGang('Roses', { stash: ['Rope', 'Rope'], tactics, fighters })
+  gangs.add(gang)
+  gangs.setBattle(testBattle(gang, { step: 'setup', tactics }))
+  const page = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(page)
+  await act(async () =>
+    root.render(
+      <FactionThemeProvider>
+        <Part />
+      </FactionThemeProvider>,
+    ),
+  )
+  for (const detail of [1, 2]) {
+    const click = new MouseEvent('click', { bubbles: true, cancelable: true, detail })
+    await act(async () => void page.querySelector(`[aria-label^="${button}"]`)!.dispatchEvent(click))
+  }
+  expect(left()).toHaveLength(1)
+  await act(async () => root.unmount())
+  gangs.remove('Roses')
+})
