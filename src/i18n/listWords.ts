@@ -222,7 +222,7 @@ export const LIST_WORDS = {
     'Combat Patrol': 'Patrol bojowy',
     Incursion: 'Wypad',
     'Strike Force': 'Siły uderzeniowe',
-    Onslaught: 'Szturm',
+    Onslaught: 'Natarcie',
     points: { one: '{n} punkt', few: '{n} punkty', many: '{n} punktów', other: '{n} punktu' },
     'Detachment Points': { one: '{n} DP', other: '{n} DP' },
     issues: { one: '{n} problem', few: '{n} problemy', many: '{n} problemów', other: '{n} problemów' },
@@ -272,6 +272,9 @@ export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
     'DEDICATED TRANSPORTS': ['TRASPORTO DEDICATO', 'TRASPORTI'],
     Onslaught: ['Offensiva'],
     'Detachment Points': ['punto di distaccamento', 'punti di distaccamento'],
+  },
+  pl: {
+    Onslaught: ['Szturm'],
   },
 }
 
