@@ -1,10 +1,13 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { PGlite, type Transaction } from '@electric-sql/pglite'
 
 export type Database = PGlite
+
+const isWindows = process.platform === 'win32'
 
 /** Who calls: read from a checked access token; without one, the anonymous role. */
 export interface Claims {
@@ -31,9 +34,7 @@ export class Refusal extends Error {
  * Two processes on one folder destroy the database, and PGlite itself does not look. A socket tells that the
  * folder is taken; unlike a file with a process id it is free again however the process ended.
  */
-async function holdFolder(folder: string): Promise<Server> {
-  const isFile = process.platform !== 'win32'
-  const path = isFile ? join(folder, 'in-use') : pipeOf(folder)
+async function holdFolder(folder: string, path: string): Promise<Server> {
   const taken = await new Promise<boolean>((resolve) => {
     const probe = connect(path)
     probe.on('error', () => resolve(false))
@@ -43,11 +44,27 @@ async function holdFolder(folder: string): Promise<Server> {
     })
   })
   if (taken) throw new Error(`${folder} is in use by another process`)
-  if (isFile) await rm(path, { force: true })
+  if (!isWindows) await rm(path, { force: true })
   return new Promise((resolve, reject) => {
     const server = createServer().on('error', reject)
     server.listen(path, () => resolve(server.unref()))
   })
+}
+
+/** The system cuts a socket's path after some 100 letters: in a folder further down it is reached over a link. */
+async function holdByLink(folder: string): Promise<Server> {
+  const links = await mkdtemp(join(tmpdir(), 'quorvel-'))
+  try {
+    await symlink(resolve(folder), join(links, 'data'))
+    return await holdFolder(folder, join(links, 'data', 'in-use'))
+  } finally {
+    await rm(links, { recursive: true })
+  }
+}
+
+function hold(folder: string): Promise<Server> {
+  const path = isWindows ? pipeOf(folder) : join(folder, 'in-use')
+  return isWindows || Buffer.byteLength(path) < 100 ? holdFolder(folder, path) : holdByLink(folder)
 }
 
 /** Windows keeps its sockets in a place of their own. */
@@ -57,14 +74,14 @@ const pipeOf = (folder: string) =>
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
 export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
-  const hold = folder ? await holdFolder(folder) : undefined
+  const held = folder ? await hold(folder) : undefined
   const db = await PGlite.create(folder ? join(folder, 'postgres') : 'memory://')
   await migrate(db)
   return {
     db,
     async close() {
       await db.close()
-      hold?.close()
+      held?.close()
     },
   }
 }
@@ -94,9 +111,41 @@ async function migrate(db: Database): Promise<void> {
     end loop; end $$`)
 }
 
+const DAY_MS = 24 * 3_600_000
+
+/**
+ * Clears away the old versions of rows, now and once a day; the database itself keeps them all. Table by table, so that
+ * others are answered in between. Gives what ends it.
+ */
+export function keepTidy(db: Database): () => Promise<void> {
+  let ended = false
+  async function tidy() {
+    const tables = await db.query<{ name: string }>(
+      `select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables`,
+    )
+    for (const { name } of tables.rows) {
+      if (ended) return
+      await db.exec(`vacuum analyze ${name}`)
+      await new Promise(setImmediate)
+    }
+  }
+  const begin = () => tidy().catch(console.error)
+  let work = begin()
+  const timer = setInterval(() => {
+    work = begin()
+  }, DAY_MS)
+  return () => {
+    ended = true
+    clearInterval(timer)
+    return work
+  }
+}
+
 /** Runs `work` in one transaction under the caller's role, where auth.uid() is the caller's id. */
 export function actAs<T>(db: Database, claims: Claims, work: (tx: Transaction) => Promise<T>): Promise<T> {
   return db.transaction(async (tx) => {
+    // Transactions follow one another without a pause: in between, the sockets have their turn.
+    await new Promise(setImmediate)
     await tx.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
       claims.role,
       JSON.stringify(claims),

@@ -6,12 +6,20 @@ const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).ho
 /** Names that no foreign page can have: this machine's own, and addresses in figures. */
 const isPlainHost = (host: string) => host === 'localhost' || isIP(host.replace(/^\[|\]$/g, '')) > 0
 
+/** Both ends of the line are this very machine: somebody at it, or a proxy that runs here. */
+const isLocal = ({ socket }: IncomingMessage): boolean => socket.remoteAddress === socket.localAddress
+
+/** Only a proxy on this machine is asked by https. */
+const schemeOf = (request: IncomingMessage): string =>
+  isLocal(request) && String(request.headers['x-forwarded-proto']).startsWith('https') ? 'https' : 'http'
+
 /**
  * The address that a request was sent to; nothing when it is not for this server to answer. A foreign web page
  * could otherwise point its own name to this machine, or use the visitor's browser to try passwords here.
  */
-export function addressOf({ headers, url }: IncomingMessage, names: readonly string[]): URL | undefined {
-  const text = `http://${headers.host}${url}`
+export function addressOf(request: IncomingMessage, names: readonly string[]): URL | undefined {
+  const { headers, url } = request
+  const text = `${schemeOf(request)}://${headers.host}${url}`
   if (!URL.canParse(text)) return undefined
   const address = new URL(text)
   const isKnown = (host: string) => names.includes(host)
@@ -21,9 +29,6 @@ export function addressOf({ headers, url }: IncomingMessage, names: readonly str
   const isOwnPage = page === address.hostname || page === 'localhost' || page === '127.0.0.1' || isKnown(page)
   return isOwnPage ? address : undefined
 }
-
-/** Both ends of the line are this very machine: somebody at it, or a proxy that runs here. */
-const isLocal = ({ socket }: IncomingMessage): boolean => socket.remoteAddress === socket.localAddress
 
 /** Browsers speak HTTP 1.1; a proxy that adds no header of its own often speaks 1.0. */
 const isForwarded = ({ headers, httpVersion }: IncomingMessage): boolean =>

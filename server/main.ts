@@ -7,15 +7,28 @@ import { startServer } from './server.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const env = process.env
-const { values: given } = parseArgs({
-  options: {
-    port: { type: 'string', default: env.PORT ?? '4300' },
-    data: { type: 'string', default: env.DATA_DIR ?? '.data' },
-    web: { type: 'string', default: 'dist/web' },
-    // 0.0.0.0 lets the phones of the home network in.
-    host: { type: 'string', default: env.LISTEN_ADDRESS ?? '127.0.0.1' },
-  },
-})
+
+function end(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+
+function readOptions() {
+  try {
+    return parseArgs({
+      options: {
+        port: { type: 'string', default: env.PORT ?? '4300' },
+        data: { type: 'string', default: env.DATA_DIR ?? '.data' },
+        web: { type: 'string', default: 'dist/web' },
+        // 0.0.0.0 lets the phones of the home network in.
+        host: { type: 'string', default: env.LISTEN_ADDRESS ?? '127.0.0.1' },
+      },
+    }).values
+  } catch (error) {
+    return end(`${(error as Error).message} (there are --port, --data and --host)`)
+  }
+}
+const given = readOptions()
 
 function keysOf(provider: string) {
   const id = env[`${provider}_CLIENT_ID`]
@@ -33,8 +46,7 @@ function placeOf(text: string | undefined) {
     city: name.join(', ') || undefined,
   }
   if (Math.abs(place.lat) <= 90 && Math.abs(place.lng) <= 180) return place
-  console.error('PLACE has to be a latitude, a longitude and a name, for example "48.14, 11.58, Munich".')
-  process.exit(1)
+  return end('PLACE has to be a latitude, a longitude and a name, for example "48.14, 11.58, Munich".')
 }
 
 const webDir = resolve(project, given.web)
@@ -43,14 +55,17 @@ const server = await startServer({
   dataDir: resolve(project, given.data),
   webDir,
   host: given.host,
-  hostNames: env.HOST_NAMES?.toLowerCase().split(/[\s,]+/),
+  hostNames: env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [],
   place: placeOf(env.PLACE),
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },
-}).catch((error: Error) => {
-  console.error(`Quorvel can't start: ${error.message}`)
-  process.exit(1)
-})
+}).catch((error: NodeJS.ErrnoException) =>
+  end(
+    error.code === 'EADDRINUSE'
+      ? `Quorvel can't start: port ${given.port} is taken. PORT sets another one, and DATA_DIR another folder for the data.`
+      : `Quorvel can't start: ${error.message}`,
+  ),
+)
 
 console.log(`Quorvel  ${server.url}`)
 if (given.host === '0.0.0.0')

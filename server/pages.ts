@@ -12,6 +12,7 @@ const TYPES = new Map([
   ['.css', 'text/css; charset=utf-8'],
   ['.json', 'application/json'],
   ['.webmanifest', 'application/manifest+json'],
+  ['.txt', 'text/plain; charset=utf-8'],
   ['.svg', 'image/svg+xml'],
   ['.png', 'image/png'],
   ['.jpg', 'image/jpeg'],
@@ -44,17 +45,19 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   // The web build leaves a packed copy beside what shrinks; the service's own data is packed on its way.
   const packed = canPack ? await stat(`${file}.gz`).catch(() => undefined) : undefined
   const packsNow = canPack && !packed && extname(file) === '.json'
+  const { size } = packed ?? found
   response.writeHead(200, {
     'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
     ...((packed || packsNow) && { 'Content-Encoding': 'gzip' }),
-    ...(!packsNow && { 'Content-Length': (packed ?? found).size }),
+    ...(!packsNow && { 'Content-Length': size }),
     Vary: 'Accept-Encoding',
     // The web build names these files after their content.
     'Cache-Control': NAMED_AFTER_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
   else {
-    const source = createReadStream(packed ? `${file}.gz` : file)
+    // Knowing its last byte, the answer ends with it: whoever has read that may ask for the next file at once.
+    const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
     // Closes the file also when the reader goes away; then there is nobody to tell.
     await sent.catch(() => response.destroy())

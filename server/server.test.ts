@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rename, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -374,20 +374,23 @@ test('two phones on one channel hear each other and know who is there', async ()
   for (const client of [one, two]) await client.removeAllChannels()
 })
 
-test('rows, sessions and the signing secret outlive a restart; the folder has one owner', async () => {
-  const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
-  let own = await startServer({ dataDir })
+test('rows, sessions and the signing secret outlive a restart and a longer path; the folder has one owner', async () => {
+  const parent = await mkdtemp(join(tmpdir(), 'quorvel-'))
+  const [near, far] = [join(parent, 'data'), join(parent, 'x'.repeat(100))]
+  let own = await startServer({ dataDir: near })
   const client = connect(own)
   const id = await signUp(own, client, 'stay@example.com')
   await client.from('rosters').upsert(list(id, 'stays'))
-  await expect(startServer({ dataDir })).rejects.toThrow('in use')
+  await expect(startServer({ dataDir: near })).rejects.toThrow('in use')
   const port = Number(new URL(own.url).port)
   await own.close()
-  own = await startServer({ dataDir, port })
+  await rename(near, far)
+  own = await startServer({ dataDir: far, port })
+  await expect(startServer({ dataDir: far })).rejects.toThrow('in use')
   expect((await client.from('rosters').select('id')).data).toEqual([{ id: 'stays' }])
   expect((await client.auth.refreshSession()).error).toBeNull()
   await own.close()
-  await rm(dataDir, { recursive: true })
+  await rm(parent, { recursive: true })
 })
 
 describe('sign-in at a provider', () => {
@@ -447,6 +450,13 @@ describe('sign-in at a provider', () => {
       null,
       expect.stringContaining('confirmed'),
     ])
+  })
+
+  test('a proxy that was asked by https is gone back to by https', async () => {
+    const address = `${own.url}/auth/v1/authorize?provider=discord&redirect_to=quorvel://auth-callback`
+    const answer = await fetch(address, { headers: { 'x-forwarded-proto': 'https' }, redirect: 'manual' })
+    const { searchParams } = new URL(answer.headers.get('location')!)
+    expect(searchParams.get('redirect_uri')).toMatch(/^https:.*callback$/)
   })
 
   test('codes go to the app alone, and a provider without keys says so', async () => {

@@ -1,6 +1,7 @@
+import { scrypt } from 'node:crypto'
 import { readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { get, type IncomingMessage, request } from 'node:http'
+import { Agent, get, type IncomingMessage, request } from 'node:http'
 import { connect as openLine } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -22,6 +23,7 @@ afterAll(async () => {
 })
 
 interface Sender {
+  agent?: Agent
   headers?: Record<string, string>
   /** The network address that asks. */
   localAddress?: string
@@ -185,6 +187,28 @@ test('an aborted download closes its file', async () => {
       }
     })
   await expect.poll(isOpen).toBe(false)
+})
+
+test('who has read a file gets the next one on the same line, also while the server is busy', async () => {
+  await writeFile(join(webDir, 'small.js'), 'run()')
+  await writeFile(join(webDir, 'empty.js'), '')
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 })
+  // File after file waits behind these.
+  const busy = Array.from({ length: 100 }, () => new Promise((resolve) => scrypt('x', 'y', 32, resolve)))
+  for (let n = 0; n < 20; n++) expect(await statusOf(n % 2 ? '/small.js' : '/empty.js', { agent })).toBe(200)
+  agent.destroy()
+  await Promise.all(busy)
+})
+
+test('phones that go out of reach while they send hold up nobody else of their address', async () => {
+  const club = newCaller()
+  const { port } = new URL(server.url)
+  const lost = Array.from({ length: 20 }, () => openLine({ port: Number(port), host: '127.0.0.1', ...club }))
+  for (const line of lost)
+    line.write('POST /rest/v1/rpc/event_page HTTP/1.1\r\nHost: localhost\r\nContent-Length: 50\r\n\r\n{')
+  await expect.poll(() => lost.every((line) => line.bytesWritten > 0)).toBe(true)
+  expect(await statusOf('/rest/v1/events', club)).toBe(200)
+  for (const line of lost) line.destroy()
 })
 
 test('who is signed out sends little, and is told when it was too much', async () => {
@@ -363,4 +387,132 @@ test('a presence key that every object knows disturbs nobody', async () => {
   await expect.poll(() => ann.seen).toContain('ann')
   await expect.poll(() => odd.seen).toContain('ann')
   for (const { client } of [odd, ann]) await client.removeAllChannels()
+})
+
+/** Sends all that over one line without reading an answer. */
+async function shout(text: string) {
+  const line = openLine({ port: Number(new URL(server.url).port), host: '127.0.0.1', ...newCaller() })
+  line.on('error', () => {}).pause()
+  await new Promise((resolve) => line.write(text, resolve))
+  return line
+}
+
+/** Joins a channel with these wishes, so often. */
+async function wish(changes: unknown[], times = 1) {
+  const { socket } = await dial(newCaller())
+  const config = { postgres_changes: changes }
+  for (let n = 0; n < times; n++)
+    socket.send(JSON.stringify(['1', '1', 'realtime:crowd', 'phx_join', { config }]))
+  return new Promise((resolve) => {
+    socket.once('message', () => resolve('joined')).once('close', () => resolve('closed'))
+  })
+}
+
+const GAME = { source: 'personal', edition: '11e', faction_a: 'orks', score_a: 1, score_b: 0, result: 'a' }
+const tellGames = (sender: Sender, games: object[]) =>
+  statusOf('/rest/v1/rpc/submit_game_stats', sender, { in_rows: games })
+
+/** An organizer, and what the service says to an invitation. */
+async function organizer(email: string, code: string) {
+  const client = connect(server)
+  const id = await signUp(server, client, email)
+  const { rows } = await server.db.query<{ id: string }>(
+    `insert into public.events (code, name, kind, points_limit, rounds, pairing, organizer_id)
+      values ($2, 'Cup', 'league', 2000, 3, 'open', $1) returning id`,
+    [id, code],
+  )
+  const event_id = rows[0]!.id
+  const invite = async (user_id: string) =>
+    (await client.from('event_invites').insert({ event_id, user_id, invited_by: id })).error?.hint
+  return { event_id, invite }
+}
+
+test.each<[string, () => Promise<unknown>, unknown]>([
+  ['a wish whose filter is no text', () => wish([{ event: '*', table: 'events', filter: {} }]), 'closed'],
+  ['thousands of wishes', () => wish(Array(5300).fill({})), 'closed'],
+  ['a channel joined again and again', () => wish([], 2000), 'joined'],
+  [
+    'groups within groups',
+    () => statusOf(`/rest/v1/events?or=${'(and'.repeat(2000)}${')'.repeat(2000)}`, newCaller()),
+    400,
+  ],
+  ['700 filters', () => statusOf(`/rest/v1/events?${'name=like.*a*&'.repeat(700)}`, newCaller()), 400],
+  [
+    'a JSON value nested thousands deep',
+    () => statusOf(`/rest/v1/army_lists?units=eq.${'['.repeat(6000)}${']'.repeat(6000)}`, newCaller()),
+    400,
+  ],
+  [
+    'answers that nobody reads',
+    async () =>
+      (await shout('GET /rest/v1/events HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(5000))).destroyed,
+    false,
+  ],
+  [
+    'a report of nothing but {}',
+    () =>
+      statusOf('/functions/v1/report-bug', newCaller(), { message: 'x', images: Array(5 << 20).fill({}) }),
+    413,
+  ],
+  [
+    'a player’s million of {}',
+    async () => {
+      const client = connect(server)
+      const user_id = await signUp(server, client, 'empty@example.com')
+      const row = { id: 'empty', user_id, data: Array(1 << 20).fill({}), updated_at: new Date() }
+      return (await client.from('rosters').upsert(row)).status
+    },
+    413,
+  ],
+  [
+    'numbers with hundreds of digits',
+    () =>
+      tellGames(newCaller(), [
+        { ...GAME, played_on: '2026-01-01', game_key: 'digits', primary_rounds_a: Array(100).fill(1e308) },
+      ]),
+    400,
+  ],
+  [
+    '7,500 invented games',
+    async () => {
+      const stranger = newCaller()
+      const answers = []
+      for (let call = 0; call < 5; call++) answers.push(await tellGames(stranger, Array(1500).fill({})))
+      return answers
+    },
+    [200, 200, 429, 429, 429],
+  ],
+  [
+    'invitations to everybody',
+    async () => {
+      const { invite } = await organizer('herald@example.com', 'HERALD')
+      const { rows } = await server.db.query<{ id: string }>(
+        `insert into auth.users (email) select 'guest-' || n || '@example.com' from generate_series(1, 51) n returning id`,
+      )
+      const hints = []
+      for (const { id } of rows) hints.push(await invite(id))
+      return hints.filter(Boolean)
+    },
+    ['invite_rate'],
+  ],
+  [
+    'an invitation after a no',
+    async () => {
+      const { event_id, invite } = await organizer('stubborn@example.com', 'STBBRN')
+      const guest = connect(server)
+      const id = await signUp(server, guest, 'tired@example.com')
+      const first = await invite(id)
+      await guest.from('event_invites').delete().match({ event_id, user_id: id })
+      const second = await invite(id)
+      // The account goes with what it was asked.
+      return [first, second, (await guest.rpc('delete_account')).error]
+    },
+    [undefined, 'invite_declined', null],
+  ],
+])('others are answered after %s', async (_, burden, answer) => {
+  expect(await burden()).toEqual(answer)
+  await server.db.exec(`update public.events set name = name`)
+  const began = performance.now()
+  expect(await statusOf('/rest/v1/events', PHONE)).toBe(200)
+  expect(performance.now() - began).toBeLessThan(2000)
 })
