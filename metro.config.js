@@ -1,6 +1,6 @@
 const { createHash } = require('node:crypto')
-const { readFileSync } = require('node:fs')
-const { basename, join } = require('node:path')
+const { readFileSync, writeFileSync } = require('node:fs')
+const { basename, isAbsolute, join } = require('node:path')
 const { getDefaultConfig } = require('expo/metro-config')
 
 const config = getDefaultConfig(__dirname)
@@ -47,6 +47,19 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return part && !context.originModulePath.startsWith(OWN_ELEMENTS)
     ? context.resolveRequest(context, join(OWN_ELEMENTS, basename(part)), platform)
     : found
+}
+
+// What goes into the app is told to the build, which puts the licences beside it.
+const { MODULES_FILE } = process.env
+if (MODULES_FILE) {
+  const packages = new Set()
+  config.serializer.processModuleFilter = ({ path }) => {
+    const [folder] = /^.*[\\/]node_modules[\\/](@[^\\/]+[\\/])?[^\\/]+/.exec(path) ?? []
+    // The packager names some modules of its own otherwise.
+    if (folder && isAbsolute(folder)) packages.add(folder)
+    return true
+  }
+  process.on('exit', () => writeFileSync(MODULES_FILE, JSON.stringify([...packages].sort())))
 }
 
 // Settings and the app's configuration are written into the code that the packager remembers. Without them in its

@@ -62,7 +62,6 @@ export function systemModules(screen: Screen, clock: Clock): Members {
     NativeReactNativeFeatureFlagsCxx: willing(),
     PlatformConstants: constants({ reactNativeVersion: { major: 0, minor: 85, patch: 3 }, Version: 34 }),
     RNCSafeAreaContext: constants({ initialWindowMetrics: SAFE_AREA }),
-    RNGestureHandlerModule: willing({ install: () => true }),
     SourceCode: constants({ scriptURL: 'assets://index.android.bundle' }),
     StatusBarManager: constants({ HEIGHT: 24 }),
   }

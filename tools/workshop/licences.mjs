@@ -1,0 +1,20 @@
+// The licences of the packages in the app, most of which ask for their texts to come with it.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const LICENCE = /^(licen[cs]e|copying|notice|ofl)/i
+
+/** Each text once, below the packages that have it. */
+export function licencesOf(folders) {
+  const packages = new Map()
+  for (const folder of folders) {
+    const { name, version, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+    const files = readdirSync(folder).filter((file) => LICENCE.test(file))
+    const texts = files.map((file) => readFileSync(join(folder, file), 'utf8').trim())
+    const text = [`Licence: ${license}`, ...texts].join('\n\n')
+    packages.set(text, [...(packages.get(text) ?? []), `${name} ${version}`])
+  }
+  return [...packages]
+    .map(([text, names]) => `${names.join('\n')}\n\n${text}\n`)
+    .join(`\n${'-'.repeat(80)}\n\n`)
+}
