@@ -12,4 +12,10 @@ export function setBrowserTheme(color: string, dark: boolean): void {
   const { style } = document.documentElement
   style.backgroundColor = color
   style.colorScheme = dark ? 'dark' : 'light'
+  try {
+    // The page begins with it the next time: installable.mjs.
+    localStorage.setItem('start', color)
+  } catch {
+    // Some browsers keep nothing.
+  }
 }

@@ -1,12 +1,24 @@
 import { activateKeepAwakeAsync, deactivateKeepAwake } from 'expo-keep-awake'
 import { useEffect } from 'react'
+import { onAppActivity } from './appState'
+
+const held = new Set<string>()
+
+const activate = (tag: string) => void activateKeepAwakeAsync(tag).catch(() => {})
+
+// Browsers release the screen whenever the page goes out of sight.
+onAppActivity((activity) => {
+  if (activity === 'active') held.forEach(activate)
+})
 
 /** Keeps the screen on until the tag is released; a device that refuses is left alone. */
 export function holdAwake(tag: string): void {
-  activateKeepAwakeAsync(tag).catch(() => {})
+  held.add(tag)
+  activate(tag)
 }
 
 export function releaseAwake(tag: string): void {
+  held.delete(tag)
   deactivateKeepAwake(tag)?.catch?.(() => {})
 }
 

@@ -5,6 +5,13 @@ let showsRing = false
 document.addEventListener('keydown', ({ key }) => (showsRing ||= key === 'Tab'), true)
 document.addEventListener('pointerdown', () => (showsRing = false), true)
 
+/** What had the focus before a dialog took it. */
+let leftBehind: EventTarget | null = null
+document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
+  const dialog = target instanceof Element && target.closest('[aria-modal="true"]')
+  if (dialog && !dialog.contains(from as Node | null)) leftBehind = from
+})
+
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
 /** A field would bring up the keyboard of a phone. */
@@ -26,7 +33,10 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
  * Where the keyboard is: the returned function brings its focus back there once it is lost. If the place itself has
  * gone, such as the row of a unit that was removed, the focus goes to what followed it in the same list, or on the page.
  */
-export function keepPlace(place = document.activeElement, page?: Element | null): () => void {
+export function keepPlace(
+  place: EventTarget | null = document.activeElement,
+  page?: Element | null,
+): () => void {
   if (!(place instanceof HTMLElement) || place === document.body) return () => {}
   const start = visit?.pane.contains(place) ? visit.row : place
   const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSED) ?? [])]
@@ -110,8 +120,10 @@ function firstWords(dialog: Element): Element | null {
  */
 export function holdFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
-  const giveBack = keepPlace()
-  if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
+  // A field in the layer may have taken the focus already.
+  const isInside = layer.contains(document.activeElement)
+  const giveBack = keepPlace(isInside ? leftBehind : document.activeElement)
+  if (!isInside) layer.focus({ preventScroll: true })
   holders.push(layer)
   const unname = nameDialog(layer.closest('[aria-modal="true"]'))
 

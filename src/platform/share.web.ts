@@ -28,10 +28,19 @@ export const stageBase64File = async (data: string): Promise<StagedFile> => new 
 export const shareStagedFile = (staged: StagedFile, file: SharedFile): Promise<void> =>
   shareBlob([staged], file)
 
+/** Of other kinds of files, some browsers say that they can share them, and then refuse. */
+const SHARED_BY_ALL = /^(image|text)\//
+
 /** A browser that can't share files saves them. */
 async function shareBlob(content: BlobPart[], { fileName, mimeType, title }: SharedFile): Promise<void> {
   const file = new File(content, fileName, { type: mimeType })
-  if (navigator.canShare?.({ files: [file] })) return handOver({ files: [file], title })
+  if (navigator.canShare?.({ files: [file] })) {
+    try {
+      return await handOver({ files: [file], title })
+    } catch (error) {
+      if (SHARED_BY_ALL.test(mimeType)) throw error
+    }
+  }
   const link = document.createElement('a')
   link.href = URL.createObjectURL(file)
   link.download = fileName

@@ -80,7 +80,7 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
             {name}
           </Text>
         ))}
-        {more > 0 ? <Text tone="muted">{tr('and {v} more', { v: more })}</Text> : null}
+        {more > 0 ? <Text tone="muted">{trn(more, 'and {n} more', 'and {n} more')}</Text> : null}
         {games > 0 ? <Text>{trn(games, '{n} logged game', '{n} logged games')}</Text> : null}
         {tournaments > 0 ? <Text>{trn(tournaments, '{n} tournament', '{n} tournaments')}</Text> : null}
         {models > 0 ? <Text>{trn(models, '{n} model', '{n} models')}</Text> : null}

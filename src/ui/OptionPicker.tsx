@@ -6,7 +6,7 @@ import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { BottomSheet } from './BottomSheet'
-import { useIsThere } from './FadingLayer'
+import { useFadingOut } from './FadingLayer'
 import { IconButton } from './IconButton'
 import { RowList } from './ListScreen'
 import { Overlay } from './Overlay'
@@ -67,7 +67,7 @@ function ShortPicker(props: OptionPickerProps) {
 
 function LongPicker(props: OptionPickerProps) {
   const { visible, onClose, eyebrow, title, accent, ...list } = props
-  if (!useIsThere(visible)) return null
+  if (!useFadingOut(visible)) return null
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} style={styles.tall} testID="picker">

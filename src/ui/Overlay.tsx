@@ -1,5 +1,5 @@
 import { use } from 'react'
-import { BuiltAheadContext, FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
+import { FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
 import { Modal } from './Modal'
 
 export { FADE_MS, OverlayLeavingContext } from './FadingLayer'
@@ -23,10 +23,9 @@ export function Overlay({ visible, onRequestClose, children }: OverlayProps) {
 }
 
 function InWindow({ visible, children }: Pick<LayerProps, 'visible' | 'children'>) {
-  const ahead = use(BuiltAheadContext)
   return (
     <Modal visible={useFadingOut(visible)} transparent statusBarTranslucent navigationBarTranslucent>
-      <BuiltAheadContext value={ahead}>{children}</BuiltAheadContext>
+      {children}
     </Modal>
   )
 }

@@ -6,7 +6,7 @@ import { accentOnPage, Palette, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
 import { BottomSheet } from './BottomSheet'
 import { ChoiceRow, choiceListStyle } from './ChoiceRow'
-import { useIsThere } from './FadingLayer'
+import { useFadingOut } from './FadingLayer'
 import { Icon } from './Icon'
 import { Overlay } from './Overlay'
 import { SheetHeader } from './SheetHeader'
@@ -29,7 +29,7 @@ interface PickerSheetProps extends PickerProps {
 
 /** A sheet of rows to choose from. */
 export function PickerSheet({ visible, onClose, several, children, ...head }: PickerSheetProps) {
-  if (!useIsThere(visible)) return null
+  if (!useFadingOut(visible)) return null
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="picker">

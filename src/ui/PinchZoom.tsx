@@ -46,7 +46,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
   // The content grows and its magnification shrinks in the same frame: the picture does not jump.
   useLayoutEffect(() => shown.scale.setValue(view.current.scale / renderScale), [shown, renderScale])
 
-  const [responder] = useState(() => {
+  const [{ responder, settle }] = useState(() => {
     function show({ scale, x, y }: ZoomView) {
       view.current = { scale, x, y }
       shown.scale.setValue(scale / latest.current.renderScale)
@@ -89,7 +89,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
       if (next !== view.current) show(next)
     }
 
-    return PanResponder.create({
+    const responder = PanResponder.create({
       onStartShouldSetPanResponder: () => true,
       onMoveShouldSetPanResponder: () => true,
       onPanResponderTerminationRequest: () => false,
@@ -98,7 +98,13 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
       onPanResponderRelease: settle,
       onPanResponderTerminate: settle,
     })
+    return { responder, settle }
   })
+
+  // On a phone that was turned, what was in sight may lie outside the frame.
+  useLayoutEffect(() => {
+    if (frame && view.current !== FITTED) settle()
+  }, [frame, settle])
 
   const measure = ({ nativeEvent }: LayoutChangeEvent) => {
     const { width, height } = nativeEvent.layout

@@ -114,6 +114,29 @@ test('a replaced question runs no action, but its asker hears that it is over', 
   expect(heard).toEqual(['first end', 'second cancel', 'second end'])
 })
 
+test('a question that is dragged away makes room for the one that its Cancel asks', async () => {
+  const next = () => confirm({ title: 'How does it end?' })
+  await act(async () =>
+    confirm({
+      title: 'Concede?',
+      buttons: [{ text: 'Yes' }, { text: 'Back', style: 'cancel', onPress: next }],
+    }),
+  )
+  const sheet = () => document.querySelector<HTMLElement>('[data-testid=confirm]')!
+  const drag = [
+    ['mousedown', 0],
+    ['mousemove', 50],
+    ['mousemove', 200],
+    ['mouseup', 200],
+  ] as const
+  for (const [type, pageY] of drag) {
+    const event = Object.assign(new MouseEvent(type, { bubbles: true, buttons: 1 }), { pageY })
+    await act(async () => sheet().dispatchEvent(event))
+  }
+  expect(sheet().textContent).toContain('How does it end?')
+  expect(sheet().style.transform).toBe('translateY(0px)')
+})
+
 test('a window that closes leaves its question to the page below', async () => {
   await draw(2)
   await ask()

@@ -73,6 +73,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   useThemeRepaint()
   const navigation = use(NavigationContext)
   const [shown, setShown] = useState<ConfirmRequest>()
+  const [turn, setTurn] = useState(0)
   const open = useRef<ConfirmRequest>(undefined)
 
   const [{ show, close, putAway, moveOn }] = useState(() => {
@@ -89,7 +90,11 @@ export const ConfirmHost = memo(function ConfirmHost() {
     }
     return {
       close,
-      putAway: () => close(cancelButton),
+      putAway() {
+        close(cancelButton)
+        // The sheet may have been dragged out of sight: what Cancel asks next gets another.
+        setTurn((now) => now + 1)
+      },
       moveOn: () => {
         const request = take()
         if (request) leave(request)
@@ -128,7 +133,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   return (
     <FadingLayer visible={shown !== undefined} onRequestClose={putAway}>
       {shown && (
-        <BottomSheet onClose={putAway} testID="confirm">
+        <BottomSheet key={turn} onClose={putAway} testID="confirm">
           <Question request={shown} onAnswer={(button) => close(() => button)} />
         </BottomSheet>
       )}

@@ -163,9 +163,9 @@ export function toggleRangeDate({ from, to }: DateRange, tapped: string): DateRa
   return tapped < from ? { from: tapped, to: from } : { from, to: tapped }
 }
 
-/** "5 Mar", never broken across lines. */
+/** The day of a date or of a point in time: "5 Mar", never broken across lines. */
 export function sharedListDate(text: string): string {
-  const date = new Date(text)
+  const date = dateOf(text) ?? new Date(text)
   if (Number.isNaN(date.getTime())) return ''
   const options = { day: 'numeric', month: 'short' } as const
   return (formatDateLocal(date, options) ?? date.toLocaleDateString('en-GB', options)).replace(/ /g, '\u00a0')

@@ -23,8 +23,7 @@ export function createModalSlots(clock: Clock) {
   let lastRelease = Number.NEGATIVE_INFINITY
   const waiting = new Set<() => void>()
 
-  const isSettled = () => clock.now() - lastRelease >= SETTLE_MS
-  const isFree = () => held === 0 && isSettled()
+  const isFree = () => held === 0 && clock.now() - lastRelease >= SETTLE_MS
 
   function release() {
     held--
@@ -90,7 +89,7 @@ export function createModalSlots(clock: Clock) {
     }
   }
 
-  return { open: () => held, isSettled, entry }
+  return { open: () => held, entry }
 }
 
 /** Ties an entry to its page's focus; returns the action that unties it. */

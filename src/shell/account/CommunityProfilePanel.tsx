@@ -45,12 +45,13 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             {tr('Pick a username above to get a public page and a friend code.')}
           </Text>
         )}
-        {username && (
+        {username !== null && (
           <AccentButton
             fullWidth
             variant="outline"
             title={tr('See Your Public Page')}
-            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username } })}
+            disabled={!username}
+            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username ?? '' } })}
           />
         )}
         <TextField

@@ -69,7 +69,9 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
     setCode('')
   }
 
+  /** For the form that asked for the code, also where another one was opened meanwhile. */
   function openCodeView() {
+    setMode(mode)
     setCode('')
     setInfo(tr('We emailed a sign-in code to {trim}.', { trim: email.trim() }))
     setView('code')

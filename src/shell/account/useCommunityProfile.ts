@@ -42,6 +42,8 @@ export function useCommunityProfile(userId: string) {
   const { refreshProfile } = useAuth()
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
+  /** They have their room until the service says that it knows none. */
+  const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>([])
   const [edits, setEdits] = useState<Partial<Fields>>({})
   const [saving, setSaving] = useState(false)
@@ -66,7 +68,11 @@ export function useCommunityProfile(userId: string) {
       setUnread(error !== null)
     })
     apply(listHomes(userId), setHomes)
-    apply(readSettings(), setSettings)
+    void readSettings().then(({ data }) => {
+      if (gone) return
+      setHasSettings(data !== null)
+      if (data) setSettings(data)
+    })
     return () => {
       gone = true
     }
@@ -109,7 +115,7 @@ export function useCommunityProfile(userId: string) {
       setReading((count) => count + 1)
       void refreshProfile()
     },
-    hasSettings: settings !== undefined,
+    hasSettings,
     canSave: !saving && profile !== undefined && !(isEmpty(profileChanges) && isEmpty(settingsChanges)),
     edit: (patch: Partial<Fields>) => setEdits((now) => ({ ...now, ...patch })),
 

@@ -5,7 +5,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
-import { usePageOpener } from '../preparedPage'
+import { useWayTo } from '../preparedPage'
 import { Text } from '../Text'
 
 interface HQBrandRowProps {
@@ -22,7 +22,7 @@ const ACTIONS: readonly Omit<RoundProps, 'accent'>[] = [
 
 export function HQBrandRow({ accent, isNarrow, signedIn }: HQBrandRowProps) {
   useThemeRepaint()
-  const account = usePageOpener('account')
+  const wayTo = useWayTo()
   const border = { borderColor: hexToRgba(accent, 0.5) }
   return (
     <View style={styles.row}>
@@ -47,8 +47,7 @@ export function HQBrandRow({ accent, isNarrow, signedIn }: HQBrandRowProps) {
         <Pressable
           accessibilityRole="button"
           hitSlop={7}
-          onPress={() => account.open()}
-          onPressIn={() => account.prepare()}
+          {...wayTo('account')}
           style={[styles.pill, isNarrow && styles.narrowPill, border]}
         >
           <Text variant="label" color={accent}>
@@ -69,14 +68,13 @@ interface RoundProps {
 }
 
 function Round({ icon, label, accent, page }: RoundProps) {
-  const { open, prepare } = usePageOpener(page)
+  const wayTo = useWayTo()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={tr(label)}
       hitSlop={7}
-      onPress={() => open()}
-      onPressIn={() => prepare()}
+      {...wayTo(page)}
       style={[styles.round, { borderColor: hexToRgba(accent, 0.5) }]}
     >
       <Icon name={icon} size={15} color={accent} />

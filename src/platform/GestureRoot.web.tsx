@@ -1,2 +1,0 @@
-/** Nothing in the browser listens to gestures. */
-export { View as GestureRoot } from 'react-native'

@@ -1,2 +1,0 @@
-/** Only browsers build ahead. */
-export const LaidOut = (_: { of: string }) => null
