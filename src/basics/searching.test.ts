@@ -6,6 +6,8 @@ test.each([
   ['Assault Intercessors with Jump Packs', ['jump-pack', 'jump pack']],
   ['Foetid Bloat‑drone', ['bloat drone', 'bloat-drone', 'bloatdrone']],
   ['Fall-back Moves', ['fall back', 'fallback']],
-])('"%s" is found with and without its hyphen', (text, queries) => {
+  ['Escouade de Sœurs de Bataille', ['soeurs de bataille', 'sœur']],
+  ['Zasłona, groß', ['zaslona', 'gross']],
+])('"%s" is found however its hyphens and letters are typed', (text, queries) => {
   for (const query of queries) expect(searchable(text)).toContain(normalizeSearch(query))
 })

@@ -3,11 +3,16 @@ const HYPHENS = /[-\u2010-\u2015]/g
 const HYPHEN = /[-\u2010-\u2015]/
 const HYPHENED = /[^\s\-\u2010-\u2015]+(?:[-\u2010-\u2015][^\s\-\u2010-\u2015]+)+/g
 
+/** Letters that don't come apart into a plain one and its accent, as whoever lacks the key types them. */
+const TYPED: Readonly<Record<string, string>> = { œ: 'oe', æ: 'ae', ß: 'ss', ł: 'l' }
+
 /** Latin letters without accents, digits and single spaces: the form in which typed and found texts meet. */
 export function normalizeSearch(text: string): string {
   const lower = text.toLowerCase()
   // Most texts are plain English, and decomposing is what costs the time.
-  const plain = /[^\x20-\x7e]/.test(lower) ? lower.normalize('NFKD') : lower
+  const plain = /[^\x20-\x7e]/.test(lower)
+    ? lower.normalize('NFKD').replace(/[œæßł]/g, (letter) => TYPED[letter]!)
+    : lower
   return plain
     .replace(HYPHENS, ' ')
     .replace(/[^a-z0-9 ]/g, '')

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { normalizeSearch } from '@/basics/searching'
+import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -28,6 +28,7 @@ export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const [choosing, setChoosing] = useState(false)
   const { factionId, unitId, alsoAs = [] } = entry
   const faction = shelfFaction(factionId)
+  const unit = game.unit(faction, unitId)
   const change = (ids: string[]) => edit((now, at) => setAlsoAs(now, entry, ids, at))
   return (
     <Labelled tone="muted" label={tr('Also fields as')}>
@@ -59,14 +60,14 @@ export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
       <PickerSheet
         visible={choosing}
         eyebrow={tr('Also fields as')}
-        title={tg(nameOf(entry, game.unit(faction, unitId)))}
+        title={tg(nameOf(entry, unit))}
         accent={accent}
         onClose={() => setChoosing(false)}
       >
         <Options
           game={game}
           faction={faction}
-          taken={[unitId, ...alsoAs]}
+          taken={[unit?.id ?? unitId, ...alsoAs]}
           accent={accent}
           onPick={(id) => {
             change([...alsoAs, id])
@@ -90,7 +91,8 @@ function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
   const [sought, setSought] = useState('')
   const query = normalizeSearch(sought)
   const options = useMemo(
-    () => game.units(faction).map((unit) => ({ unit, text: normalizeSearch(unit.name) })),
+    // A name is found as it is shown, and as it is printed in English.
+    () => game.units(faction).map((unit) => ({ unit, text: searchable(`${unit.name} ${tg(unit.name)}`) })),
     [game, faction],
   )
   const found = options.filter(({ unit, text }) => !taken.includes(unit.id) && text.includes(query))

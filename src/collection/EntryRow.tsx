@@ -12,6 +12,7 @@ import { StepperLock } from '@/ui/ModelStepper'
 import { SavedField } from '@/ui/SavedField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { LeavingContext } from '@/ui/typedText'
 import { AlsoAsPanel } from './AlsoAsPanel'
 import { useCollection, useEditCollection } from './CollectionProvider'
 import { fixedCopySize } from './counting'
@@ -20,6 +21,7 @@ import { type CollectionGame, nameOf, type ShelfUnit } from './game'
 import { HobbyLine, HobbyPanel } from './Hobby'
 import { type CollectionEntry, entryFor, LABEL_MAX, shelfFaction } from './records'
 import { countingCaption, ShelfCount } from './ShelfCount'
+import { useRowFields } from './useRowFields'
 
 interface EntryRowProps {
   entry: CollectionEntry
@@ -47,6 +49,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   useThemeRepaint()
   const locked = use(StepperLock)
   const edit = useEditCollection()
+  const { fields, afterFields } = useRowFields()
   // The page around may follow a moment later.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)
@@ -70,64 +73,70 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
       ],
     })
   return (
-    <View style={[styles.frame, { borderLeftColor: accent }]} testID={`shelved-${entry.unitId}`}>
-      <View style={styles.row}>
-        <View style={styles.texts}>
-          <View style={styles.name}>
-            <Text variant="subheading" numberOfLines={open ? 2 : 1} style={styles.nameText}>
-              {name}
+    <LeavingContext value={fields}>
+      <View style={[styles.frame, { borderLeftColor: accent }]} testID={`shelved-${entry.unitId}`}>
+        <View style={styles.row}>
+          <View style={styles.texts}>
+            <View style={styles.name}>
+              <Text variant="subheading" numberOfLines={open ? 2 : 1} style={styles.nameText}>
+                {name}
+              </Text>
+              {unit?.isLegends && <Tag small color={Palette.warning} label={tr('Legends')} />}
+            </View>
+            {label !== undefined && (
+              <Text variant="bodySm" color={accent} numberOfLines={open ? 2 : 1}>
+                {label}
+              </Text>
+            )}
+            <Text variant="caption" tone="muted" numberOfLines={open ? 3 : 2}>
+              {[unitCaption(unit), want && tr('wished ×{want}', { want })].filter(Boolean).join(' · ')}
             </Text>
-            {unit?.isLegends && <Tag small color={Palette.warning} label={tr('Legends')} />}
           </View>
-          {label !== undefined && (
-            <Text variant="bodySm" color={accent} numberOfLines={open ? 2 : 1}>
-              {label}
-            </Text>
+          {!open && count}
+          {!locked && (
+            <IconButton
+              danger
+              icon="close"
+              label={tr('Remove {name} from the collection', { name })}
+              onPress={afterFields(remove)}
+            />
           )}
-          <Text variant="caption" tone="muted" numberOfLines={open ? 3 : 2}>
-            {[unitCaption(unit), want && tr('wished ×{want}', { want })].filter(Boolean).join(' · ')}
-          </Text>
         </View>
-        {!open && count}
-        {!locked && (
-          <IconButton
-            danger
-            icon="close"
-            label={tr('Remove {name} from the collection', { name })}
-            onPress={remove}
-          />
+        <HobbyLine entry={entry} accent={accent} open={open} onToggle={() => onToggle(entry)} />
+        {open && (
+          <View style={styles.details}>
+            <View style={styles.owned}>
+              <Text variant="label" tone="muted">
+                {fixedCopySize(unit) ? tr('Owned') : tr('Models owned')}
+              </Text>
+              {count}
+            </View>
+            <HobbyPanel entry={entry} accent={accent} />
+            {!locked && (
+              <>
+                <Labelled tone="muted" label={tr('Name')}>
+                  <SavedField
+                    stored={label}
+                    longest={LABEL_MAX}
+                    label={tr('Name for {name}', { name })}
+                    placeholder={tr('Your name for these models')}
+                    onSave={(text) => edit((now, at) => setLabel(now, entry, text, at))}
+                  />
+                </Labelled>
+                <AlsoAsPanel entry={entry} game={game} accent={accent} />
+                {onMove && (
+                  <LinkButton
+                    small
+                    label={tr('MOVE TO ANOTHER SHELF')}
+                    onPress={afterFields(() => onMove(entry))}
+                  />
+                )}
+              </>
+            )}
+          </View>
         )}
       </View>
-      <HobbyLine entry={entry} accent={accent} open={open} onToggle={() => onToggle(entry)} />
-      {open && (
-        <View style={styles.details}>
-          <View style={styles.owned}>
-            <Text variant="label" tone="muted">
-              {fixedCopySize(unit) ? tr('Owned') : tr('Models owned')}
-            </Text>
-            {count}
-          </View>
-          <HobbyPanel entry={entry} accent={accent} />
-          {!locked && (
-            <>
-              <Labelled tone="muted" label={tr('Name')}>
-                <SavedField
-                  stored={label}
-                  longest={LABEL_MAX}
-                  label={tr('Name for {name}', { name })}
-                  placeholder={tr('Your name for these models')}
-                  onSave={(text) => edit((now, at) => setLabel(now, entry, text, at))}
-                />
-              </Labelled>
-              <AlsoAsPanel entry={entry} game={game} accent={accent} />
-              {onMove && (
-                <LinkButton small label={tr('MOVE TO ANOTHER SHELF')} onPress={() => onMove(entry)} />
-              )}
-            </>
-          )}
-        </View>
-      )}
-    </View>
+    </LeavingContext>
   )
 })
 

@@ -142,7 +142,7 @@ function Found({ reading, edition, imported, onImported }: FoundProps) {
             ))}
             {problems.length > PROBLEMS_LISTED && (
               <Text variant="caption" tone="warning">
-                {tr('and {v} more', { v: problems.length - PROBLEMS_LISTED })}
+                {trn(problems.length - PROBLEMS_LISTED, 'and {n} more', 'and {n} more')}
               </Text>
             )}
           </View>

@@ -7,10 +7,12 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
+import { LeavingContext } from '@/ui/typedText'
 import { useEditCollection } from './CollectionProvider'
 import { fulfilWish, setWant } from './edits'
 import { type CollectionGame, nameOf } from './game'
 import { type CollectionEntry, shelfFaction } from './records'
+import { useRowFields } from './useRowFields'
 
 interface WishRowProps {
   entry: CollectionEntry
@@ -24,6 +26,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
   useThemeRepaint()
   const edit = useEditCollection()
   const locked = use(StepperLock)
+  const { fields, afterFields } = useRowFields()
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)
   const name = tg(nameOf(entry, game.unit(faction, entry.unitId)))
@@ -43,18 +46,20 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
             align="flex-start"
             label={trc('bought', 'GOT IT')}
             accessibilityLabel={tr('Got {name}', { name })}
-            onPress={() => edit((now, at) => fulfilWish(now, entry, at))}
+            onPress={afterFields(() => edit((now, at) => fulfilWish(now, entry, at)))}
           />
         )}
       </View>
-      <ModelStepper
-        small
-        value={want}
-        max={Math.max(999, want)}
-        accentColor={accent}
-        accessibilityLabel={tr('{name} wanted', { name })}
-        onChange={(count) => edit((now, at) => setWant(now, entry, count, at))}
-      />
+      <LeavingContext value={fields}>
+        <ModelStepper
+          small
+          value={want}
+          max={Math.max(999, want)}
+          accentColor={accent}
+          accessibilityLabel={tr('{name} wanted', { name })}
+          onChange={(count) => edit((now, at) => setWant(now, entry, count, at))}
+        />
+      </LeavingContext>
     </View>
   )
 })

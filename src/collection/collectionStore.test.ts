@@ -173,6 +173,24 @@ test.each([
   expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
 })
 
+test('a new phone takes its models along, and the account keeps the greater number of each', async () => {
+  const [a, b] = [phone(), phone()]
+  windows.listeners.clear()
+  await a.signIn()
+  a.add('boyz', 20)
+  a.add('nobz', 5)
+  await a.quiet()
+  await b.signIn('anon')
+  b.add('boyz', 1)
+  b.add('boyz', 0)
+  b.add('nobz', 10)
+  b.add('gretchin', 10)
+  await b.signIn()
+  const back = phone(a.storage)
+  await back.signIn()
+  for (const { models } of [b, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
+})
+
 test('what was entered signed out is offered to an account that has models here, and stays where it is left', async () => {
   const { signIn, add, models, storage, store } = phone()
   await signIn()

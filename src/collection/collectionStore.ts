@@ -10,7 +10,7 @@ import { ANON } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
 import { modelsHeld } from './queries'
-import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
+import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor } from './records'
 import { collectionText, isOld, mergeCollections, parseCollection, readCollection } from './savedCollection'
 import { splitDeclined, withAnon } from './signedOut'
 
@@ -89,6 +89,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   let loads = 0
   /** Where changes are kept until the stored collection has been read: nothing may be written over it before. */
   let lateKey: string | null = null
+  /** What the account has taken in from the signed-out user before its own collection came from the cloud. */
+  let taken: readonly CollectionEntry[] = []
 
   // ---- Every change, and what follows from it ----
 
@@ -130,10 +132,16 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   type Changes = [key: string, text: string | null][]
 
+  interface Opened {
+    collection: Collection
+    changes: Changes
+    offer: number
+    /** What was entered signed out, where the account has just taken it in. */
+    adopted?: readonly CollectionEntry[]
+  }
+
   /** What the device keeps for a user, and what has to be stored anew. */
-  async function open(
-    identity: string,
-  ): Promise<{ collection: Collection; changes: Changes; offer: number }> {
+  async function open(identity: string): Promise<Opened> {
     const stored = await storage.keys(`${NAME}.late.v1.`)
     const late = [...new Set(lateKey ? [...stored, lateKey] : stored)]
     const keys = [keyOf(identity), keyOf(ANON), declinedKeyOf(identity), ...late]
@@ -168,7 +176,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     // Wishes alone stay where they are.
     if (!offer || modelsHeld(collection)) return { collection, changes, offer }
     changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
-    return { collection: all, changes, offer: 0 }
+    return { collection: all, changes, offer: 0, adopted: anon.collection.entries }
   }
 
   /** An account's collection with what was entered signed out, and the text of what stays there. */
@@ -204,11 +212,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const before = data.getState()
     const isSame = before.identity === identity
     try {
-      const { collection, changes, offer } = await open(identity)
+      const { collection, changes, offer, adopted = [] } = await open(identity)
       if (own !== loads) return
       // An edit made meanwhile may not have been read.
       if (data.getState().collection !== before.collection) return load(identity)
       lateKey = null
+      taken = adopted
       for (const [key, text] of changes) queue.put(key, text)
       data.setState({ identity, collection, loaded: true, unread: false, offer })
     } catch (error) {
@@ -271,8 +280,16 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   function merge(pulled: CloudState): void {
     row = pulled
-    if (data.getState().identity === pulled.userId)
-      change(mergeCollections(data.getState().collection, pulled.collection))
+    const { identity, collection } = data.getState()
+    if (identity !== pulled.userId) return
+    const all = mergeCollections(collection, pulled.collection)
+    const at = stampAfter(all.updatedAt)
+    // That they were entered later doesn't make them right.
+    const known = taken.filter((entry) => collection.entries.includes(entry))
+    const joined = withAnon(pulled.collection, { ...all, entries: known }, at)
+    const entries = known.map((entry) => ({ ...entryFor(joined, entry)!, updatedAt: at }))
+    taken = []
+    change(mergeCollections(all, { ...all, entries }))
   }
 
   const runner = createSyncRunner<CloudState, void>({

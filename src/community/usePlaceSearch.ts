@@ -16,7 +16,8 @@ export function usePlaceSearch() {
     setNotFound(false)
     const place = await fetchApproxLocation()
     setLocating(false)
-    if (place) setCenter(place)
+    // A venue may have been chosen meanwhile.
+    if (place) setCenter((chosen) => chosen ?? place)
     else setNotFound(true)
   }
   return {

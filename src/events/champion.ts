@@ -1,9 +1,34 @@
-import type { Pairing } from './records'
+import { teamFormatFor } from './kinds'
+import type { Event, Pairing } from './records'
 import { pairingWinner } from './swiss'
+
+export const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
+
+/** The games of the bracket; none until one is drawn, and where players or teams meet otherwise. */
+export function bracketOf({ kind, pairing }: Pick<Event, 'kind' | 'pairing'>, pairings: readonly Pairing[]) {
+  if (pairing === 'open' || teamFormatFor(kind) !== 'none') return []
+  return pairing === 'elimination' ? pairings : pairings.filter(isCut)
+}
+
+/** Whether another round can come for the player: nobody comes into a drawn bracket, or back into it. */
+export function mayBePaired(
+  event: Pick<Event, 'kind' | 'pairing'>,
+  pairings: readonly Pairing[],
+  player: string | undefined,
+): boolean {
+  const bracket = bracketOf(event, pairings)
+  if (!bracket.length) return true
+  const last = Math.max(...bracket.map(({ round }) => round))
+  const games = bracket.filter(({ round }) => round === last)
+  return games.some((game) => {
+    const winner = pairingWinner(game)
+    return winner ? winner === player && games.length > 1 : game.p1 === player || game.p2 === player
+  })
+}
 
 /** The entry that has won the one game of the last round; the cut decides, or the whole event without one. */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
-  const games = elimination ? pairings : pairings.filter(({ stage }) => stage === 'cut')
+  const games = elimination ? pairings : pairings.filter(isCut)
   const last = Math.max(...games.map(({ round }) => round))
   const [final, other] = games.filter(({ round }) => round === last)
   return final && !other ? pairingWinner(final) : null

@@ -1,4 +1,5 @@
-import type { Event, EventPlayer } from './records'
+import { bracketOf } from './champion'
+import type { Event, EventPlayer, Pairing } from './records'
 
 /** Who takes part in an event, and who still can. */
 
@@ -14,5 +15,12 @@ export const isFull = (
   players: readonly Pick<EventPlayer, 'dropped'>[],
 ): boolean => Boolean(maxPlayers) && activeCount(players) >= maxPlayers!
 
-export const takesEntries = (event: Event, players: readonly EventPlayer[]): boolean =>
-  isRunning(event) && event.registrationOpen && !isFull(event, players)
+/** Whoever joined once the bracket is drawn would never play. */
+export const isRegistering = (event: Event, pairings: readonly Pairing[]): boolean =>
+  isRunning(event) && event.registrationOpen && !bracketOf(event, pairings).length
+
+export const takesEntries = (
+  event: Event,
+  players: readonly EventPlayer[],
+  pairings: readonly Pairing[],
+): boolean => isRegistering(event, pairings) && !isFull(event, players)

@@ -59,6 +59,9 @@ export const choosesPairing = (kind: EventKind): boolean =>
 /** The organizer and the co-organizers together. */
 export const EVENT_RUNNER_CAP = 5
 
+/** Of players whom the inviter doesn't know, and who have not answered. */
+export const EVENT_INVITE_CAP = 100
+
 interface Bounds {
   from: number
   to: number

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { mayBePaired } from './champion'
+import { takesEntries } from './entryRules'
 import { planRound, roundObstacle } from './nextRound'
 import type { Event, EventBundle, Pairing } from './records'
 
@@ -22,6 +24,22 @@ test('an elimination goes on with the winners, to one champion', () => {
     'unfinished',
   )
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
+})
+
+test('a drawn bracket takes nobody in, and pairs only who is still in it', () => {
+  const knockout = { ...event('elimination'), status: 'active', registrationOpen: true } as Event
+  const paired = (games: Pairing[], on = knockout) =>
+    players.map(({ id }) => id).filter((id) => mayBePaired(on, games, id))
+  expect(takesEntries(knockout, [], [])).toBe(true)
+  const first = [game(1, 'a', 'b', 'p1'), game(1, 'c', 'd'), game(1, 'e', null)]
+  expect([takesEntries(knockout, [], first), paired(first)]).toEqual([false, ['a', 'c', 'd', 'e']])
+  expect(paired([...first, game(2, 'a', 'c', 'p1')])).toEqual([])
+
+  const swiss = { ...knockout, pairing: 'swiss' } as Event
+  const rounds = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
+  expect([takesEntries(swiss, [], rounds), paired(rounds, swiss)]).toEqual([true, ['a', 'b', 'c', 'd', 'e']])
+  const cut = [...rounds, game(2, 'a', 'c')]
+  expect([takesEntries(swiss, [], cut), paired(cut, swiss)]).toEqual([false, ['a', 'c']])
 })
 
 test('the cut takes the best who still play; in a league one sits out without a bye', () => {

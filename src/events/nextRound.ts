@@ -1,5 +1,5 @@
 import { shuffle } from '@/basics/shuffle'
-import { championOf } from './champion'
+import { bracketOf, championOf, isCut } from './champion'
 import { teamFormatFor } from './kinds'
 import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
 import type { Event, EventBundle, Pairing } from './records'
@@ -27,8 +27,6 @@ export interface RoundPlan {
 
 const after = (contests: readonly { round: number }[]): number =>
   Math.max(0, ...contests.map(({ round }) => round)) + 1
-
-const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
 
 /** Whether the best can still be sent into a cut. */
 export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
@@ -68,7 +66,7 @@ export function planRound(
   }
   const round = after(pairings)
   const active = players.filter(({ dropped }) => !dropped).map(({ id }) => id)
-  const cut = event.pairing === 'elimination' ? pairings : pairings.filter(isCut)
+  const cut = bracketOf(event, pairings)
   if (cut.length) return { round, stage: 'cut', pairs: pairNextCutRound(cut), drawn: false }
   if (event.pairing === 'elimination')
     return { round, stage: 'cut', pairs: seedCutPairings(shuffle(active, random)), drawn: true }
@@ -85,10 +83,9 @@ export function roundObstacle(
   event: Event,
   { pairings }: EventBundle,
 ): 'champion' | 'unfinished' | undefined {
-  const elimination = event.pairing === 'elimination'
-  const cut = elimination ? pairings : pairings.filter(isCut)
-  if (!cut.length || event.pairing === 'open') return undefined
-  if (championOf(pairings, elimination)) return 'champion'
+  const cut = bracketOf(event, pairings)
+  if (!cut.length) return undefined
+  if (championOf(pairings, event.pairing === 'elimination')) return 'champion'
   const [latest] = roundNumbers(cut)
   const open = cut.filter(
     ({ round, p2, result }) => round === latest && p2 !== null && result !== 'p1' && result !== 'p2',

@@ -33,7 +33,7 @@ import {
   sitsOutLatestRound,
   unplayedRoundsOf,
 } from './league'
-import { pairingNotice, playerNotices } from './notices'
+import { pairingNotice, playerNotices, teamMatchNotice } from './notices'
 import { type Pairing, toEvent, toPairing, toPlayer } from './records'
 import { registrationOf } from './registrations'
 import {
@@ -374,6 +374,11 @@ describe('reports', () => {
       'Round 1: the organizer recorded 75-80',
     ])
     expect(pairingNotice(ruled, 'C')).toBeNull()
+    const match = { ...ruled, t1: 'T', t2: 'U', t1Score: 3, t2Score: 1 }
+    expect(['T', 'U'].map((id) => teamMatchNotice(match, id)?.title)).toEqual([
+      'Round 1: the organizer recorded 3-1',
+      'Round 1: the organizer recorded 1-3',
+    ])
   })
 
   test('notices come newest round first, and logged games name the opponent', () => {

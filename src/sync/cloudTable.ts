@@ -1,9 +1,10 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
+import { portionsOf } from '@/backend/portions'
 import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
 import type { PulledRow, SyncedItem, VersionRow } from './records'
-import { createRefusals, pushOneByOne } from './refusals'
+import { createRefusals, INTERRUPTIONS, pushOneByOne } from './refusals'
 import type { HeldRow } from './seen'
 import type { ItemCloud } from './syncedStore'
 import { instant } from './times'
@@ -21,6 +22,9 @@ interface TableForm<T> {
 
 /** Ids that go into one request, whose address may not grow too long. */
 const IDS_AT_ONCE = 100
+
+/** New items that go into one request, which also a slow line has to carry before the client gives it up. */
+const LETTERS_AT_ONCE = 500_000
 
 const columnTime = (time: string | undefined): string | undefined =>
   time && !Number.isNaN(Date.parse(time)) ? time : undefined
@@ -137,18 +141,22 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
       }
       const rows = send.map((item) => rowOf(userId, item))
       const added = rows.filter((row) => !seenOf(row))
-      const together =
-        added.length > 1 &&
-        (await upsert(added).then(
-          ({ error }) => !error,
-          () => false,
-        ))
+      const together: Row[] = []
+      for (const portion of added.length > 1 ? portionsOf(added, LETTERS_AT_ONCE) : []) {
+        const { error, status } = await upsert(portion).then(
+          (answer) => answer,
+          () => ({ error: true, status: 0 }),
+        )
+        if (!error) together.push(...portion)
+        else if (INTERRUPTIONS.includes(status)) break
+      }
+      const sent = new Set(together)
       const outcome = await pushOneByOne(
-        together ? rows.filter((row) => seenOf(row)) : rows,
+        rows.filter((row) => !sent.has(row)),
         sendOne,
-        together ? added[0] : accepted && rowOf(userId, accepted),
+        together[0] ?? (accepted && rowOf(userId, accepted)),
       )
-      const landed = together ? [...added, ...outcome.landed] : outcome.landed
+      const landed = [...together, ...outcome.landed]
       const refused = outcome.refused.map(({ row: { data }, error: { message, code } }) => {
         console.warn(`${table}: the cloud refused ${data.id} (${data.name}): ${code ?? ''} ${message}`)
         return { id: data.id, name: data.name ?? '', message, code: code ?? null, at: Date.now() }

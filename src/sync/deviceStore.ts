@@ -10,8 +10,16 @@ import { changeRows, mergeItems } from './merge'
 import { addPending, deletionOf, pendingText } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSaved, savedText, sideKey } from './savedItems'
-import { type SeenVersion, seenText } from './seen'
-import { emptyShelf, extrasTaken, leftWithAnon, newLateKey, openShelf, type Shelf } from './shelf'
+import { type SeenVersion, seenText, withSeen } from './seen'
+import {
+  emptyShelf,
+  extrasTaken,
+  lateExtrasKey,
+  leftWithAnon,
+  newLateKey,
+  openShelf,
+  type Shelf,
+} from './shelf'
 import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
 import { onForeground, stampAfter } from './times'
 
@@ -84,6 +92,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     const keys = kind.keys(identity)
     if (items !== before.items) queue.put(unreadKey ?? keys.items, () => savedText(items))
     if (unreadKey) {
+      if (extras !== before.extras) queue.put(lateExtrasKey(unreadKey), JSON.stringify(extras))
       readAgain()
       return
     }
@@ -159,7 +168,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       {
         items,
         pending: deleted.reduce(addPending, pending),
-        seen: seen.length ? new Map([...known, ...seen]) : known,
+        seen: withSeen(known, seen),
       },
       true,
     )
@@ -172,8 +181,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     const before = data.getState()
     const same = before.identity === identity
     try {
-      const { pending, extras } = same ? before : empty
-      const meanwhile = unreadKey ? { key: unreadKey, pending, extras } : undefined
+      const { pending } = same ? before : empty
+      const meanwhile = unreadKey ? { key: unreadKey, pending } : undefined
       const { shelf, changes, damaged } = await openShelf(kind, identity, { storage, queue, meanwhile })
       if (own !== loads) return
       // The former user's items may have been read for adoption just before a last edit of them.
@@ -254,10 +263,11 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     follow(identity: string | null): void {
       if (!identity || identity === wanted) return
       wanted = identity
-      const { identity: owner, items } = data.getState()
+      const { identity: owner, items, extras } = data.getState()
       if (!owner) {
         unreadKey = newLateKey(kind.name, identity)
         if (items.length) queue.put(unreadKey, savedText(items))
+        if (extras !== empty.extras) queue.put(lateExtrasKey(unreadKey), JSON.stringify(extras))
         data.setState({ identity })
       }
       data.setState({ loaded: false })

@@ -47,7 +47,7 @@ const sessionLike = ({ code, message }: BackendError): boolean =>
   !code || /^PGRST30\d$/.test(code) || /\bjwt\b|token/i.test(message)
 
 /** No answer, no rights at present, too many requests, or nobody there behind the gateway. */
-const INTERRUPTIONS = [0, 401, 408, 429, 502, 503, 504]
+export const INTERRUPTIONS = [0, 401, 408, 429, 502, 503, 504]
 
 export interface RowAnswer {
   error: BackendError | null

@@ -2,7 +2,7 @@ import type { ItemKind } from './itemKind'
 import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
+import { markedTime, markOf, type Seen, type SeenVersion, sameTime } from './seen'
 import { instant, stampAfter } from './times'
 
 interface Here<T> {
@@ -17,7 +17,10 @@ const contentOf = (item: object): string =>
 
 /** A row may have been read before the device's own newest version arrived. */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
-  return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
+  const time = instant(versionOf(row))
+  // Whoever shares a new item brings it into the cloud ahead of its first push.
+  const isShared = version === undefined && sent !== undefined && time < markedTime(sent)
+  return !isShared && !(time <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
 }
 
 /** What is known of the cloud once these rows have been read. */
@@ -47,6 +50,8 @@ export function lostVersions<T extends SyncedItem>(
     const theirs = row.deleted ? undefined : kind.read(row.data)
     if (!mine) return theirs && heldBy(pending, row) ? [theirs] : []
     if (sameTime(mine.updatedAt, known.version)) return []
+    // Elsewhere a new item can be changed only once the version has arrived that was sent first.
+    if (known.version === undefined && known.sent === markOf(mine)) return []
     if (theirs && contentOf(theirs) === contentOf(mine)) return []
     const left = mergeItem(kind, mine, row, true)
     if (!theirs) return left ? [] : [mine]

@@ -20,6 +20,9 @@ export function markOf(item: object): string {
   return `${(item as SyncedItem).updatedAt}#${sum}`
 }
 
+/** The time of the version that a mark tells of. */
+export const markedTime = (mark: string): number => instant(mark.split('#', 1)[0])
+
 /** By the ids of the items. */
 export type Seen = ReadonlyMap<string, SeenVersion>
 
@@ -34,6 +37,12 @@ function isEntry(value: unknown): value is [string, SeenVersion] {
 export const readSeen = (text: string | null | undefined): Seen => new Map(readArray(text).filter(isEntry))
 
 export const seenText = (seen: Seen): string => JSON.stringify([...seen])
+
+/** With what else is known of the cloud; an older version than the known one is old news. */
+export function withSeen(seen: Seen, more: readonly (readonly [id: string, SeenVersion])[]): Seen {
+  const news = more.filter(([id, { version }]) => !(instant(seen.get(id)?.version) > instant(version)))
+  return news.length ? new Map([...seen, ...news]) : seen
+}
 
 export const sameTime = (a: string | undefined, b: string | undefined): boolean =>
   a === b || instant(a) === instant(b)

@@ -5,7 +5,7 @@ import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
 import { changeRows, mergeItems } from './merge'
 import { addPending, pendingText, readPending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
-import { readSaved, savedText, sideKey } from './savedItems'
+import { readArray, readSaved, savedText, sideKey } from './savedItems'
 import { readSeen, type Seen } from './seen'
 import { ANON, type AnonOffer, anonDecision, declinedIds } from './signedOut'
 
@@ -30,17 +30,16 @@ export interface Shelf<T, Extra extends string> {
 type Changes = (readonly [key: string, text: QueuedText])[]
 
 /** What a store has done since it found that the stored items cannot be read. */
-interface Meanwhile<Extra extends string> {
+interface Meanwhile {
   /** The key under which it keeps its items. */
   key: string
-  extras: Extras<Extra>
   pending: PendingDelete[]
 }
 
-interface Device<Extra extends string> {
+interface Device {
   storage: Pick<TextStore, 'keys'>
   queue: Pick<TextQueue, 'read'>
-  meanwhile?: Meanwhile<Extra>
+  meanwhile?: Meanwhile
 }
 
 function extrasBy<Extra extends string>(
@@ -65,6 +64,11 @@ const lateKeys = (name: string) => `${name}.late.v1.`
 /** Where items wait that were made while the stored ones could not be read; each time has a key of its own. */
 export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
+
+/** Where the short texts wait that belong to the items under a late key. */
+export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
+const EXTRAS = '.extras'
+const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
 export const waitingKeys = (name: string) => `${name}.waiting.v1.`
 
@@ -103,12 +107,15 @@ export function extrasTaken<Extra extends string>(
   stay: readonly unknown[],
   anon: (name: Extra) => string | null | undefined,
 ): Extras<Extra> {
-  if (stay.length) return own
-  const anonKeys = keys(ANON)
-  return joinExtras
-    ? joinExtras(own, extrasBy(anonKeys, anon))
-    : extrasBy(anonKeys, (name) => own[name] ?? anon(name))
+  return stay.length ? own : joinedExtras({ keys, joinExtras }, own, extrasBy(keys(ANON), anon))
 }
+
+const joinedExtras = <Extra extends string>(
+  { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
+  own: Extras<Extra>,
+  others: Extras<Extra>,
+): Extras<Extra> =>
+  joinExtras ? joinExtras(own, others) : extrasBy(keys(ANON), (name) => own[name] ?? others[name])
 
 /** Every key in a record of keys. */
 const keysIn = (keys: object | undefined): string[] =>
@@ -127,13 +134,14 @@ async function readTexts(queue: Pick<TextQueue, 'read'>, keys: readonly string[]
 export async function openShelf<T extends SyncedItem, Extra extends string>(
   kind: ItemKind<T, Extra>,
   identity: string,
-  { storage, queue, meanwhile }: Device<Extra>,
+  { storage, queue, meanwhile }: Device,
 ): Promise<{ shelf: Shelf<T, Extra>; changes: Changes; damaged: boolean }> {
   const keys = kind.keys(identity)
   const anonKeys = kind.keys(ANON)
   const { oldKeys } = kind
   const storedLate = await storage.keys(lateKeys(kind.name))
-  const late = [...new Set(meanwhile ? [...storedLate, meanwhile.key] : storedLate)]
+  const newLate = meanwhile ? [meanwhile.key, lateExtrasKey(meanwhile.key)] : []
+  const late = [...new Set([...storedLate, ...newLate])]
   const text = await readTexts(queue, [...keysIn({ keys, anonKeys, oldKeys }), ...late])
   const changes: Changes = []
   let damaged = false
@@ -151,20 +159,41 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   let shelf: Shelf<T, Extra> = {
     ...emptyShelf(keys),
     items: saved.items,
-    extras: extrasBy(
-      keys,
-      (name) =>
-        text(keys.extras[name]) ?? (moved ? text(oldKeys?.extras[name]) : null) ?? meanwhile?.extras[name],
+    extras: withLateExtras(
+      identity,
+      extrasBy(keys, (name) => text(keys.extras[name]) ?? (moved ? text(oldKeys?.extras[name]) : null)),
     ),
     pending: identity === ANON ? [] : readPending(text(keys.deleted)),
     seen: readSeen(text(keys.seen)),
+  }
+
+  /** The short texts of a user with the late ones, which from now on are kept with them. */
+  function withLateExtras(owner: string, stored: Extras<Extra>): Extras<Extra> {
+    return late.reduce((extras, key) => {
+      const found = text(key)
+      if (!found || !isOfExtras(key) || !key.endsWith(`:${owner}`)) return extras
+      changes.push([key, null])
+      const [waiting] = readArray(`[${found}]`) as Partial<Extras<Extra>>[]
+      return joinedExtras(
+        kind,
+        extras,
+        extrasBy(keys, (name) => waiting?.[name]),
+      )
+    }, stored)
+  }
+
+  function keepExtras(at: ShelfKeys<Extra>, extras: Extras<Extra>): void {
+    for (const name of extraNames(at)) {
+      const key = at.extras[name]
+      if (extras[name] !== text(key)) changes.push([key, extras[name]])
+    }
   }
 
   /** The late items of a user, which from now on are kept with the others. */
   async function takeLate(owner: string): Promise<T[]> {
     const taken: T[] = []
     for (const key of late) {
-      if (!text(key) || !key.endsWith(`:${owner}`)) continue
+      if (!text(key) || isOfExtras(key) || !key.endsWith(`:${owner}`)) continue
       const { items, needsSideCopy } = readSaved(text(key), kind.read)
       if (needsSideCopy) await keepAside(key, text(key))
       changes.push([key, null])
@@ -183,17 +212,22 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
       anon.items = withLate(kind, { ...anon, pending: [] }, { items: lateAnon, pending: [] }).items
       changes.push(...leftWithAnon(anonKeys, anon.items))
     }
+    const anonExtras = withLateExtras(
+      ANON,
+      extrasBy(anonKeys, (name) => text(anonKeys.extras[name])),
+    )
+    keepExtras(anonKeys, anonExtras)
     const decision = anonDecision(shelf.items.length, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
       // An account that only looks empty takes nothing in. Both texts are mended now: the next start decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length
-      const extras = isAll ? extrasBy(anonKeys, (name) => text(anonKeys.extras[name])) : undefined
+      const extras = isAll ? anonExtras : undefined
       shelf = { ...shelf, offer: { ...decision.offer, extras } }
     } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
-      const extras = extrasTaken(kind, shelf.extras, stay, (name) => text(anonKeys.extras[name]))
+      const extras = extrasTaken(kind, shelf.extras, stay, (name) => anonExtras[name])
       shelf = { ...shelf, items: take, extras, adopted: take.length }
       changes.push(...leftWithAnon(anonKeys, stay))
     }
@@ -201,10 +235,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
 
   const { items, extras, pending } = shelf
   if (moved || !saved.current || items !== saved.items) changes.push([keys.items, () => savedText(items)])
-  for (const name of extraNames(keys)) {
-    const key = keys.extras[name]
-    if (extras[name] !== text(key)) changes.push([key, extras[name]])
-  }
+  keepExtras(keys, extras)
   if (own.pending.length && keys.deleted) changes.push([keys.deleted, pendingText(pending)])
   return { shelf, changes, damaged }
 }

@@ -187,6 +187,14 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(app.ids()).toEqual(['made'])
     })
 
+    test('a user whose items cannot be read sees none of the last user’s', async () => {
+      const storage = stored()
+      const app = await start(storage, 'ann')
+      storage.fail = true
+      await app.open('bob')
+      expect([app.state().identity, app.ids()]).toEqual(['bob', []])
+    })
+
     test('while the store cannot be read, restarts lose neither the stored items nor the new ones', async () => {
       const storage = stored()
       const { getMany } = storage

@@ -5,7 +5,16 @@ import type { ItemKind } from './itemKind'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { lostVersions, seenIn, withRests } from './rivals'
-import { type HeldRow, heldRows, markOf, type Seen, type SeenVersion, sameTime, unsent } from './seen'
+import {
+  type HeldRow,
+  heldRows,
+  markOf,
+  type Seen,
+  type SeenVersion,
+  sameTime,
+  unsent,
+  withSeen,
+} from './seen'
 import { createSyncRunner } from './syncRunner'
 import { instant } from './times'
 
@@ -74,7 +83,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       return tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) }))
     },
     async push(userId, deletions, current) {
-      let settled = await pushChanges(userId)
+      let settled = await inTurn(() => sendChanges(userId))
       for (const { entry, upTo } of deletions) {
         if (!current()) return false
         if (await cloud.softDelete(userId, entry, upTo)) dropDeletion(userId, entry.id)
@@ -82,12 +91,13 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       }
       return settled
     },
-    pushChanges,
+    // What went out before may have arrived unheard: then the cloud is read first.
+    pushChanges: (userId) => inTurn((settled) => settled && sendChanges(userId)),
   })
 
   /** One push at a time: an older version never overtakes a newer one. */
-  function pushChanges(userId: string): Promise<boolean> {
-    pushing = pushing.then(() => sendChanges(userId))
+  function inTurn(send: (settled: boolean) => boolean | Promise<boolean>): Promise<boolean> {
+    pushing = pushing.then(send)
     return pushing
   }
 
@@ -99,7 +109,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     const see = (some: readonly T[], next: (item: T) => SeenVersion) => {
       const now = data.getState()
       if (now.identity !== userId) return
-      device.change({ seen: new Map([...now.seen, ...some.map((item) => [item.id, next(item)] as const)]) })
+      const entries = some.map((item) => [item.id, next(item)] as const)
+      device.change({ seen: withSeen(now.seen, entries) })
     }
     // Noted before it goes out: the app may be closed before the answer comes.
     see(changed, (item) => ({ ...seen.get(item.id), sent: markOf(item) }))

@@ -205,16 +205,51 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(named(a).join()).toMatch(/by a.*by b/)
   })
 
-  test('an edit whose answer was lost is no other device’s edit', async () => {
+  test('an edit whose answer was lost is no other device’s edit, nor is it while the next one waits', async () => {
     const [a] = await twoPhones('l')
-    a.state.hears = false
+    let arrive = () => {}
+    a.state.slow = new Promise((resolve) => {
+      arrive = resolve
+    })
     a.edit('l', { name: 'first' })
+    await vi.advanceTimersByTimeAsync(1200)
+    a.edit('l', { name: 'second' })
+    await vi.advanceTimersByTimeAsync(1200)
+    a.state.hears = false
+    arrive()
     await a.quiet()
     expect(await rows()).toEqual({ l: 'first' })
-    a.edit('l', { name: 'second' })
     a.state.hears = true
     await a.restart()
     expect([a.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
+  })
+
+  test('a new item that is shared ahead of its first push, which fails, is no other device’s', async () => {
+    const mine = phone()
+    await mine.restart()
+    mine.add('l')
+    await createCloudTable<Item>(table).push(user, [made('l')])
+    mine.edit('l', { name: 'second' })
+    mine.state.online = false
+    await mine.quiet()
+    mine.state.online = true
+    await mine.restart()
+    expect([mine.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
+  })
+
+  test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {
+    const [a, b] = [phone(), phone()]
+    await a.restart()
+    a.state.hears = false
+    a.add('l')
+    await a.quiet()
+    at('10:05')
+    await b.restart()
+    b.edit('l', { name: 'by b' })
+    await b.quiet()
+    a.state.hears = true
+    await a.restart()
+    expect([named(a), a.toldOf()]).toEqual([['by b'], []])
   })
 
   test('a phone whose session has run out does not take the account for empty', async () => {

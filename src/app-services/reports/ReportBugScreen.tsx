@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useSignedIn } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
 import { tr, trn } from '@/i18n/tr'
 import { appVersion, platform, updateId } from '@/platform/environment'
@@ -26,11 +26,12 @@ import { type SentReport, submitBugReport } from './submit'
 /** A player tells the developer of a fault, wrong data or an idea. */
 export function ReportBugScreen() {
   const params = useLocalSearchParams<{ category?: string; ref?: string }>()
-  const isSignedIn = useAuth().user !== null
+  const isSignedIn = useSignedIn()
   const [category, setCategory] = useState<BugCategory>(
     BUG_CATEGORIES.find(({ id }) => id === params.category)?.id ?? 'bug',
   )
-  const [message, setMessage] = useState(params.ref ? `${params.ref}: ` : '')
+  const start = params.ref ? `${params.ref}: ` : ''
+  const [message, setMessage] = useState(start)
   const [contact, setContact] = useState('')
   const [images, setImages] = useState<readonly Screenshot[]>([])
   const [sending, setSending] = useState(false)
@@ -46,7 +47,8 @@ export function ReportBugScreen() {
     leaving.current = new AbortController()
     const report = {
       category,
-      message,
+      // Which report it answers is no answer yet.
+      message: message.trim() === start.trim() ? '' : message,
       contact: contact.trim() || undefined,
       platform,
       appVersion,
@@ -64,7 +66,6 @@ export function ReportBugScreen() {
   return (
     <Screen>
       <ScreenHeader title={tr('Report a Bug')} overline={tr('Support')} />
-      {isSignedIn && <ReportHistory />}
       <Panel accent title={tr('What kind of report?')}>
         <View style={rowStyles.column}>
           {BUG_CATEGORIES.map(({ id, label, hint }) => (
@@ -124,6 +125,8 @@ export function ReportBugScreen() {
           </Text>
         </View>
       </Panel>
+      {/* Whether there are any comes later than the form. */}
+      {isSignedIn && <ReportHistory />}
     </Screen>
   )
 }

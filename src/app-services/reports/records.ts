@@ -52,7 +52,7 @@ export const isQuestion = ({ status, resolution }: BugReport): boolean =>
 export function statusLabel(status: string): string {
   switch (status) {
     case 'fixed':
-      return 'Fixed'
+      return trc('status', 'Fixed')
     case 'wontfix':
       return tr('Not planned')
     case 'duplicate':

@@ -18,9 +18,9 @@ import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Notice } from '@/ui/Notice'
-import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useCommunityGame } from './game'
@@ -155,15 +155,14 @@ function Page({ profile, userId }: PageProps) {
             )}
             <Notice variant="bodySm" tone="secondary" text={problem} />
           </Hero>
-          <Panel title={tr('Games')}>
-            {feed.data && !items.length && (
-              <Text variant="bodySm" tone="muted">
-                {own
-                  ? tr('You have shared no games yet. Open a finished battle and share it from its summary.')
-                  : tr('{name} has shared no games you can see.', { name })}
-              </Text>
-            )}
-          </Panel>
+          <SectionLabel>{tr('Games')}</SectionLabel>
+          {feed.data && !items.length && (
+            <Text variant="bodySm" tone="muted">
+              {own
+                ? tr('You have shared no games yet. Open a finished battle and share it from its summary.')
+                : tr('{name} has shared no games you can see.', { name })}
+            </Text>
+          )}
         </View>
       }
     />

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
@@ -10,6 +10,7 @@ import { type EventResult, STALE_WRITE } from '@/events/service/answers'
 import { subscribeEventAdmins } from '@/events/service/live'
 import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useLists } from './game'
 
 /** The event of the page, as the reader stands to it. */
@@ -93,9 +94,12 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
     if (!loading) void reload()
   }, [loading, userId, reload])
   const { movedTo } = state
-  useEffect(() => {
-    if (movedTo) router.replace({ pathname: '/events/[code]', params: { code: movedTo } })
-  }, [movedTo, router])
+  // Covered it waits: the page in front, such as a running battle, would be replaced.
+  useFocusEffect(
+    useCallback(() => {
+      if (movedTo) router.replace({ pathname: '/events/[code]', params: { code: movedTo } })
+    }, [movedTo, router]),
+  )
 
   const me = userId ? state.players.find((player) => player.userId === userId) : undefined
   useHeldList(state, me, userId)

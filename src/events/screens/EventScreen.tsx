@@ -122,7 +122,7 @@ function Page() {
 }
 
 function Head() {
-  const { event, players, runners, runs, problem } = useEvent()
+  const { event, players, pairings, runners, runs, problem } = useEvent()
   const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
   const share = () => void shareMessage(`${tg(name)}: ${link}`).catch(() => {})
@@ -138,7 +138,7 @@ function Head() {
           </Text>
         )}
         <Text variant="label" tone={status === 'active' ? 'success' : 'accent'}>
-          {eventState(event, players)}
+          {eventState(event, players, pairings)}
         </Text>
         <Notice tone="warning" text={problem && eventProblem(problem)} />
       </View>

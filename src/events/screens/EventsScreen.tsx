@@ -71,9 +71,9 @@ export function EventsScreen() {
       </Text>
       <MyEvents userId={user?.id}>
         <JoinPanel onScan={() => setScanning(true)} />
-        {user && <GuestPanel />}
-        <OwnTournaments />
         <FindEventsPanel />
+        <OwnTournaments />
+        {user && <GuestPanel />}
         {!loading && !user && <SignedOut />}
       </MyEvents>
       <CreateButton />
@@ -172,21 +172,24 @@ function GuestPanel() {
 
 interface MyEventsProps {
   userId: string | undefined
-  /** Between the invitations and the events that the player knows. */
+  /** Above all that is known only once the service answers. */
   children: ReactNode
 }
 
 function MyEvents({ userId, children }: MyEventsProps) {
   const { data, error, reload } = useAnswer(userId, () => listMyEvents(userId!))
+  const { data: registrations, reload: reloadHeld } = useAnswer(userId, () => listMyRegistrations(userId!))
   const opened = useRef(false)
-  // An event may have been joined on its page.
+  // An event may have been joined on its page, or be over.
   useFocusEffect(
     useCallback(() => {
-      if (opened.current) reload()
+      if (opened.current) {
+        reload()
+        reloadHeld()
+      }
       opened.current = true
-    }, [reload]),
+    }, [reload, reloadHeld]),
   )
-  const registrations = useAnswer(userId, () => listMyRegistrations(userId!)).data
   const { loaded, syncSubmissions } = useLists((state) => ({
     loaded: state.loaded,
     syncSubmissions: state.syncSubmissions,
@@ -196,8 +199,8 @@ function MyEvents({ userId, children }: MyEventsProps) {
   }, [loaded, registrations, syncSubmissions])
   return (
     <>
-      {data && data.invited.length > 0 && <EventList title={tr('Invited')} events={data.invited} empty="" />}
       {children}
+      {data && data.invited.length > 0 && <EventList title={tr('Invited')} events={data.invited} empty="" />}
       {error !== undefined && (
         <FormPanel>
           <Text tone="warning" accessibilityLiveRegion="polite">

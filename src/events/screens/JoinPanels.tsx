@@ -1,5 +1,6 @@
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
+import { bracketOf } from '@/events/champion'
 import { isRunning, takesEntries } from '@/events/entryRules'
 import { joinEvent } from '@/events/service/entries'
 import { campaignsAvailable, hasInvite } from '@/events/service/reads'
@@ -18,19 +19,21 @@ import { useEventGame, useLists } from './game'
 
 /** How somebody without an entry gets one, or why they can't. */
 export function JoinPanels() {
-  const { event, players, userId, me, runs } = useEvent()
+  const { event, players, pairings, userId, me, runs } = useEvent()
   const { loading } = useAuth()
   if (me || loading || !isRunning(event)) return null
   if (!userId) return <SignInPanel />
-  if (takesEntries(event, players)) return <JoinPanel userId={userId} />
+  if (takesEntries(event, players, pairings)) return <JoinPanel userId={userId} />
   if (runs) return null
+  const reason = () => {
+    if (bracketOf(event, pairings).length) return tr('The bracket is drawn, so nobody can join any more.')
+    return event.registrationOpen
+      ? tr('This event is full. Ask the organizer about the wait list.')
+      : tr('Registration is closed. If a spot opens up, the organizer can add you directly.')
+  }
   return (
     <FormPanel>
-      <Text tone="secondary">
-        {event.registrationOpen
-          ? tr('This event is full. Ask the organizer about the wait list.')
-          : tr('Registration is closed. If a spot opens up, the organizer can add you directly.')}
-      </Text>
+      <Text tone="secondary">{reason()}</Text>
     </FormPanel>
   )
 }

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
+import { mayBePaired } from '@/events/champion'
 import { isRunning } from '@/events/entryRules'
 import { teamFormatFor } from '@/events/kinds'
 import { currentGameFor, sitsOutLatestRound } from '@/events/league'
@@ -121,7 +122,7 @@ function CurrentGame({ game, me }: { game: Pairing; me: EventPlayer }) {
 // ---- The entry ----
 
 function Registered({ me }: { me: EventPlayer }) {
-  const { event, isOpen } = useEvent()
+  const { event, pairings, isOpen } = useEvent()
   const { armyName } = me
   const { busy, problem, run } = useEventAction()
   const [choosing, setChoosing] = useState(false)
@@ -133,7 +134,10 @@ function Registered({ me }: { me: EventPlayer }) {
   const plays = isOpen && event.status === 'active' && !me.dropped
   // Their team’s panel tells of its match.
   const awaitsPairing =
-    isRunning(event) && !me.dropped && (teamFormatFor(event.kind) === 'none' || !me.teamId)
+    isRunning(event) &&
+    !me.dropped &&
+    mayBePaired(event, pairings, me.id) &&
+    (teamFormatFor(event.kind) === 'none' || !me.teamId)
   const nextStep = () => {
     if (plays) return tr('Play whenever you like. Track the game here and say who you played.')
     return isOpen

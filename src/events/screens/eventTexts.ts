@@ -1,8 +1,8 @@
 import { isBackendMissing } from '@/backend/errors'
-import { activeCount, isFull, isRunning } from '@/events/entryRules'
+import { activeCount, isFull, isRegistering, isRunning } from '@/events/entryRules'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import { leaguePointsOn } from '@/events/league'
-import type { Event, EventPlayer } from '@/events/records'
+import type { Event, EventPlayer, Pairing } from '@/events/records'
 import { tr, trn } from '@/i18n/tr'
 import { prettyDate, todayIso } from '@/ui/dates'
 
@@ -27,10 +27,14 @@ export function eventSummary(event: Event, players: readonly EventPlayer[]): str
 }
 
 /** The event's state, and whether players can still join. */
-export function eventState(event: Event, players: readonly EventPlayer[]): string {
-  const { status, registrationOpen } = event
+export function eventState(
+  event: Event,
+  players: readonly EventPlayer[],
+  pairings: readonly Pairing[],
+): string {
+  const { status } = event
   const entries = () => {
-    if (!registrationOpen) return tr('REGISTRATION CLOSED')
+    if (!isRegistering(event, pairings)) return tr('REGISTRATION CLOSED')
     return isFull(event, players) ? tr('FULL') : tr('REGISTRATION OPEN')
   }
   const parts = [

@@ -1,7 +1,7 @@
 import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
 import { dataOf } from '@/backend/rows'
 import { tr, trk, trn } from '@/i18n/tr'
-import { EVENT_RUNNER_CAP } from '../kinds'
+import { EVENT_INVITE_CAP, EVENT_RUNNER_CAP } from '../kinds'
 
 /** How every operation on events ends: with its data, or with a text ready to show. None throws. */
 export type EventResult<T> = { data: T; error: null } | { data: null; error: string }
@@ -26,6 +26,8 @@ const HINTS = new Map<unknown, string>([
   ['phase_closed', trk('This phase was already ended. Look at the campaign again.')],
   ['round_paired', trk('This round is already paired. Somebody else may have stored it just now.')],
   ['round_played', trk('A game of this round was played, so the round stays.')],
+  ['invite_declined', trk('This player said no to an invite in the last 30 days.')],
+  ['invite_rate', trk('Too many invites today. Try again tomorrow.')],
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 
@@ -39,6 +41,8 @@ export function eventRefusal(error: unknown): string {
   if (sentence) return tr(sentence)
   if (hint === 'event_admin_cap')
     return trn(EVENT_RUNNER_CAP, 'Up to {n} person can run an event.', 'Up to {n} people can run an event.')
+  if (hint === 'invite_cap')
+    return tr('{cap} invites are waiting. Take some back first.', { cap: EVENT_INVITE_CAP })
   const message = error === null || error === undefined ? '' : messageOf(error)
   return /row-level security/i.test(message) ? tr('You no longer run this event.') : message
 }

@@ -1,5 +1,6 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
+import { portionsOf } from '@/backend/portions'
 import { dataOf, recordOf } from '@/backend/rows'
 import { asTexts } from '@/basics/readers'
 import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
@@ -21,24 +22,9 @@ async function send(procedure: string, args: object): Promise<boolean> {
 /** Signed out, a request may hold 256 kB, of which texts beyond ASCII take up to three bytes a letter. */
 const MOST_LETTERS = 80_000
 
-function portionsOf(rows: readonly GameStatsRow[]): object[][] {
-  const portions: object[][] = []
-  let left = 0
-  for (const row of rows.map(toStatsDbRow)) {
-    const { length } = JSON.stringify(row)
-    if (length > left) {
-      portions.push([])
-      left = MOST_LETTERS
-    }
-    portions.at(-1)!.push(row)
-    left -= length
-  }
-  return portions
-}
-
 /** Games that are known already stay as they are. True when all have arrived. */
 export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<boolean> {
-  for (const portion of portionsOf(rows))
+  for (const portion of portionsOf(rows.map(toStatsDbRow), MOST_LETTERS))
     if (!(await send('submit_game_stats', { in_rows: portion }))) return false
   return true
 }

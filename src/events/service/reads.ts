@@ -216,7 +216,8 @@ export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
       // Without an answer there are none: only the user's own events decide whether the list could be read.
-      const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(query.order('created_at')))
+      const newest = query.order('created_at', { ascending: false })
+      const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(newest))
       return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
     }
     const created = backend.from('events').select('*').eq('organizer_id', userId)
@@ -232,7 +233,7 @@ export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
     const playing = entered.filter(({ organizerId }) => organizerId !== userId)
     const known = new Set([...playing, ...organizing].map(({ id }) => id))
     const open = ({ id, status }: Event) => !known.has(id) && (status === 'setup' || status === 'active')
-    return { organizing, playing, invited: invitations.reverse().filter(open) }
+    return { organizing, playing, invited: invitations.filter(open) }
   })
 
 const MOST_PUBLIC_EVENTS = 500

@@ -125,6 +125,9 @@ test('joining twice leaves one entry, and the last place is taken once', async (
   const taken = await Promise.all([refused(bob, join(bob, event)), refused(eve, join(eve, event))])
   expect(taken.filter((error) => error === FULL)).toHaveLength(1)
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({ players: { length: 2 } })
+  await got(host, () => updatePlayer(first.id, { dropped: true }))
+  const late = taken[0] === FULL ? bob : eve
+  expect(await refused(late, join(late, event))).toBeNull()
 })
 
 test.each([

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { webLink } from '@/basics/webLink'
@@ -15,6 +14,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { useLeaveDeleted } from '../useLeaveDeleted'
 import { EditButton } from './EditSheet'
 import { HandleButton } from './HandleSheet'
 import { RenameButton } from './RenameSheet'
@@ -148,12 +148,11 @@ function LeaveButton() {
 
 function DeleteButton() {
   const { club, page } = useClub()
-  const router = useRouter()
+  const leave = useLeaveDeleted(page)
   const remove = async () => {
     const { error } = await deleteClub(club.id)
-    if (error !== null) page.tell(error)
-    else if (router.canGoBack()) router.back()
-    else router.replace('/community')
+    if (error === null) leave()
+    else page.tell(error)
   }
   const ask = () =>
     confirm({

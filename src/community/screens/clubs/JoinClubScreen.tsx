@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { normalizeCode } from '@/community/handles'
@@ -56,6 +56,7 @@ interface JoinClubProps {
 
 function JoinClub({ code, userId, loading }: JoinClubProps) {
   const router = useRouter()
+  const navigation = useNavigation()
   const wayTo = useWayTo()
   const page = useServicePage<JoinPage>(loading ? undefined : code, () => readJoinPage(code, userId))
   const { page: shown, problem, message, busy } = page
@@ -85,7 +86,10 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
 
   const { club, status, invited } = shown
   const { id, name, handle, kind, joinPolicy, description } = club
-  const openClub = () => router.replace({ pathname: '/community/club/[handle]', params: { handle } })
+  const openClub = () => {
+    // An answer may come once the player has left.
+    if (navigation.isFocused()) router.replace({ pathname: '/community/club/[handle]', params: { handle } })
+  }
   const join = async () => {
     page.tell(undefined)
     const result = await page.act(() => joinClub(code))

@@ -28,6 +28,7 @@ import { SuggestChange, SuggestedChanges } from '../clubs/Suggestions'
 import { notLocated } from '../communityTexts'
 import { HomeButton } from '../HomeButton'
 import { NoPage } from '../NoPage'
+import { useLeaveDeleted } from '../useLeaveDeleted'
 import { VenueEditor } from './VenueEditor'
 
 /** The page of a place where players meet. An account's page never shows another's. */
@@ -67,7 +68,7 @@ interface PageProps {
 }
 
 function Page({ shown, page, userId }: PageProps) {
-  const router = useRouter()
+  const leave = useLeaveDeleted(page)
   const [editing, setEditing] = useState(false)
   const { venue, clubs, events, requests, administers, clubsIRun } = shown
   const { id, name } = venue
@@ -77,9 +78,8 @@ function Page({ shown, page, userId }: PageProps) {
 
   const remove = async () => {
     const { error } = await deleteVenue(id)
-    if (error !== null) page.tell(error)
-    else if (router.canGoBack()) router.back()
-    else router.replace('/community')
+    if (error === null) leave()
+    else page.tell(error)
   }
   const askToRemove = () =>
     confirm({

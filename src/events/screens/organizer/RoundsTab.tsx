@@ -58,7 +58,9 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
 
   const [latest = 0] = roundNumbers(contests)
   const planned = plannedRounds(event, pairings)
-  const open = contests.filter(({ round, result, second }) => round === latest && second !== null && !result)
+  const open = contests.filter(
+    ({ round, result, second, logged }) => !logged && round === latest && second !== null && !result,
+  )
   const obstacle = roundObstacle(event, view)
 
   const draw = (size = cutSize) => {
