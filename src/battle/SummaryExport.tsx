@@ -7,6 +7,7 @@ import { asDataUri } from '@/platform/pictures'
 import { shareBase64File } from '@/platform/share'
 import { DarkPalette } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
+import { handOver, tellFailure } from '@/ui/handOver'
 import type { BySide } from './sides'
 import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
 
@@ -34,7 +35,10 @@ async function share(drawing: Svg | null, fileName: string): Promise<void> {
     mimeType: 'image/png',
     title: tr('Battle Report'),
   }
-  await shareBase64File(png, file).catch(() => {})
+  await handOver(
+    () => shareBase64File(png, file),
+    (error) => tellFailure(tr('Export Unavailable'), error),
+  )
 }
 
 interface SummaryExportProps {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
 import { PHASE_IDS } from '@/w40k/data/phases'
-import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
+import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { BattlePosition, BattleSession } from '../records'
 import {
@@ -305,4 +305,20 @@ test('a team that plays as one army chooses once', () => {
     true,
     false,
   ])
+})
+
+test.each([
+  ['adeptus-mechanicus', 'Data-Psalm Conclave', 'Benediction of the Omnissiah', true, 1],
+  ['space-wolves', 'Gladius Task Force', 'Combat Doctrines', true, 0],
+  ['space-wolves', 'Anvil Siege Force', 'Combat Doctrines', false, 0],
+])('a choice of the 10th edition: %s, %s', (id, detachment, name, hasSheet, stillInRoundThree) => {
+  const rule = { name, description: 'Choose one of these.\nFirst Way: a.\nSecond Way: b.' }
+  const detachments = [{ name: detachment, rules: [rule] }]
+  const faction = { id, name: id, edition: '10e' as const, hasDatasheets: true, units: [], detachments }
+  installEdition({ id: '10e', label: '', source: '', factions: [faction] })
+  const list = { ...myList(id, []), edition: '10e' as const }
+  const game = table({ edition: '10e', myFactionId: id, myDetachments: [detachment] }, list)
+  expect(game.view('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
+  game.play('pickArmyChoice', name, 'First Way', 'me', true)
+  expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
 })

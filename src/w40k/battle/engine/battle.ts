@@ -19,15 +19,20 @@ export type Change = SessionPatch | undefined
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
+/** The other phone counts its own side, unless it has been gone for long; once it is back, its word replaces this. */
+export const countsBoth = ({ session, link }: Battle): boolean => !isLinked(session) || link.handBack
+
 const withCp = (score: SideScore, cp: number): SideScore => (score.cp === cp ? score : { ...score, cp })
 
 /** The ledger with the totals that follow from it. */
-export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
-  cpLog,
-  me: withCp(session.me, cpTotal(cpLog, 'me')),
-  // The other phone counts its own side.
-  ...(!isLinked(session) && { opponent: withCp(session.opponent, cpTotal(cpLog, 'opponent')) }),
-})
+export const withTotals = (battle: Battle, cpLog: CpLogEntry[]): SessionPatch => {
+  const { me, opponent } = battle.session
+  return {
+    cpLog,
+    me: withCp(me, cpTotal(cpLog, 'me')),
+    ...(countsBoth(battle) && { opponent: withCp(opponent, cpTotal(cpLog, 'opponent')) }),
+  }
+}
 
 /** A battle of which nothing has been played. */
 export const UNPLAYED = {

@@ -192,6 +192,13 @@ test('a card that was put back and drawn again scores once', () => {
   expect(roundSecondaries(game.session).map(({ undoable }) => undoable)).toEqual([false, false])
 })
 
+test('what is picked for a card once it has scored brings no second card', () => {
+  const game = table(holding(['A Tempting Target']))
+  game.play('scoreSecondary', 'A Tempting Target', 5)
+  game.play('setSecondaryChoice', 'A Tempting Target', 'centre')
+  expect(roundSecondaries(game.session)).toMatchObject([{ scored: 5, choice: 'centre', active: false }])
+})
+
 test.each<[string, Partial<BattleSession>, number]>([
   ['none yet', {}, 2],
   ['one by hand', holding(['Plunder'], { round: 2 }), 1],
@@ -213,6 +220,13 @@ test('a swap puts its card back into the deck, and is taken back whole', () => {
   game.play('undiscardSecondary', 'Behind Enemy Lines')
   expect([game.hand, game.session.deck]).toEqual([['Behind Enemy Lines'], ['Beacon', 'Outflank']])
   expect(roundSecondaries(game.session)).toMatchObject([{ active: true, swapKept: true }])
+})
+
+test('a card’s own swap never deals it again, and some cards are discarded by it', () => {
+  const swapped = (name: string) => table(holding([name], { deck: ['Beacon'] })).play('swapSecondary', name)
+  const others = { secondaries: ['Beacon'], deck: ['Behind Enemy Lines'] }
+  expect(swapped('Behind Enemy Lines')).toMatchObject(others)
+  expect(swapped('Bring it Down')).toMatchObject({ ...others, deck: [] })
 })
 
 test('cards drawn at the table are entered and put back', () => {

@@ -92,7 +92,7 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const side = cardSide(battle, asked)
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
-  const card = own.find(isActive) ?? own.find((event) => event.choice)
+  const card = own.find(isActive) ?? own.find((event) => event.choice) ?? own.at(-1)
   return {
     secondaryEvents: card
       ? changeEvent(events, card, { choice })

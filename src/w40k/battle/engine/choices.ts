@@ -132,7 +132,9 @@ function makeChoices(battle: Battle) {
       }),
     )
   })
-  return { offered, units, rules: new Set(offered.map(({ choice }) => norm(choice.rule))) }
+  // Without anything to pick no sheet opens.
+  const asking = offered.filter(({ options }) => options.length)
+  return { offered, units, rules: new Set(asking.map(({ choice }) => norm(choice.rule))) }
 }
 
 const choices = keepLast(makeChoices, ({ session, roster }) => [

@@ -3,6 +3,7 @@ import type { Side } from '@/battle/sides'
 import { phrase } from '@/i18n/phrase'
 import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/cards/discards'
+import { leavesWhenSwapped } from '../rules/cards/secondaryCards'
 import {
   canTake,
   type Deal,
@@ -100,33 +101,38 @@ function newOrders(battle: Battle, name: string, asked?: Side): Change {
 // ---- Swaps ----
 
 export interface SwapOptions {
-  /** Without one, a card is dealt from the deck with the swapped card in it, or none to a side that draws by hand. */
+  /** Without one, the card's own swap is taken: another is dealt for it, or none to a side that draws by hand. */
   replacement?: 'random' | 'pick' | 'none'
   /** The card to pick. */
   card?: string
 }
 
-/** What comes for a swapped card; the deck holds the swapped card again. */
+const isDiscarded = (name: string, { replacement }: SwapOptions) => !replacement && leavesWhenSwapped(name)
+
+/** What comes for a swapped card. The deck then holds that card again, unless its own swap discards it. */
 function swapDeal(session: BattleSession, side: Side, name: string, options: SwapOptions): Deal | undefined {
   const { round } = session
   const { card = '' } = options
   const hand = withoutCard(heldBy(session, side), name)
   const pile = drawPile(session, side)
   const replacement = options.replacement ?? (manualDrawsFor(session, side) ? 'none' : 'random')
-  const nothing = { secondaries: hand, deck: shuffle([...pile, name]), events: [] }
+  const withSwapped = (deck: readonly string[]) =>
+    isDiscarded(name, options) ? [...deck] : shuffle([...deck, name])
+  const nothing = { secondaries: hand, deck: withSwapped(pile), events: [] }
   if (replacement === 'none') return nothing
   if (replacement === 'pick') {
     if (card === name || !canTake(session, side, card, round)) return undefined
     const deck = withoutCard(nothing.deck, card)
     return { secondaries: [...hand, card], deck, events: [newEvent(side, card, round)] }
   }
-  if (!options.replacement) return refillHand('tactical', nothing.deck, hand, round, side, 1) ?? nothing
   const deal = refillHand('tactical', pile, hand, round, side, 1)
-  return deal ? { ...deal, deck: shuffle([...deal.deck, name]) } : nothing
+  return deal ? { ...deal, deck: withSwapped(deal.deck) } : nothing
 }
 
-function swapNote(name: string, drawn: string | undefined, { replacement }: SwapOptions) {
+function swapNote(name: string, drawn: string | undefined, options: SwapOptions) {
+  const { replacement } = options
   const values = { name: { tg: name } }
+  if (drawn === undefined && isDiscarded(name, options)) return phrase('Discarded: {name}', values)
   if (drawn === undefined)
     return replacement === 'random' ? undefined : phrase('Put back in the deck: {name}', values)
   const both = { ...values, card: { tg: drawn } }

@@ -9,7 +9,7 @@ import { carryMarks, sameArmyList } from '../rules/marks'
 import { highWaterOf } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, isLinked } from './battle'
-import { instancesOf } from './losses'
+import { destroyedRows, instancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
 /** The setup of a running battle is corrected. What has been played stays. */
@@ -57,6 +57,19 @@ function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   return marks
 }
 
+/** The log follows: after the battle it tells who was destroyed. */
+function marksCarried(before: Battle, after: Battle): SessionPatch {
+  const { session } = before
+  const marks = { me: marksAfter(before, after, 'me'), opponent: marksAfter(before, after, 'opponent') }
+  const rows = (['me', 'opponent'] as const).flatMap((side) =>
+    destroyedRows(session, side, session.deadCpUnits?.[side] ?? [], marks[side]),
+  )
+  return {
+    deadCpUnits: marks,
+    ...(rows.length && { destroyedLog: [...(session.destroyedLog ?? []), ...rows] }),
+  }
+}
+
 type Note = Pick<NewEntry, 'side' | 'reason' | 'said'>
 
 export const SETUP_CHANGED: Phrase = phrase('Battle setup changed mid-game')
@@ -71,17 +84,11 @@ export function withSetup(
   const { session } = battle
   const cpLog = pushCp(session.cpLog, { ...note, delta: 0, kind: 'change', round: session.round })
   const changed = { ...battle, roster: list, session: applySessionPatch(session, { ...patch, cpLog }) }
-  const hasMarks = session.deadCpUnits !== undefined
   const whole: SessionPatch = {
     ...patch,
     cpLog,
     ...dealAfterSwitch(session, changed.session),
-    ...(hasMarks && {
-      deadCpUnits: {
-        me: marksAfter(battle, changed, 'me'),
-        opponent: marksAfter(battle, changed, 'opponent'),
-      },
-    }),
+    ...(session.deadCpUnits && marksCarried(battle, changed)),
   }
   if (!firstTurn || firstTurn === session.firstTurn) return whole
   const corrected = { ...changed, session: applySessionPatch(session, whole) }

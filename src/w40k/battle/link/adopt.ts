@@ -155,7 +155,7 @@ export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePo
   phase,
 })
 
-const isSameTurn = (one: BattlePosition, other: BattlePosition) =>
+export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean =>
   one.round === other.round && one.activeTurn === other.activeTurn
 
 /** How far the other phone is ahead, in phases. */

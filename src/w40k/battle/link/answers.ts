@@ -5,6 +5,8 @@ import type { BattleChangeRequest, Verdict } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
 import { turnOrderEditable, withSetup } from '../engine/setupChange'
 import { moveTo } from '../engine/turns'
+import type { SessionPatch } from '../records'
+import { highWaterOf, markAt, positionIndex } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { openedUpTo } from './adopt'
@@ -30,7 +32,10 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
   if (position) {
     const target = { ...position, activeTurn: flip(position.activeTurn) }
     const place = positionPhrase(target, target.activeTurn === 'me', session.opponentName)
-    const note = phrase('{from} went back to {target}', { from, target: place })
+    const isBack = positionIndex(target, session.firstTurn) < positionIndex(session, session.firstTurn)
+    const note = isBack
+      ? phrase('{from} went back to {target}', { from, target: place })
+      : phrase('Went on to {target}', { target: place })
     // This phone may not have been there yet.
     const opened = openedUpTo(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
@@ -44,3 +49,7 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
   }
   return { patch: withSetup(battle, change, note) }
 }
+
+/** Back to an approved position: before the other phone heard of the answer, its state may have led this one on. */
+export const stepAgain = ({ session }: Battle, { position }: BattleChangeRequest): SessionPatch =>
+  position ? { ...position, activeTurn: flip(position.activeTurn), ...markAt(highWaterOf(session)) } : {}

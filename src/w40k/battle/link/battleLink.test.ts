@@ -233,6 +233,15 @@ test('a phone that slept two turns has all of its command points, with those of 
   expectAgreement(ana, bo)
 })
 
+test('who plays on without their phone has the command points of all turns, once the link has ended', async () => {
+  const { ana, bo } = await table()
+  bo.online(false)
+  await wait(110_000)
+  for (let turns = 0; turns < 3; turns++) ana.now.endTurn()
+  ana.now.goSolo()
+  expect([ana.session.me.cp, ana.session.opponent.cp]).toEqual([4, 6])
+})
+
 test('a phone that falls asleep in its own turn plays that to its end, and is then where the other one is', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
@@ -270,6 +279,23 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
+  expectAgreement(ana, bo)
+})
+
+test('a phone that was offline as its phase back was approved still hears of it', async () => {
+  const { ana, bo } = await table()
+  ana.now.advancePhase()
+  ana.now.advancePhase()
+  await wait()
+  ana.now.goToPhase('command')
+  await wait()
+  ana.online(false)
+  bo.now.answerRequest(true)
+  await wait(5000)
+  ana.online(true)
+  await wait(20_000)
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', '1 opponent command'])
+  expect([ana.now.outgoingRequest, bo.now.incomingRequest]).toEqual([undefined, undefined])
   expectAgreement(ana, bo)
 })
 

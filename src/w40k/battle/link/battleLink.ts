@@ -135,6 +135,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
       link.setState(now)
       if (!now.connected || before.connected) return
       tell(true)
+      questions.askAgain()
       questions.askLate()
     }),
     syncLog.subscribe((log) => link.setState({ log })),

@@ -75,7 +75,11 @@ export function createLastWord(store: BattleStore, client: Channels) {
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const leftFor = ({ createdAt }: BattleRecord) => Date.parse(createdAt) + WAIT_MS - Date.now()
+  /** Nothing where the clock has been set to another day since. */
+  function leftFor({ createdAt }: BattleRecord): number {
+    const age = Date.now() - Date.parse(createdAt)
+    return Math.abs(age) < WAIT_MS ? WAIT_MS - age : 0
+  }
 
   function look(): void {
     const { battles } = store.data.getState()

@@ -107,6 +107,17 @@ test('a channel that fails is opened again, ever more slowly, and at once when t
   expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false })
 })
 
+test('a channel that goes dead without a word is opened anew', async () => {
+  const channels = createChannels()
+  const [mine] = [join(channels), join(channels)]
+  await wait()
+  channels.drop(mine.client)
+  await wait(60_000)
+  expect(mine.flags().connected).toBe(false)
+  await wait(30_000)
+  expect(mine.flags().connected).toBe(true)
+})
+
 test('a phone that loses its network says so at once, and comes back', async () => {
   const channels = createChannels()
   const [mine] = [join(channels), join(channels)]

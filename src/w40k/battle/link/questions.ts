@@ -4,7 +4,8 @@ import { tr } from '@/i18n/tr'
 import type { RunningEngine } from '../engine/engine'
 import type { BattleChangeRequest, BattleLink, Verdict } from '../engine/link'
 import type { BattleStore } from '../store/battleStore'
-import { requestOutcome, verdictOn } from './answers'
+import { isSameTurn } from './adopt'
+import { requestOutcome, stepAgain, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
@@ -32,7 +33,13 @@ export function createQuestions(
   say: Say,
 ) {
   let onApproval: ((verdict: Verdict) => void) | undefined
-  const answered = new Set<string>()
+  /** By the question, for a phone that has missed the answer. */
+  const answered = new Map<string, Verdict>()
+
+  function clearOutgoing(): void {
+    onApproval = undefined
+    link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
+  }
 
   return {
     propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void {
@@ -40,26 +47,38 @@ export function createQuestions(
       link.setState({ outgoingRequest: request, outgoingDeclined: false })
       say.request(request)
     },
-    clearOutgoing(): void {
-      onApproval = undefined
-      link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
-    },
+    clearOutgoing,
     receive(request: BattleChangeRequest): void {
-      // A message can come twice; what was answered stays answered.
-      if (!answered.has(request.id)) link.setState({ incomingRequest: request })
+      const verdict = answered.get(request.id)
+      if (!verdict) {
+        link.setState({ incomingRequest: request })
+        return
+      }
+      // A message can come twice, and an answer get lost; what was answered stays answered.
+      if (verdict.approved) engine.carryOut((battle) => ({ patch: stepAgain(battle, request) }))
+      say.verdict(verdict)
     },
     answerRequest(approved: boolean): void {
       const { incomingRequest: request } = link.getState()
       if (!request) return
-      answered.add(request.id)
       link.setState({ incomingRequest: undefined })
       engine.carryOut((battle) => {
         const verdict = verdictOn(battle, request, approved)
+        answered.set(request.id, verdict)
         // Too late to let the other side begin: this phone's state tells theirs why.
         if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
         say.verdict(verdict)
         return approved ? requestOutcome(battle, request) : {}
       })
+    },
+    /** The phones are together again: the open question may have got lost, or its answer. */
+    askAgain(): void {
+      const { outgoingRequest: request } = link.getState()
+      const { session } = store.data.getState()
+      if (!request || !session) return
+      // A step within a turn that was played to its end meanwhile is wanted no more.
+      if (request.position && !isSameTurn(request.position, session)) clearOutgoing()
+      else say.request(request)
     },
     /** The other phone is back: it is asked for what was changed while it was away. */
     askLate(): void {

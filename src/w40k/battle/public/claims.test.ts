@@ -48,8 +48,8 @@ test('an accepted tally brings its rounds and cards along, where they can be rea
     secondaries_a: [card],
     secondaries_b: [],
   }
-  const accept = (told: object) =>
-    acceptClaimPatch(pendingClaimFor(battle, row({ ...claim, ...told }))!, 'opponent')
+  const accept = (told: object, mine: Partial<BattleRecord> = {}) =>
+    acceptClaimPatch(pendingClaimFor({ ...battle, ...mine }, row({ ...claim, ...told }))!, 'opponent')
   expect(accept({})).toMatchObject({
     myScore: 60,
     opponentScore: 70,
@@ -59,6 +59,8 @@ test('an accepted tally brings its rounds and cards along, where they can be rea
   })
   expect(accept({}).conceded).toBeUndefined()
   expect(accept({ secondaries_a: [{ round: 2, points: 4 }] })).not.toHaveProperty('secondaryEvents')
+  const bare = { id: 'free', side: 'me', name: 'Secondary Points', roundDrawn: 1, roundScored: 1 } as const
+  expect(accept({}, { secondaryEvents: [bare] })).not.toHaveProperty('secondaryEvents')
   // Who conceded has lost, where the other phone says nothing of it.
   expect(accept({ result: null })).toMatchObject({ result: 'win', conceded: 'opponent' })
 })

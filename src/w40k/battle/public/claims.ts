@@ -5,6 +5,7 @@ import type { BySide, Side } from '@/battle/sides'
 import type { ScoredSecondary } from '@/events/gameStats'
 import type { ClaimsRow } from '@/events/service/gameStats'
 import type { BattleRecord, BattleResult, SecondaryEvent } from '../records'
+import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { gameKeyFor } from './publicGame'
 
@@ -77,13 +78,15 @@ export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined
     opponentScore === battle.opponentScore &&
     (result === undefined || result === battle.result)
   if (agrees) return undefined
+  // Points without a card are in nobody's tally.
+  const isWhole = !battle.secondaryEvents?.some(({ name }) => isFreeSecondary(name))
   return withFields<GameClaim>({
     battleId: battle.id,
     myScore,
     opponentScore,
     result,
     conceded: SIDES.get(claim.conceded),
-    breakdown: readBreakdown(claim),
+    breakdown: isWhole ? readBreakdown(claim) : undefined,
   })
 }
 

@@ -185,7 +185,7 @@ function moves(battle: BattleRecord): string[] {
 
 function moveLine(move: ReportMove): string {
   const amount = moveAmount(move)
-  const told = amount && ('vp' in amount ? vpText(amount.vp) : `${signed(amount.cp)} CP`)
+  const told = amount && ('vp' in amount ? vpText(amount.vp) : tr('{cost} CP', { cost: signed(amount.cp) }))
   const undone = isUndone(move) ? `(${tr('undone')}) ` : ''
   const what = joined([moveText(move), moveDetail(move)])
   return `    ${seatName(move.side)}: ${undone}${told ? `${told}  ` : ''}${what}`

@@ -32,8 +32,8 @@ export interface RoomEvents {
   /** In a battle of two. */
   onArmy(army: SharedArmy): void
   onBeginRequest(proposal: IncomingProposal): void
-  /** `disposition`: what their side plays. */
-  onBeginAnswer(approved: boolean, disposition?: string): void
+  /** `disposition`: what their side plays. `id`: of the proposal. */
+  onBeginAnswer(approved: boolean, disposition?: string, id?: string): void
   /** A teammate tracks the battle now. */
   onTeamBegan(code: string): void
 }
@@ -236,7 +236,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     },
     beginAns(payload) {
       if (payload.for === clientId)
-        events.onBeginAnswer(payload.approved === true, asText(payload.disposition))
+        events.onBeginAnswer(payload.approved === true, asText(payload.disposition), asText(payload.id))
     },
   }
 
@@ -380,8 +380,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       send('began', { ...me(), at: Date.now() })
     },
     sendBeginRequest: (proposal: BeginProposal): void => send('beginReq', { ...proposal, ...me() }),
-    answerBegin: (to: string, approved: boolean, disposition?: string): void =>
-      send('beginAns', withFields({ for: to, approved, disposition })),
+    answerBegin: ({ from, id }: IncomingProposal, approved: boolean, disposition?: string): void =>
+      send('beginAns', withFields({ for: from, approved, disposition, id })),
     /** Their proposal is on this phone's screen. */
     holdingProposal: (seen: string): void => sendPrep({ seen }),
   }

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { randomText } from '@/basics/ids'
 import { logSync } from '@/battle/syncLog'
 import type { LiveState } from '../link/messages'
 import { myDisposition } from '../setup/missions'
@@ -40,6 +41,8 @@ const CROSSING_MS = 5000
 export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<Beginning>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
+  /** All of this phone's proposals, by id. */
+  const proposed = new Map<string, BeginProposal>()
   /** When it went out; 0 once it is answered. */
   let sentAt = 0
   let hasBegun = false
@@ -56,8 +59,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   }
 
   /** Whatever was changed since: this is what the other player knows of. */
-  function beginAsProposed(disposition?: string): void {
-    const terms = proposal
+  function beginAsProposed(disposition?: string, terms = proposal): void {
     if (hasBegun || !terms || isRunning()) return
     setup.change(({ choices, list }) => ({
       ...withTheirDisposition({ choices: withTerms(choices, terms), list }, disposition),
@@ -90,8 +92,11 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
         takeUp()
         return
       }
-      proposal = buildProposal(setup.data.getState())
-      if (!proposal) return
+      const next = buildProposal(setup.data.getState())
+      if (!next) return
+      const id = randomText(8)
+      proposal = { ...next, id }
+      proposed.set(id, proposal)
       hasBegun = false
       // Where the others play already, their battle is offered once more.
       offeredFor = undefined
@@ -105,11 +110,11 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       stopWaiting()
       beginAsProposed()
     },
-    receiveAnswer(approved: boolean, disposition?: string): void {
+    receiveAnswer(approved: boolean, disposition?: string, id = ''): void {
       if (!proposal) return
       sentAt = 0
       stopWaiting()
-      if (approved) beginAsProposed(disposition)
+      if (approved) beginAsProposed(disposition, proposed.get(id))
       else data.setState({ declined: true })
     },
 
@@ -136,7 +141,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       if (!incoming) return
       const proposer = incoming.late ? undefined : incoming.from
       setup.change((now: Setup) => ({ ...withProposalOf(now, incoming), proposer }))
-      room.answerBegin(incoming.from, true, myDisposition(setup.data.getState()))
+      room.answerBegin(incoming, true, myDisposition(setup.data.getState()))
       show(undefined)
       stopWaiting()
       begin()
@@ -146,7 +151,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     takeUp,
     refuse(): void {
       const { incoming } = data.getState()
-      if (incoming) room.answerBegin(incoming.from, false)
+      if (incoming) room.answerBegin(incoming, false)
       show(undefined)
       // Where this phone has proposed too, theirs stood, and nobody reads its own.
       stopWaiting()

@@ -153,7 +153,7 @@ test('an army that nobody takes goes out every 3 s, after a minute every 10 s', 
 const ready = { defender: 'me', terrainLayout: 'B' } as const
 
 test('one proposes and the other confirms: one game, as it was proposed', async () => {
-  const { ana, bo, code } = await pair()
+  const { channels, ana, bo, code } = await pair()
   ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
   bo.choose({ firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -169,9 +169,12 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
   letGo()
   expect(Date.now() - ana.room.prepSeenAt).toBeLessThan(SEEN_FRESH_MS)
 
-  // Taken back here, confirmed there: both still play what Bo has read.
+  // Taken back here and proposed otherwise, confirmed there before that arrives: both play what Bo has read.
   ana.linked.beginnings.stopWaiting()
   ana.choose({ pointsLimit: 3000, defender: 'opponent' })
+  channels.weather = () => []
+  ana.linked.beginnings.propose()
+  channels.weather = SOUND
   bo.linked.beginnings.accept()
   await wait(200)
   expect(ana.session).toMatchObject({ roomCode: code, pointsLimit: 1000, firstTurn: 'me', defender: 'me' })
@@ -263,7 +266,6 @@ test('a phone that comes late joins the battle where it stands', async () => {
   bo.linked.beginnings.refuse()
   bo.choose({ ...ready, firstTurn: 'me' })
   bo.linked.beginnings.propose()
-  ana.phone.now.advancePhase()
   await wait(5000)
   expect(bo.beginning).toMatchObject({ incoming: { late: true }, askedAt: undefined })
   bo.linked.beginnings.accept()

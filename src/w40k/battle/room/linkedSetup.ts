@@ -83,7 +83,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
     onBeginRequest: (proposal) => beginnings.receiveProposal(proposal),
-    onBeginAnswer: (approved, disposition) => beginnings.receiveAnswer(approved, disposition),
+    onBeginAnswer: (...answer) => beginnings.receiveAnswer(...answer),
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
   const beginnings = createBeginnings(setup, room, () => {
@@ -268,7 +268,11 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           settle()
           if (after.seats !== before.seats) takeSeats()
         }),
-        beginnings.data.subscribe(followTracker),
+        beginnings.data.subscribe(({ askedAt }, before) => {
+          followTracker()
+          // The others may play already, and then nobody reads the proposal.
+          if (askedAt !== undefined && askedAt !== before.askedAt) watch.askForState()
+        }),
         onSetupDraftLoaded(restoreLink),
         onWatchedEnd(letGo),
       ]

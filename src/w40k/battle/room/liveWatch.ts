@@ -133,6 +133,8 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       endForeground = code === undefined ? () => {} : onForeground(onReturn)
       open()
     },
+    /** Whoever tracks the battle tells where it stands. */
+    askForState,
     /** Asks the tracker of this phone's pair to use something. Whether that went out. */
     sendTeamAction(action: TeamAction, team: Seat): boolean {
       const isSent = send('act', { ...action, _team: team, _from: clientId })

@@ -26,6 +26,8 @@ export interface SummaryRow {
 /** The game as one player would begin it, for the other to confirm. */
 export interface BeginProposal extends LiveSetup {
   summary: SummaryRow[]
+  /** Comes back with the answer, which may be one to an earlier proposal. */
+  id?: string
 }
 
 /** A proposal on the phone that is asked. */

@@ -1,4 +1,5 @@
 import { groupBy } from '@/basics/grouping'
+import { tg } from '@/i18n/content'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import type { RosterUnit } from '@/w40k/lists/records'
 import {
@@ -117,7 +118,7 @@ export function markRowLabels(instances: readonly UnitInstance[]): Map<UnitMark,
       const squad = attachedToUid
         ? instances.findIndex(({ army, uid }) => army === unit.army && uid === attachedToUid)
         : -1
-      return [token, squad < 0 ? choices[at]! : `${choices[at]} + ${choices[squad]}`]
+      return [token, squad < 0 ? choices[at]! : [at, squad].map((place) => tg(choices[place]!)).join(' + ')]
     }),
   )
 }

@@ -1,8 +1,8 @@
-import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { carriedCountFor } from '@/w40k/lists/loadout/carriedWeapons'
-import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
+import type { ModelGroup, ModelLoadout } from '@/w40k/lists/loadout/instances'
 import { carriedBaseKey, displayWeaponKey } from '@/w40k/lists/loadout/nameKeys'
+import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { listsAgree, type MarkedUnit, markKey, markToken, parseMark } from '@/w40k/lists/unitMarks'
 import type { ModelLossMap } from '../records'
 
@@ -136,7 +136,8 @@ const COPIES = /^(\d+)× /
 /** The copies of each weapon that one model with the loadout carries. */
 const carriedBy = remember(({ ranged, melee }: ModelLoadout): ReadonlyMap<string, number> => {
   const copies = new Map<string, number>()
-  for (const entry of [...ranged, ...melee]) {
+  // A weapon that shoots and strikes is in both lists.
+  for (const entry of new Set([...ranged, ...melee])) {
     const name = entry.replace(COPIES, '')
     const count = Number(COPIES.exec(entry)?.[1] ?? 1)
     for (const key of [displayWeaponKey(name), carriedBaseKey(name)])
@@ -160,22 +161,30 @@ export function weaponsLeft(
   return Math.max(0, copies - gone.reduce((sum, count) => sum + count, 0))
 }
 
-/** `otherNames`: what the unit's other models are called. A name that no loadout has stands for all the rest. */
-export function modelsLeftNamed(
-  models: number,
-  name: string,
-  loadouts: readonly ModelLoadout[],
+/**
+ * How many models each row of characteristics has left. `groups` are the unit's models, in the order of `rows`. Those of
+ * one kind stand in several rows of characteristics where some have more wounds.
+ */
+export function modelsLeftByBlock(
+  blocks: readonly Pick<StatBlock, 'models' | 'stats'>[],
+  groups: readonly ModelGroup[],
   rows: Standing['rows'],
-  unit?: Standing,
-  otherNames: readonly string[] = [],
-): number {
-  if (unit && models === unit.total) return unit.left
-  const isCalled = (names: readonly string[]) => (loadout: ModelLoadout) =>
-    names.some((other) => norm(other) === norm(loadout.name))
-  const named = loadouts.filter(isCalled([name]))
-  const rest = otherNames.length ? loadouts.filter((loadout) => !isCalled(otherNames)(loadout)) : []
-  const gone = (named.length ? named : rest).map((loadout) => lostIn(loadout, rows))
-  return Math.max(0, models - gone.reduce((sum, count) => sum + count, 0))
+): number[] {
+  const left = blocks.map(({ models }) => ({ ...models }))
+  groups.forEach(({ inst: { model, wounds } }, at) => {
+    const own = blocks.flatMap(({ models, stats }, place) =>
+      models[model] ? { models: left[place]!, wounds: Number.parseInt(stats.W, 10) } : [],
+    )
+    const usual = Math.min(...own.map((block) => block.wounds))
+    const off = (block: { wounds: number }) => Math.abs(block.wounds - usual - wounds)
+    let lost = rows[at]?.lost ?? 0
+    for (const { models } of own.sort((a, b) => off(a) - off(b))) {
+      const gone = Math.min(lost, models[model]!)
+      models[model]! -= gone
+      lost -= gone
+    }
+  })
+  return left.map((models) => Object.values(models).reduce((sum, count) => sum + count, 0))
 }
 
 // ---- From another phone ----

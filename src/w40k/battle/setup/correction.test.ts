@@ -8,7 +8,7 @@ import { table } from '../engine/testing'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { battleFromSetup } from './begin'
-import { firstChoices, type SetupChoices } from './choices'
+import { firstChoices, type SetupChoices, withoutOpponent } from './choices'
 import { correctionOf } from './correction'
 import { takeBattleSetup } from './followBattle'
 import { IDLE_ROOM, type Setup } from './setup'
@@ -99,6 +99,19 @@ test('a typed partner who is corrected stays so once the setup opens again', () 
   const battle = table(setup.battle!, mine).play('changeSetup', correction)
   const choices = takeBattleSetup(firstChoices(null, mine), null, battle)
   expect(correctionOf({ ...setup, battle, choices })).toBeUndefined()
+})
+
+test.each<[string, Partial<SetupChoices>]>([
+  ['typed before', {}],
+  ['known before', { opponentArmy: rosterToShared(other) }],
+])('an opponent who turns out to play another faction has its rules: %s', (_, choices) => {
+  const setup = running(choices)
+  const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'drukhari' }
+  const at = table(setup.battle!, mine)
+  at.play('changeSetup', correctionOf(edited(setup, typed))!)
+  expect(at.session).toMatchObject({ opponentFactionId: 'drukhari', opponentArmy: { faction: 'drukhari' } })
+  const followed = takeBattleSetup(typed, setup.battle, at.session)
+  expect(correctionOf({ ...setup, battle: at.session, choices: followed })).toBeUndefined()
 })
 
 test('before anything is played, the other side may still go first, with cards of its own', () => {

@@ -123,7 +123,9 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const old = session.opponentArmy
   const army = opponentArmyAtBegin(setup)
   const isNew = replaces(session, army, old)
-  const base = isNew ? army : (old ?? army)
+  // One that was typed has no units, and may still be of another faction.
+  const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
+  const base = isOther ? army : (old ?? army)
   if (!base) return undefined
   const detachments = opponentDetachments(setup.choices)
   const disposition = opponentDisposition(setup.choices)
@@ -142,7 +144,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
         : tr('Your opponent is no longer Battle Ready, -{vp} VP.', { vp: BATTLE_READY_VP }),
     )
   const isSame = !hasOtherDetachments && !isRepainted && (disposition ?? '') === (old?.disposition ?? '')
-  if (!isNew && isSame) return undefined
+  if (!isOther && isSame) return undefined
   return part({ opponentArmy: { ...base, detachments, disposition, battleReady } }, ...lines)
 }
 

@@ -1,7 +1,7 @@
 import { remember } from '@/basics/remember'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -208,7 +208,9 @@ export const forceLegality = (setup: Setup, side: Side): ArmyLegality =>
 export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality): string | undefined {
   if (!known || !first) return undefined
   const { message } = first
-  return rest.length ? tr('{message} (+{rest} more)', { message, rest: rest.length }) : message
+  return rest.length
+    ? trn(rest.length, '{message} (+{n} more)', '{message} (+{n} more)', { message })
+    : message
 }
 
 export const findingText = ({ message, detail }: Finding): string =>

@@ -62,7 +62,7 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   }
   const box = opponentBox(setup)
   if (box) return { ...patrolSharedArmy(box, displayName), name: displayName ?? tg(box.name), battleReady }
-  if (!faction || !(detachments.length || disposition || battleReady)) return undefined
+  if (!faction) return undefined
   const factionName = Factions[faction]?.name
   return withFields<SharedArmy>({
     app: 'quorvel',

@@ -31,7 +31,7 @@ const SETUP_STEPS: readonly SetupStep[] = [
   {
     key: 'size',
     title: trk('Game Size'),
-    short: trk('Size'),
+    short: trk('Game Size'),
     blurb: trk('Agree the points limit; it sets the Detachment budget.'),
     panels: ['tracking', 'size'],
   },

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -27,7 +27,11 @@ export function CrusadeCardPanel({ roster, unit, hold }: CrusadeCardPanelProps) 
   const { xp, honours, scars } = card
   const force = roster.crusade ? roster.id : roster.crusadeArmyOf
   return (
-    <Panel title={tr('Crusade')} headerRight={tr('{xp} XP · {cp} Crusade pts', { xp, cp })} hold={hold}>
+    <Panel
+      title={tr('Crusade')}
+      headerRight={trn(cp, '{xp} XP · {n} Crusade pt', '{xp} XP · {n} Crusade pts', { xp })}
+      hold={hold}
+    >
       <View style={styles.panel}>
         {!exempt && <RankTag rank={rank} />}
         {honours.map(({ id, name, weapon }) => (

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { tr, trc, trn } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -148,7 +148,7 @@ function SummaryPanel({ force, unit, card }: CardProps) {
           />
           <Figure label={tr('Battles')} value={battles} />
           <Figure label={tr('Survived')} value={survived} />
-          <Figure label={tr('Destroyed')} value={destroyed} />
+          <Figure label={trc('count', 'Destroyed')} value={destroyed} />
         </View>
         {!exempt && (
           <Text variant="caption" tone="muted">

@@ -26,6 +26,7 @@ import {
 } from '@/w40k/lists/crusade/muster'
 import { type CrusadeList, crusadeClock, unitLabel } from '@/w40k/lists/crusade/records'
 import { setMusterTx } from '@/w40k/lists/crusade/transactions'
+import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { useUnsettled } from './useUnsettled'
@@ -176,9 +177,10 @@ function useMuster(force: CrusadeList) {
   const playing = useBattles((state) => state.session?.rosterId)
   const unsettled = useUnsettled(force)
 
-  /** Whether the last army may give way: it is this force's, and no battle still needs to know who fought. */
+  /** Whether the last army may give way: it is this force's, free of events, and no battle needs to know who fought. */
   const mayReplace = (army: Roster | undefined): army is Roster =>
     army?.crusadeArmyOf === force.id &&
+    !isSubmitted(army) &&
     army.id !== playing &&
     !unsettled.some(({ rosterId }) => rosterId === army.id)
 

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { FriendEntry } from '@/community/records'
@@ -188,11 +188,20 @@ interface FriendListsProps {
 function FriendLists({ friend, lists, onGone, onList }: FriendListsProps) {
   const [fetching, setFetching] = useState<string>()
   const [problem, setProblem] = useState<string>()
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
   const take = async ({ rosterId }: FriendSharedList) => {
     if (fetching) return
     setFetching(rosterId)
     setProblem(undefined)
     const found = await fetchFriendList(rosterId, friendNameFor(friend))
+    // The player may have gone back meanwhile.
+    if (!isShown.current) return
     setFetching(undefined)
     if (found.kind === 'army') return onList(found.army, found.source)
     if (found.kind !== 'gone') return setProblem(found.message)

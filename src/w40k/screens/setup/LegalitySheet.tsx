@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -45,12 +45,11 @@ function Sheet({ checked, onClose, onBegin }: Omit<LegalitySheetProps, 'visible'
         danger
         eyebrow={tr('PRE-BATTLE CHECK')}
         title={tr('Army Not Legal For This Game')}
-        caption={trn(
-          illegal.length,
-          '{v} breaks the rules of this battle size.',
-          'Both lists break the rules of this battle size.',
-          { v: illegal[0]?.who ?? tr('One army') },
-        )}
+        caption={
+          illegal.length > 1
+            ? tr('Both lists break the rules of this battle size.')
+            : tr('{v} breaks the rules of this battle size.', { v: illegal[0]?.who })
+        }
       />
       <SheetScrollView style={styles.armies} contentContainerStyle={styles.list}>
         {illegal.map((army) => (

@@ -2,19 +2,17 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import type { Way } from '@/ui/preparedPage'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
 
 interface StepBarProps {
   steps: readonly SetupStep[]
   step: SetupStep
-  onNeed: (key: StepKey) => void
-  wayTo: (key: StepKey) => Way
+  onSelect: (key: StepKey) => void
 }
 
 /** Back and on, at the foot of a step. */
-export function StepBar({ steps, step, onNeed, wayTo }: StepBarProps) {
+export function StepBar({ steps, step, onSelect }: StepBarProps) {
   const at = steps.indexOf(step)
   const [before, next] = [steps[at - 1], steps[at + 1]]
   return (
@@ -24,7 +22,7 @@ export function StepBar({ steps, step, onNeed, wayTo }: StepBarProps) {
           variant="outline"
           title="‹"
           accessibilityLabel={tr('Back to {title}', { title: tr(before.title) })}
-          {...wayTo(before.key)}
+          onPress={() => onSelect(before.key)}
         />
       )}
       <View style={styles.forward}>
@@ -32,10 +30,10 @@ export function StepBar({ steps, step, onNeed, wayTo }: StepBarProps) {
           <AccentButton
             fullWidth
             title={tr('Next · {short}', { short: tr(next.short) })}
-            {...wayTo(next.key)}
+            onPress={() => onSelect(next.key)}
           />
         ) : (
-          <BeginButton step={step.key} onNeed={onNeed} />
+          <BeginButton step={step.key} onNeed={onSelect} />
         )}
       </View>
     </View>

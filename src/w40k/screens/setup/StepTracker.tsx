@@ -8,7 +8,6 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
@@ -21,11 +20,10 @@ interface StepTrackerProps {
   /** Undefined while all are shown. */
   step?: SetupStep
   onSelect: (key: StepKey | 'all') => void
-  wayTo: (key: StepKey) => Way
 }
 
 /** Where the player is on the way to the battle, and what is still to do. */
-export function StepTracker({ steps, step, onSelect, wayTo }: StepTrackerProps) {
+export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
   const isRunning = useSetup(({ battle }) => battle !== null)
   return (
     <Panel accent>
@@ -56,16 +54,14 @@ export function StepTracker({ steps, step, onSelect, wayTo }: StepTrackerProps) 
             </Text>
           </View>
         )}
-        <Pills steps={steps} step={step} wayTo={wayTo} />
-        {!isRunning && step !== steps.at(-1) && <NextNeed steps={steps} step={step} wayTo={wayTo} />}
+        <Pills steps={steps} step={step} onSelect={onSelect} />
+        {!isRunning && step !== steps.at(-1) && <NextNeed steps={steps} step={step} onSelect={onSelect} />}
       </View>
     </Panel>
   )
 }
 
-type WaysProps = Omit<StepTrackerProps, 'onSelect'>
-
-function Pills({ steps, step, wayTo }: WaysProps) {
+function Pills({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const done = useSetup((setup) => steps.map(({ key }) => stepDone(setup, key)))
   return (
@@ -84,7 +80,7 @@ function Pills({ steps, step, wayTo }: WaysProps) {
               v2: done[at] ? tr(', done') : '',
             })}
             hitSlop={HIT_SLOP}
-            {...wayTo(each.key)}
+            onPress={() => onSelect(each.key)}
             style={[
               styles.pill,
               checked && { borderColor: hexToRgba(accent, 0.45), backgroundColor: hexToRgba(accent, 0.07) },
@@ -106,7 +102,7 @@ function Pills({ steps, step, wayTo }: WaysProps) {
 }
 
 /** Leads to what keeps the battle from beginning, or begins it. */
-function NextNeed({ steps, step, wayTo }: WaysProps) {
+function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
@@ -114,7 +110,7 @@ function NextNeed({ steps, step, wayTo }: WaysProps) {
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!
   return (
-    <Line way={wayTo(key)}>
+    <Line onPress={() => onSelect(key)}>
       <Text variant="bodySm" tone="accent" style={styles.need}>
         {tr(need.label)}
       </Text>
@@ -123,8 +119,8 @@ function NextNeed({ steps, step, wayTo }: WaysProps) {
   )
 }
 
-const Line = ({ way, children }: { way: Way; children: ReactNode }) => (
-  <Pressable accessibilityRole="button" hitSlop={HIT_SLOP} {...way} style={styles.line}>
+const Line = ({ onPress, children }: { onPress: () => void; children: ReactNode }) => (
+  <Pressable accessibilityRole="button" hitSlop={HIT_SLOP} onPress={onPress} style={styles.line}>
     {children}
   </Pressable>
 )

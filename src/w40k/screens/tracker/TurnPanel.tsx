@@ -15,6 +15,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { askAboutLink, LinkState } from './link/LinkState'
 import { RoundSteps } from './RoundSteps'
+import { singleTap } from './singleTap'
 import { useSession, useSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
@@ -111,7 +112,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
         {...common}
         variant="outline"
         title={tr('Back to Round {round}', { round })}
-        onPress={() => showRound(round)}
+        onPress={singleTap(() => showRound(round))}
       />
     )
   if (!canAdvance)

@@ -35,9 +35,12 @@ export function secondaryPerTurnCap(name: string, mode: SecondaryMode): number {
 /** Whether the card must go back into the deck when it is drawn in the first battle round. */
 export function isFirstRoundRedraw(name: string): boolean {
   const text = secondaryInfo(name)?.whenDrawn?.toLowerCase() ?? ''
-  const redraws = /shuffle this card|swap this card|draw a new one|freshly drawn/.test(text)
-  return redraws && text.includes('first battle round') && !text.includes('you may')
+  const redraws = text.includes('shuffle this card') && text.includes('first battle round')
+  return redraws && !text.includes('you may')
 }
+
+/** Whether the card is discarded when its own swap is taken, and so never drawn again. */
+export const leavesWhenSwapped = (name: string): boolean => secondaryInfo(name)?.swap?.discards === true
 
 /** The swap that the card offers a side which draws it in that round and holds those cards. */
 export function drawSwapOffer(name: string, held: readonly string[], round: number): CardSwap | undefined {

@@ -4,7 +4,7 @@ import type { Side } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from '../../records'
-import { isFirstRoundRedraw } from './secondaryCards'
+import { isFirstRoundRedraw, leavesWhenSwapped } from './secondaryCards'
 import { drawnInRound, isActive } from './secondaryEvents'
 
 /** The cards of each side: its mode, deck and hand, and who draws from the deck. */
@@ -121,8 +121,9 @@ export function dealAfterSwitch(before: BattleSession, after: BattleSession): Se
 export function takeOverCards(battle: BattleSession): SessionPatch {
   if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}
   const theirs = battle.secondaryEvents.filter(({ side }) => side === 'opponent')
-  // A swapped card went back into the deck.
-  const drawn = theirs.filter(({ discarded, swapId }) => !(discarded && swapId)).map(({ name }) => name)
+  const isBack = ({ name, discarded, swapId }: SecondaryEvent) =>
+    discarded && swapId !== undefined && !leavesWhenSwapped(name)
+  const drawn = theirs.filter((card) => !isBack(card)).map(({ name }) => name)
   return {
     oppSecondaries: theirs.filter(isActive).map(({ name }) => name),
     oppDeck: shuffle(SECONDARY_MISSIONS.filter((name) => !drawn.includes(name))),

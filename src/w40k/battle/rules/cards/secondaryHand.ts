@@ -34,12 +34,14 @@ export function pickRandomCard(deck: readonly string[], round: number): string |
 
 /** The cards that can be added, and whether the first round buries them. */
 export function handAddList(battle: BattleSession, side: Side, round = battle.round) {
-  if (playsTactical(battle, side)) {
-    const deck = [...deckOf(battle, side)].sort((a, b) => a.localeCompare(b))
-    return deck.map((name) => ({ name, buried: buriedInRound(name, round) }))
-  }
+  const isTactical = playsTactical(battle, side)
   const held = heldBy(battle, side)
-  return SECONDARY_MISSIONS.filter((name) => !held.includes(name)).map((name) => ({ name, buried: false }))
+  const cards = isTactical
+    ? deckOf(battle, side)
+    : SECONDARY_MISSIONS.filter((name) => secondaryInfo(name)?.fixed && !held.includes(name))
+  return [...cards]
+    .sort((a, b) => tg(a).localeCompare(tg(b)))
+    .map((name) => ({ name, buried: isTactical && buriedInRound(name, round) }))
 }
 
 export interface HandContext {

@@ -197,7 +197,9 @@ export function choiceOf(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
 ): ArmyChoice | undefined {
-  const built = ARMY_CHOICES.find((choice) => choice.rule === rule)
+  const built = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])]).find(
+    (choice) => choice.rule === rule,
+  )
   if (built) return built
   const { edition: own = UNNAMED_EDITION, myFactionId, myPartnerArmy } = session
   const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session

@@ -13,8 +13,8 @@ export interface ArmyChoice {
   rule: string
   /** The army-wide choice that the detachment's one stands in for. */
   replacesRule?: string
-  /** As the 10th edition has it, and boxed forces with a text of their own. */
-  earlier?: ArmyChoice
+  /** What the 10th edition has in its place, and boxed forces with a text of their own. */
+  earlier?: readonly ArmyChoice[]
 
   // Where the options come from; with none of these, from the text of the rule.
   targets?: 'own-rule-units' | 'opponent-units'
@@ -87,6 +87,30 @@ const WAAAGH: ArmyChoice = {
   autoOpen: false,
 }
 
+const BENEDICTIONS: ArmyChoice = {
+  ...FIRST_ROUND,
+  factionId: 'adeptus-mechanicus',
+  detachment: 'Data-Psalm Conclave',
+  rule: 'Benedictions of the Omnissiah',
+  prompt: trk('Pick one Benediction. Your CULT MECHANICUS units have it for the whole battle.'),
+}
+
+const DOCTRINES: ArmyChoice = {
+  ...EACH_TURN_ANOTHER,
+  factionId: CHAPTERS,
+  rule: 'Combat Doctrines',
+  prompt: trk(
+    'At the start of your Command phase, you can pick one Doctrine for your units until your next Command phase begins. To play this turn without one, press Done.',
+  ),
+}
+
+const VOWS: ArmyChoice = {
+  ...FIRST_ROUND,
+  factionId: 'black-templars',
+  rule: 'Templar Vows',
+  prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
+}
+
 export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...EACH_ROUND,
@@ -130,12 +154,14 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     prompt: trk(
       'Once per battle, at the start of either player’s Command phase, you can call a Waaagh!. Your units are riled up until the end of the next turn.',
     ),
-    earlier: {
-      ...WAAAGH,
-      prompt: trk(
-        'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
-      ),
-    },
+    earlier: [
+      {
+        ...WAAAGH,
+        prompt: trk(
+          'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
+        ),
+      },
+    ],
   },
   {
     ...FIRST_ROUND,
@@ -167,9 +193,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ),
   },
   {
-    ...EACH_TURN_ANOTHER,
-    factionId: CHAPTERS,
-    rule: 'Combat Doctrines',
+    ...DOCTRINES,
     optionsFrom: 'Combat Doctrines',
     extraUses: [
       { detachment: 'Blade of Ultramar', unit: 'Marneus Calgar', rule: 'Mastered Doctrines', extra: 1 },
@@ -196,17 +220,19 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
         extra: 1,
       },
     ],
-    prompt: trk(
-      'At the start of your Command phase, you can pick one Doctrine for your units until your next Command phase begins. To play this turn without one, press Done.',
-    ),
+    earlier: [
+      { ...DOCTRINES, detachment: 'Gladius Task Force' },
+      {
+        ...DOCTRINES,
+        factionId: 'space-marines',
+        detachment: 'Blade of Ultramar',
+        rule: 'Mastered Doctrines',
+        maxWindows: 3,
+        repeatWhile: { unit: 'Marneus Calgar', note: trk('while he is on the battlefield') },
+      },
+    ],
   },
-  {
-    ...FIRST_ROUND,
-    factionId: 'black-templars',
-    detachment: 'Vow-Sworn Crusaders',
-    rule: 'Templar Vows',
-    prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
-  },
+  { ...VOWS, detachment: 'Vow-Sworn Crusaders', earlier: [VOWS] },
   {
     ...EACH_ROUND,
     factionId: 'tyranids',
@@ -245,11 +271,8 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ),
   },
   {
-    ...FIRST_ROUND,
-    factionId: 'adeptus-mechanicus',
-    detachment: 'Data-Psalm Conclave',
-    rule: 'Benedictions of the Omnissiah',
-    prompt: trk('Pick one Benediction. Your CULT MECHANICUS units have it for the whole battle.'),
+    ...BENEDICTIONS,
+    earlier: [{ ...BENEDICTIONS, rule: 'Benediction of the Omnissiah' }],
   },
   {
     ...EACH_TURN,

@@ -22,7 +22,7 @@ export { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 const isOf = ({ factionId }: ArmyChoice, faction: string) =>
   typeof factionId === 'string' ? factionId === faction : factionId.includes(faction)
 
-const earlierForm = (choice: ArmyChoice): ArmyChoice => choice.earlier ?? choice
+const earlierForms = (choice: ArmyChoice): readonly ArmyChoice[] => choice.earlier ?? [choice]
 
 const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
 
@@ -32,7 +32,8 @@ export function armyChoicesFor(
   edition: EditionId = PRESENT_EDITION,
 ): ArmyChoice[] {
   const chosen = detachments.map(norm)
-  const own = ARMY_CHOICES.filter((choice) => isOf(choice, factionId))
+  const printed = editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : ARMY_CHOICES
+  const own = printed.filter((choice) => isOf(choice, factionId))
   const ofDetachments = own.filter(
     ({ detachment, detachmentSuffix }) =>
       (detachment && chosen.includes(norm(detachment))) ||
@@ -44,12 +45,12 @@ export function armyChoicesFor(
     ...ofDetachments,
   ]
   const patrol = patrolInSelection(edition, factionId, detachments)
-  if (!patrol) return editionRules(edition).earlierChoices ? choices.map(earlierForm) : choices
+  if (!patrol) return choices
   return patrol.factionAbilities.flatMap(({ name, rule }) => {
     const chosen = own
       .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
       .map(asArmyWide)
-    return rule === undefined ? chosen.map(earlierForm) : chosen
+    return rule === undefined ? chosen.flatMap(earlierForms).map(asArmyWide) : chosen
   })
 }
 

@@ -1,5 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import type { Side } from '@/battle/sides'
+import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
@@ -62,7 +63,7 @@ export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOptio
   }
   return [...groupBy(places, hostOf)].map(([host, members]) => {
     const group = [...members.filter((at) => at !== host), host]
-    return { label: group.map((at) => labels[at]).join(' + '), index: group[0]!, group }
+    return { label: group.map((at) => tg(labels[at]!)).join(' + '), index: group[0]!, group }
   })
 }
 

@@ -6,7 +6,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
 import { type CrusadeList, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { hasSettled } from '@/w40k/lists/crusade/settle'
-import type { Roster } from '@/w40k/lists/records'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
 import { pushCp } from '../ledger'
@@ -147,6 +147,17 @@ function enemiesDestroyed(record: BattleRecord): number {
 const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
   hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
 
+/** The units that the list had in the battle, by the record's copy of it: others may have joined since. */
+function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): readonly RosterUnit[] {
+  if (!myList) return units
+  const fought = myList.units.map(({ unitId, name }) => unitId ?? name)
+  return units.filter(({ unitId, crusade }) => {
+    const at = fought.indexOf(unitId)
+    if (at >= 0) fought.splice(at, 1)
+    return at >= 0 || (crusade !== undefined && crusade.addedAt <= createdAt)
+  })
+}
+
 export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame | undefined {
   const army = record.rosterId === undefined ? undefined : find(record.rosterId)
   const force = crusadeForceOf(army, find)
@@ -155,7 +166,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   return {
     force,
     army,
-    fielded: army.units.map(({ uid, name, nickname }) => ({
+    fielded: unitsFielded(record, army).map(({ uid, name, nickname }) => ({
       uid,
       name: nickname || name,
       destroyed: isMarkedDead(marks, { name, uid, list: army.id }),

@@ -148,9 +148,11 @@ const isDie = (roll: number | undefined): roll is number => roll !== undefined &
 
 export function patrolLayoutText({ layoutRoll, terrainLayout }: AnyBattle): string | undefined {
   const die = isDie(layoutRoll) ? layoutRoll : undefined
-  const v = terrainLayout ?? (die && PATROL.layoutFor(die))
+  const rolled = die && PATROL.layoutFor(die)
+  const v = terrainLayout ?? rolled
   if (!v) return undefined
-  return die ? tr(PATROL_SETUP_LINES.rolled, { die, v }) : tr('Layout {v}', { v })
+  // The layout can be corrected after the roll.
+  return die && v === rolled ? tr(PATROL_SETUP_LINES.rolled, { die, v }) : tr('Layout {v}', { v })
 }
 
 /** `random` gives a fraction below 1. */

@@ -1,3 +1,4 @@
+import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { getUnit, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -38,7 +39,10 @@ const epicHeroes = (army: SharedArmy): string[] =>
   })
 
 const inBoth = (first: readonly string[], second: readonly string[]): string =>
-  [...new Set(second)].filter((name) => first.includes(name)).join(', ')
+  [...new Set(second)]
+    .filter((name) => first.includes(name))
+    .map(tg)
+    .join(', ')
 
 function requiredWarlordIssue(armies: readonly SharedArmy[]): MusterIssue[] {
   const required = armies.flatMap((army) =>
@@ -46,7 +50,7 @@ function requiredWarlordIssue(armies: readonly SharedArmy[]): MusterIssue[] {
       const { required, reason = '' } = requiresWarlord(
         unit.alliedFactionId ? undefined : sheetOf(army, unit),
       )
-      return required ? [{ unit, label: `${unit.name} (${army.name})`, reason }] : []
+      return required ? [{ unit, label: `${tg(unit.name)} (${army.name})`, reason: tg(reason) }] : []
     }),
   )
   const [first] = required
@@ -90,7 +94,10 @@ export function doublesMusterIssues(
   if (a && b && a !== b && !teamDisposition)
     issues.push({
       level: 'warning',
-      message: tr('The lists name two Force Dispositions ({a}, {b}). A team plays one.', { a, b }),
+      message: tr('The lists name two Force Dispositions ({a}, {b}). A team plays one.', {
+        a: tg(a),
+        b: tg(b),
+      }),
     })
   const enhancementsOf = ({ units }: SharedArmy) =>
     units.flatMap(({ enhancementName }) => enhancementName || [])

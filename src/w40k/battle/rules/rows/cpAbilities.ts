@@ -55,6 +55,9 @@ const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable
 const FIGHT: readonly PhaseWindow[] = [{ phase: 'fight', turn: 'either' }]
 const KILLS: readonly PhaseWindow[] = [{ phase: 'shooting', turn: 'your' }, ...FIGHT]
 
+/** When an opponent gains the most of theirs. */
+const PAYDAY: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
+
 const WARLORD = { kind: 'auto', timing: 'round-start', warlord: true } as const
 const EACH_TURN = { kind: 'auto', timing: 'command-phase' } as const
 
@@ -193,7 +196,7 @@ const ABILITIES: readonly Row[] = [
     ability: 'Power of the Rosette',
     on: { 'imperial-agents': ['Inquisitor', 'Inquisitor in Terminator Armour'] },
   },
-  { ability: 'Spy Network', on: { 'imperial-agents': ['Inquisitor Coteaz'] } },
+  { ability: 'Spy Network', windows: PAYDAY, on: { 'imperial-agents': ['Inquisitor Coteaz'] } },
   { ability: 'Multiwave Comms Array', on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
   { ability: 'Grand Strategist', ...EACH_TURN, on: { necrons: ['Imotekh the Stormlord'] } },
   {
@@ -243,7 +246,7 @@ const ITEMS: readonly Row[] = [
   item('chaos-space-marines', 'Eye of Abaddon'),
   item('drukhari', 'Labyrinthine Cunning', COMMAND),
   item('leagues-of-votann', 'Tactical Alchemy'),
-  item('necrons', 'Autodivinator'),
+  item('necrons', 'Autodivinator', { windows: PAYDAY }),
   item('necrons', 'Quantum Abacus'),
   item('tau-empire', 'Puretide Engram Neurochip'),
   item('world-eaters', 'Killing Clarity', { windows: KILLS }),

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Roster } from '@/w40k/lists/records'
 import { army, battle, myList } from '../../testing'
+import { armyFromRoster, buildForce } from '../forces'
 import { rosterBuffLeaders } from './buffLeaders'
 import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
+import { reactiveAbilities } from './gathering'
 
 const calgar = { name: 'marneus-Calgar' }
 
@@ -42,6 +44,12 @@ test("allies have their own faction's abilities and their list's Enhancements, a
     'Lictor: Autodivinator',
   ])
   expect(unitTriggeredCp('10e', 'tyranids', 'Lictor')).toEqual([])
+})
+
+test('what a Stratagem may bring is claimed in the phase in which it is used', () => {
+  const force = buildForce(armyFromRoster(myList('imperial-agents', [{ name: 'Inquisitor' }])))!
+  const claims = reactiveAbilities(force, 'shooting').filter(({ source }) => source === 'cp-ability')
+  expect(claims.map(({ name }) => name)).toEqual(['Power of the Rosette'])
 })
 
 test('a pair has one Warlord: the chosen one, else the first that is marked', () => {

@@ -28,36 +28,74 @@ interface RowsByName {
 export interface FactionTriggers {
   /** By the detachment's name. */
   detachments: RowsByName
-  /** By folded names: those of datasheets, and those of Enhancements and Upgrades. */
+  /** By the folded name of the datasheet. */
   units: RowsByName
-  enhancements: RowsByName
+  /** Enhancements and Upgrades, by `cardKey`. */
+  cards: RowsByName
 }
+
+/** Two detachments may have different cards of one name. */
+export const cardKey = (detachment: string, name: string): string => `${detachment}:${triggerKey(name)}`
 
 // ---- Rules whose texts don't tell ----
 
 const ATTACKS: readonly RuleTime[] = [{ phase: 'shooting', turn: 'your' }]
 const FIGHTS: readonly RuleTime[] = [{ phase: 'fight', turn: 'either' }]
 const COMMAND: readonly RuleTime[] = [{ phase: 'command', turn: 'your' }]
-const UNDER_ATTACK: readonly RuleTime[] = [{ phase: 'shooting', turn: 'opponent' }, ...FIGHTS]
+const SHOT_AT: readonly RuleTime[] = [{ phase: 'shooting', turn: 'opponent' }]
+const UNDER_ATTACK: readonly RuleTime[] = [...SHOT_AT, ...FIGHTS]
+const MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'your' }]
+const ENEMY_MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'opponent' }]
+/** Agile Manoeuvres, in either turn. */
+const MANOEUVRES: readonly RuleTime[] = [{ phase: 'movement', turn: 'either' }, ...UNDER_ATTACK]
 
 /** By folded name; an empty list for a rule that is no use to be reminded of. */
 const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
-  ['power from pain', [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }]],
-  ['code chivalric', [{ phase: 'end', turn: 'either' }]],
+  [
+    'power from pain',
+    [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }, ...ATTACKS, ...FIGHTS],
+  ],
+  [
+    'code chivalric',
+    [
+      { phase: 'round-start', turn: 'either', rounds: [1], prompt: 'choice' },
+      { phase: 'end', turn: 'either' },
+    ],
+  ],
+  [
+    'voice of command',
+    [
+      { phase: 'command', turn: 'your', prompt: 'reminder' },
+      { phase: 'movement', turn: 'your', timing: 'end' },
+    ],
+  ],
   [
     'cult ambush',
     [{ phase: 'movement', turn: 'opponent', timing: 'end', prompt: 'reminder' }, ...UNDER_ATTACK],
   ],
   ['the shadow of chaos', [{ phase: 'command', turn: 'either' }]],
-  ['overwhelming obliteration', ATTACKS],
-  ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
+  ['adrenal infusions', SHOT_AT],
+  ['advanced scouting', ATTACKS],
   ['armorium cherub', [...ATTACKS, ...FIGHTS]],
+  ['atavistic instigation', ATTACKS],
+  ['bastion shield', SHOT_AT],
+  ['bio minefield', ENEMY_MOVES],
   ['blacklight marker drones', ATTACKS],
   ['blinding spray', FIGHTS],
+  ['callous competition', [...ATTACKS, ...FIGHTS]],
+  ['calm under fire', COMMAND],
+  ['catch dat red bit', COMMAND],
   ['champion slayer', FIGHTS],
   ['curse of the walking pox', FIGHTS],
-  ['falsehood', [{ phase: 'movement', turn: 'your' }]],
+  ['demi company commander', COMMAND],
+  ['exemplary officer', COMMAND],
+  ['falsehood', MOVES],
+  ['fleet of foot', SHOT_AT],
+  ['gilded guardians', ATTACKS],
   ['harpooned', ATTACKS],
+  ['heralds of the throne', COMMAND],
+  ['incandaeum', ATTACKS],
+  ['indomitable strength of will', MANOEUVRES],
   [
     'inevitable death',
     [
@@ -65,20 +103,49 @@ const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, re
       { phase: 'fight', turn: 'opponent' },
     ],
   ],
+  ['instruments of the emperor s wrath', FIGHTS],
+  ['knightly teachings', COMMAND],
+  ['lord of the walking pox', MOVES],
+  ['malevolent heraldry', [{ phase: 'round-start', turn: 'either', rounds: [1, 3, 5] }]],
+  ['marks of chaos', [...ATTACKS, ...FIGHTS]],
   ['martial honour', FIGHTS],
+  ['master of ka tahs', [...COMMAND, ...MOVES, ...ATTACKS, ...FIGHTS]],
+  ['monofilament snare', [...ATTACKS, ...ENEMY_MOVES]],
   ['nanoscarab projector', COMMAND],
+  ['nanoscarab reanimation beam aura', COMMAND],
   ['no foe shall stand', ATTACKS],
-  ['nova burst', [{ phase: 'movement', turn: 'your' }]],
+  ['nova burst', MOVES],
   ['one with the warp psychic', [{ phase: 'charge', turn: 'your' }]],
+  ['overwhelming obliteration', ATTACKS],
+  ['pain engine aura', [...ATTACKS, ...FIGHTS]],
   ['parasitic infection', FIGHTS],
   ['pestilent familiar psychic', [...ATTACKS, ...FIGHTS]],
-  ['repulsor grid', [{ phase: 'shooting', turn: 'opponent' }]],
+  ['pirate prince', MANOEUVRES],
+  ['psychic terror psychic', [{ phase: 'command', turn: 'either' }]],
+  ['putrefying stink', ENEMY_MOVES],
+  ['radial suffusion', [{ phase: 'command', turn: 'your', timing: 'start', rounds: [2, 3, 4, 5] }]],
+  ['ram jets', MOVES],
+  ['recursive reanimation', COMMAND],
+  ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
+  ['repulsor grid', SHOT_AT],
+  ['sadistic fulcrum', ATTACKS],
+  ['searing soulflame', ATTACKS],
   ['servo scribes', COMMAND],
   ['shieldbreaker', ATTACKS],
   ['skulls for khorne', FIGHTS],
+  ['sorrowsyphon', ATTACKS],
   ['styrix s duty bondsman', [...ATTACKS, ...FIGHTS]],
+  ['summon the cult', ENEMY_MOVES],
+  ['swallow whole', FIGHTS],
+  ['talon sortie', MOVES],
+  ['tempting addendum', [...ATTACKS, ...FIGHTS]],
   ['that ll learn ya', COMMAND],
+  ['their number is legion', COMMAND],
+  ['underground egress', ENEMY_MOVES],
   ['unholy bloodshed', [...ATTACKS, ...FIGHTS]],
+  ['using sir hekhtur', UNDER_ATTACK],
+  ['wardens of the dark cells', FIGHTS],
+  ['you eard em', COMMAND],
   // Their texts call core stratagems by former names.
   ['grenadiers', ATTACKS],
   ['gheistskull', ATTACKS],
@@ -183,17 +250,17 @@ export const datasheetTriggers = (
     (datasheet) => unitRows(faction, datasheet, armyRules),
   )
 
-function itemTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
-  const items = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [
-    ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
-    ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
-  ])
-  return named(
-    items.map((item) => [triggerKey(item.name), item] as const),
-    (item) =>
-      CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
-        ? []
-        : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }),
+function cardTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
+  const items = detachments.flatMap(({ name: detachment, enhancements = [], upgrades = [] }) =>
+    [
+      ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
+      ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
+    ].map((item) => [cardKey(detachment, item.name), item] as const),
+  )
+  return named(items, (item) =>
+    CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
+      ? []
+      : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }),
   )
 }
 
@@ -204,7 +271,7 @@ const triggersOf = remember(
       detachmentRows,
     ),
     units: datasheetTriggers(faction, faction.units),
-    enhancements: itemTriggers(faction),
+    cards: cardTriggers(faction),
   }),
 )
 

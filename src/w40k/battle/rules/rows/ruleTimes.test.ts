@@ -32,6 +32,7 @@ test.each([
   ['Once per phase, you can use Smokescreen on this unit for 1CP less.', 'shooting opponent'],
   ['When an enemy unit within Engagement Range of this unit Falls Back, roll a D6.', 'movement opponent'],
   ['Once this unit has fought, it heals D3 wounds.', 'fight either'],
+  ['This unit heals D3 wounds in your Command phase.', 'command your reminder'],
   [
     'Once this model has shot in your Shooting phase, or fought, pick one enemy unit.',
     'shooting your, fight either',
@@ -46,6 +47,38 @@ test.each([
   ['When its unit destroys an enemy unit with a melee attack, roll a D6.', 'fight either'],
   ['Once per battle, that unit can re-roll a Battle-shock test.', 'command your reminder'],
   ['In the Reinforcements step of your Movement phase, one model returns.', 'movement your'],
+  ['At the start of the battle, pick one enemy unit.', 'round-start either 1 choice'],
+  ['Whenever the mark is destroyed, pick another one.', 'shooting your, fight either'],
+  ['When this unit shoots, it can re-roll one Hit roll and one Wound roll.', 'shooting your'],
+  ['You gain a token for each enemy unit that this unit destroys.', 'shooting your, fight either'],
+  ['When a friendly unit is destroyed within 6", gain a token.', 'shooting opponent, fight either'],
+  ['Subtract 1 from the Damage of attacks that are allocated to this unit.', ''],
+  ['An enemy unit near it can Fall Back only as a desperate escape.', 'movement opponent'],
+  ['Enemy units that arrive from Reserves cannot be set up within 12" of it.', 'movement opponent'],
+  ['When a friendly unit arrives from Reserves, place a marker.', 'movement your'],
+  ['Whenever it has made a Charge move, pick one enemy unit.', 'charge your'],
+  [
+    'When a unit is picked for a Normal move or declares a charge, it can make a pact.',
+    'movement your, charge your',
+  ],
+  ['In your Command phase, from the fourth battle round on, roll a D6.', 'command your 4+5 reminder'],
+  [
+    'At the start of your Shooting phase or of the Fight phase, it can take a token.',
+    'shooting your start reminder, fight either start reminder',
+  ],
+  [
+    "Once an enemy unit has shot in your opponent's Shooting phase, it shoots as in your Shooting phase.",
+    'shooting opponent',
+  ],
+  [
+    'Before you roll dice for a unit, it can call for help.',
+    'movement your, shooting either, charge your, fight either',
+  ],
+  // Each of the options has its own moment, until one is used.
+  [
+    'In your Command phase, units are readied. A readied unit can use one of these:\n• Fury, when it is picked to fight: Re-roll.',
+    'command your, fight either',
+  ],
   // Only one of the options will be in force.
   [
     'In your Command phase, choose one of the following.\nFury: In the Fight phase, re-roll.',

@@ -19,8 +19,17 @@ const NAMED_PHASE = new RegExp(
   'gi',
 )
 const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
+/** What is picked before the first turn is asked for as the first battle round begins. */
+const BATTLE_START =
+  /\bAt the start of the battle,(?! before\b)|\bBefore the first turn begins\b|\bis first set up\b/
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
+const TURN_START = /\bat the start of (your opponent's|your) turn\b/i
 const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\b`, 'i')
+const ROUNDS_ON = new RegExp(String.raw`\bfrom the (${ORDINAL}) battle round on\b`, 'i')
+
+/** Phases that a sentence only compares with, or looks back to. */
+const ASIDES =
+  /\bas (?:it would )?in (?:your|the) \w+ phase\b(?: or in the \w+ phase\b)?|\bin a turn in which [^.,]*/gi
 
 const PHASES = PHASE_IDS.filter((phase) => phase !== 'end')
 const everyPhase = (timing?: RuleTime['timing']): RuleTime[] =>
@@ -30,47 +39,82 @@ const FIGHT: RuleTime = { phase: 'fight', turn: 'either' }
 const SHOT_AT: RuleTime = { phase: 'shooting', turn: 'opponent' }
 const MOVING: RuleTime = { phase: 'movement', turn: 'your' }
 const MOVED_AT: RuleTime = { phase: 'movement', turn: 'opponent' }
+const CHARGING: RuleTime = { phase: 'charge', turn: 'your' }
+const CHARGED_AT: RuleTime = { phase: 'charge', turn: 'opponent' }
+const ANY_ROLL = [MOVING, { ...SHOOTING, turn: 'either' }, CHARGING, FIGHT] as const
 
 /** Moments that belong to a phase without naming it. */
 const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bstart of (?:any|a) phase\b/i, everyPhase('start')],
   [/\bend of (?:any|each) phase\b/i, everyPhase('end')],
   [/\bin any phase\b/i, everyPhase()],
-  [/\b(?:is|are) picked to shoot or fight\b|\bhas shot or fought\b/i, [SHOOTING, FIGHT]],
-  [/\benemy unit\b[^.]* (?:Falls|to Fall) Back\b/, [MOVED_AT]],
-  [/\benemy unit (?:is set up|that arrives from Reserves)\b/i, [MOVED_AT]],
-  [/\bpicked (?:to|for an) Advance\b/i, [MOVING]],
-  [/\bwhen (?:this|the equipped) (?:unit|model)(?:'s unit)? (?:arrives|is set up)\b/i, [MOVING]],
+  [/\b(?:is|are) picked to shoot or fight\b|\bhas shot or fought\b|\bshoots or fights\b/i, [SHOOTING, FIGHT]],
+  [/\bwhen [^.]*\bmakes a Dark Pact\b|\bthat makes a Dark Pact can\b/i, [SHOOTING, FIGHT]],
+  [/\bwhen [^.]*\b(?:manifests|attempts) a Ritual\b|\bChannels the Warp\b/i, [SHOOTING]],
+  [/\benemy unit\b[^.]* (?:Falls|to Fall|can Fall) Back\b/, [MOVED_AT]],
+  [/\benemy units? (?:is set up|arrives|that arrives?|that make an ingress move)\b/i, [MOVED_AT]],
+  [/\bpicked for an? [^.]* move or declares a charge\b/i, [MOVING, CHARGING]],
+  [/\bpicked (?:to|for an) Advance\b|\bis picked for a Normal\b(?![^.]*\bcharge\b)/i, [MOVING]],
+  [
+    /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b/,
+    [MOVING],
+  ],
+  [
+    /\bwhen (?:this|the equipped|a friendly(?: [^.,]*?)?) (?:unit|model)(?:'s unit)? (?:arrives|is set up|makes an ingress move)\b/i,
+    [MOVING],
+  ],
+  [
+    /\bFor (?:its|this unit's) ingress moves?\b|\bfriendly [^.]* that arrives? [^.]* (?:set up|keep)\b/,
+    [MOVING],
+  ],
   [
     /\benemy unit has shot\b|\benemy unit [^.,]{0,90}\bis picked to shoot\b|\bwhen a ranged attack targets\b/i,
     [SHOT_AT],
   ],
   [
-    /\bunit is picked as a target\b|\benemy unit has picked its targets\b|\bwhen an attack targets\b/i,
+    /\bunit is picked as a target\b|\bbecomes the target of an attack\b|\benemy unit has picked its targets\b|\bwhen an attack targets\b/i,
     [SHOT_AT, FIGHT],
   ],
-  [/\benemy unit (?:picks [^.,]* as a|can) target\b/i, [SHOT_AT, FIGHT]],
+  [/\benemy unit (?:picks [^.,]* as a|can) target\b|\benemy unit [^.,]* targets it\b/i, [SHOT_AT, FIGHT]],
   [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
+  [/^When(?:ever)? (?!an enemy)[^.,]* shoots\b/, [SHOOTING]],
   [/\b(?:is|are) picked to fight\b|\b(?:after|once) [^.,]* has fought\b/i, [FIGHT]],
+  [/^When(?:ever)? (?!an enemy)[^.,]* fights\b/, [FIGHT]],
   [
-    /\bmelee attack destroys\b|\bdestroys (?:an enemy unit )?with a melee attack\b|\battacks destroy [\w ]+ in a fight\b/i,
+    /\bmelee attacks?(?: of this unit)? destroys?\b|\bfinished its melee attacks\b|\bdestroys (?:an enemy unit )?with a melee attack\b|\battacks destroy [\w ]+ in a fight\b/i,
     [FIGHT],
   ],
   [/\bdestroyed before (?:it|its unit) has fought\b/i, [FIGHT]],
-  [/\ban enemy unit declares a charge\b/i, [{ phase: 'charge', turn: 'opponent' }]],
-  [/\bdeclares a charge\b/i, [{ phase: 'charge', turn: 'your' }]],
+  [/\ban enemy unit declares a charge\b|\bCharge rolls? of (?:an )?enemy units?\b/i, [CHARGED_AT]],
+  [/\bdeclares a charge\b/i, [CHARGING]],
   [
-    /\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bfails a saving throw\b|\ballocated to\b/i,
+    /\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bfails a saving throw\b|\bhas to save\b/i,
+    [SHOT_AT, FIGHT],
+  ],
+  // Where all "attacks that are allocated to" a model have less Damage, that simply holds.
+  [/\battack (?:that )?is allocated to\b|\battacks are allocated to\b/i, [SHOT_AT, FIGHT]],
+  [
+    /\b(?:this model|a model of this unit) is destroyed, roll\b|\bfor each (?!enemy)[^.,]{1,60} that is destroyed\b/i,
     [SHOT_AT, FIGHT],
   ],
   [
-    /\b(?:this model|a model of this unit) is destroyed, roll\b|\bfor each [\w ]{1,40} model that is destroyed\b/i,
+    /\bwhen (?:a friendly [^.,]*|the equipped model|it) is destroyed\b|\benemy unit that destroys one of your\b/i,
     [SHOT_AT, FIGHT],
   ],
   [/\bphase in which (?:this|the equipped) model was destroyed\b/i, [SHOT_AT, FIGHT]],
   [/\b(?:once the attacking unit has finished|after an enemy unit has attacked)\b/i, [SHOT_AT, FIGHT]],
   [/\bafter (?:a|its) saving throw\b/i, [SHOT_AT, FIGHT]],
-  [/\bwhen(?:ever)? [^.]*\b(?:destroys an enemy|an enemy unit is destroyed)\b/i, [SHOOTING, FIGHT]],
+  [
+    /\b(?:when(?:ever)?|each time) [^.]*\b(?:destroys? an enemy|an enemy unit is destroyed)\b/i,
+    [SHOOTING, FIGHT],
+  ],
+  [
+    /\bWhenever it destroys a\b|\bfirst time in a turn [^.]* destroy a\b|\bto destroy an enemy\b/,
+    [SHOOTING, FIGHT],
+  ],
+  [/\b(?:each|every) [^.]* that (?:[^.]* destroys\b|is destroyed within\b)/i, [SHOOTING, FIGHT]],
+  [/\bis destroyed, (?:you can )?pick another\b|\b(?:target|your hatred) is destroyed\b/i, [SHOOTING, FIGHT]],
+  [/\benemy unit\b[^.]* fails a Battle-shock test\b/i, [{ phase: 'command', turn: 'opponent' }]],
   [
     /\bthis (?:unit|model) or an enemy unit ends a move\b/i,
     [
@@ -78,15 +122,20 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
       { phase: 'charge', turn: 'either' },
     ],
   ],
-  [/\benemy unit ends a move\b/i, [MOVED_AT, { phase: 'charge', turn: 'opponent' }]],
+  [/\benemy unit ends a move\b/i, [MOVED_AT, CHARGED_AT]],
   [/\bre-roll a Battle-shock test\b/i, [{ phase: 'command', turn: 'your' }]],
-  [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b/i, [SHOOTING, FIGHT]],
+  [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b|\ba Hit roll or a Wound roll\b/i, [SHOOTING, FIGHT]],
+  [/\b(?:each|next|your) Blessings of Khorne\b/, [{ phase: 'round-start', turn: 'either' }]],
+  [/\bre-roll one Hit, Wound\b|\bAfter an Advance, Hit\b/, ANY_ROLL],
+  [/\bBefore you roll dice for a unit\b|\bperform(?:s|ed) an Act of Faith\b/, ANY_ROLL],
   [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
-  [/\b(?:use a Stratagem on|a Stratagem (?:that|costs?|can))\b/i, everyPhase()],
+  [/\b(?:use a Stratagem on|a Stratagem (?:that|used|costs?|can))\b/i, everyPhase()],
 ]
 
 const MOVE = '(?:Normal|Advance|Fall Back|Charge|ingress)'
-const MOVE_ENDS = new RegExp(String.raw`\b(?:ends|has ended) an? (${MOVE}(?:(?:, | or )${MOVE})*) move\b`)
+const MOVE_ENDS = new RegExp(
+  String.raw`\b(?:ends|has ended|has made) an? (${MOVE}(?:(?:, | or )${MOVE})*) move\b`,
+)
 const CLAUSE_START = /,|\b(?:when|whenever|after|once)\b/i
 
 /** A move ends in the phase in which it is made, in the turn of the player who makes it. */
@@ -114,6 +163,15 @@ function roundsOf(ordinals: string | undefined): Pick<RuleTime, 'rounds'> {
   return { rounds }
 }
 
+/** "From the second battle round on". */
+const roundsFrom = (ordinal = ''): Pick<RuleTime, 'rounds'> => {
+  const before = ROUNDS.indexOf(ordinal.toLowerCase())
+  return before > 0 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(before) } : {}
+}
+
+/** "At the start of your Shooting phase or of the Fight phase": the moment is that of both. */
+const JOINED = /^(?:or of|or|and)$/i
+
 const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
   const word = moment.toLowerCase()
   if (word.startsWith('start')) return { timing: 'start' }
@@ -130,23 +188,34 @@ const coreStratagemTimes = (sentence: string): RuleTime[] =>
       )
     : []
 
-function timesIn(sentence: string): RuleTime[] {
+function timesIn(text: string): RuleTime[] {
+  const sentence = text.replace(ASIDES, '')
   const times: RuleTime[] = []
-  for (const [, until, moment, owner, ordinals, phases = ''] of sentence.matchAll(NAMED_PHASE)) {
+  const [, firstRound] = ROUNDS_ON.exec(sentence) ?? []
+  for (const [, until, moment = '', owner, ordinals, phases = ''] of sentence.matchAll(NAMED_PHASE)) {
     if (until) continue
     const named = PHASE_IDS.filter((id) => phases.toLowerCase().includes(id))
-    const about = { turn: turnOf(owner), ...timingOf(moment), ...roundsOf(ordinals) }
+    const { timing } = JOINED.test(moment) ? (times.at(-1) ?? {}) : timingOf(moment)
+    const about = {
+      turn: turnOf(owner),
+      ...(timing && { timing }),
+      ...roundsOf(ordinals),
+      ...roundsFrom(firstRound),
+    }
     times.push(...named.map((phase): RuleTime => ({ phase, ...about })))
   }
   const [, whose, step] = STEP.exec(sentence) ?? []
   if (step) times.push({ phase: step.startsWith('B') ? 'command' : 'movement', turn: turnOf(whose) })
+  const [, mover] = TURN_START.exec(sentence) ?? []
+  if (mover) times.push({ phase: 'command', turn: turnOf(mover), timing: 'start' })
+  if (BATTLE_START.test(sentence)) times.push({ phase: 'round-start', turn: 'either', rounds: [1] })
   const round = ROUND_START.exec(sentence)
   if (round && !round[1]) times.push({ phase: 'round-start', turn: 'either', ...roundsOf(round[2]) })
   const end = TURN_END.exec(sentence)
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (!times.length) times.push(...coreStratagemTimes(sentence))
   // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
-  if (times.length) return /, or fought\b/.test(sentence) ? [...times, FIGHT] : times
+  if (times.length) return /, or fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
   return event ? [...event[1]] : moveTimes(sentence)
 }
@@ -155,7 +224,7 @@ function timesIn(sentence: string): RuleTime[] {
 
 const CHOICE = /\b(?:choose|pick|select|decide|call|declare)\b/i
 const TASK =
-  /\b(?:can|must|rolls?|gains?|receives?|takes?|issues?|reanimates?|regains?|counts?|spends?|suffers?)\b/i
+  /\b(?:can|must|rolls?|gains?|receives?|takes?|issues?|reanimates?|regains?|heals?|counts?|spends?|suffers?|gives?|brings?|joins?|due)\b/i
 
 /** A set moment: the player would miss it. What holds for a whole phase needs no reminder. */
 function promptOf(sentence: string, { phase, timing }: RuleTime): Pick<RuleTime, 'prompt'> {
@@ -176,6 +245,8 @@ const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
 
 /** What comes after it is in force only once it was chosen. */
 const OPTIONS = /\bof (?:the following|these)\b/i
+/** Others are chosen only as they are used, each at its own moment. */
+const USED_LATER = /\bused? one of these\b/i
 
 /** One time for each phase, in the order in which the text names them. */
 export function ruleTimes(text: string): RuleTime[] {
@@ -189,7 +260,7 @@ export function ruleTimes(text: string): RuleTime[] {
       const known = times.get(time.phase)
       times.set(time.phase, known ? merged(known, time) : time)
     }
-    if (times.size && OPTIONS.test(sentence)) break
+    if (times.size && OPTIONS.test(sentence) && !USED_LATER.test(sentence)) break
   }
   return [...times.values()]
 }

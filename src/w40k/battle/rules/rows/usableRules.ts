@@ -1,7 +1,6 @@
 import { remember } from '@/basics/remember'
 import { codexGamesMeet } from '@/w40k/data/codex'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
-import { type PhaseWindow, phaseFromText, phaseWindowsFromText } from '@/w40k/data/phases'
 import type { UnitScope } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
@@ -21,11 +20,13 @@ import type { CpClaim } from '../../records'
 import { timesFor } from './activations'
 import {
   armyRuleTriggers,
+  cardKey,
   datasheetTriggers,
   type FactionTriggers,
   phaseTriggers,
   triggerKey,
 } from './phaseTriggers'
+import { ruleTimes } from './ruleTimes'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
 import { stratagemLimit, stratagemRules } from './stratagemVerdicts'
 
@@ -97,13 +98,15 @@ const boxTriggers = memoByRecord((box: CombatPatrol) => {
 
 function unitRules(army: BattleArmy): UsableRule[] {
   const box = patrolInSelection(army.edition, army.factionId, army.detachments)
-  const cards = phaseTriggers(army.edition, army.factionId)?.enhancements
+  const cards = phaseTriggers(army.edition, army.factionId)?.cards
+  const rowsOfCard = (card: string) =>
+    army.detachments.map((name) => cards?.get(cardKey(name, card))).find(Boolean) ?? []
   return army.units.flatMap((unit) => {
     const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
     const abilities = (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name)) ?? []
     // Units of several names may carry one Upgrade, each with a row of its own.
     const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
-      ((item && cards?.get(triggerKey(item))) || []).map((row) => ({
+      (item ? rowsOfCard(item) : []).map((row) => ({
         ...row,
         id: `${row.id}:${triggerKey(unit.name)}`,
       })),
@@ -162,27 +165,27 @@ function crusadeRules({ units, crusadeGame }: BattleArmy): UsableRule[] {
 
 // ---- Command points to claim ----
 
-type ClaimWindow = Omit<PhaseWindow, 'phase'> & { phase: PhaseWindow['phase'] | 'round-start' }
+/** A claim that no phase is told for is offered at the start of the player's turn. */
+const CLAIMED_AT_LAST = [{ phase: 'command', turn: 'your' }] as const
 
-function cpClaimWindows(text: string): ClaimWindow[] {
-  const windows = phaseWindowsFromText(text)
-  return windows.length > 1 ? windows : [{ phase: phaseFromText(text), turn: 'your' }]
+function claimTimes({ windows = [], text }: CpClaim): readonly Pick<PhaseTrigger, 'phase' | 'turn'>[] {
+  const told = windows.flatMap(({ phase, turn }) => (phase ? [{ phase, turn }] : []))
+  if (told.length) return told
+  const times = ruleTimes(text)
+  return times.length ? times : CLAIMED_AT_LAST
 }
-
-const claimWindowsOf = ({ windows, text }: CpClaim): ClaimWindow[] =>
-  windows?.length ? windows : cpClaimWindows(text)
 
 const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
   triggeredCp
     .filter(({ uid, battlegear }) => units.some((unit) => unit.uid === uid && hasGear(unit, battlegear)))
     .flatMap((claim) =>
-      claimWindowsOf(claim).map(({ phase, turn }) => ({
+      claimTimes(claim).map(({ phase, turn }) => ({
         row: {
           id: `cp-ability:${triggerKey(claim.unit)}:${triggerKey(claim.ability)}`,
           name: claim.ability,
           text: claim.text,
-          // A claim that no phase is told for is offered at the start of the player's turn.
-          ...(phase ? { phase, turn } : { phase: 'command', turn: 'your' }),
+          phase,
+          turn,
           source: 'cp-ability',
           amount: claim.amount,
           unit: claim.unit,

@@ -3,6 +3,8 @@ import { trk } from '@/i18n/tr'
 import type { TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
+import { rosterEdition } from '@/w40k/data/registry'
+import { editionRules } from '@/w40k/lists/play'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
 import { leadingSection } from '../following'
 import { EventLog } from '../log/EventLog'
@@ -55,6 +57,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
   const isCrusade = useSession((session) => session.crusadeGame !== undefined)
   const hasUnits = useBattleEngine((engine) => engine.markableUnits.length > 0)
   const canReact = useBattleEngine(hasReactions)
+  const { simulator } = useSession((session) => editionRules(rosterEdition(session)))
   const present: Partial<Record<SectionKey, boolean>> = {
     phase: !isPast,
     reactive: !isPast && canReact,
@@ -64,6 +67,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
     crusade: isCrusade,
     secondary: hasCards,
     destroyed: hasUnits,
+    threat: simulator,
   }
   return (Object.keys(present) as SectionKey[]).filter((key) => !present[key])
 }

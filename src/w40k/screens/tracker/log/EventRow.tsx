@@ -8,6 +8,7 @@ import { Text, type TextTone } from '@/ui/Text'
 import type { CpLogEntry } from '@/w40k/battle/records'
 import { cpEntryText, cpKindLabel } from '@/w40k/battle/rules/ledgerTexts'
 import { outOfPhaseNote } from '@/w40k/battle/rules/rows/phaseTexts'
+import { singleTap } from '../singleTap'
 
 interface EventRowProps {
   entry: CpLogEntry
@@ -43,7 +44,11 @@ export const EventRow = memo(function EventRow({ entry, who, tint, action, onUnd
         {value.text}
       </Text>
       {action && (
-        <LinkButton small label={action === 'undo' ? tr('UNDO') : tr('REDO')} onPress={() => onUndo(id)} />
+        <LinkButton
+          small
+          label={action === 'undo' ? tr('UNDO') : tr('REDO')}
+          onPress={singleTap(() => onUndo(id))}
+        />
       )}
     </View>
   )

@@ -7,6 +7,7 @@ import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
+import { singleTap } from '../singleTap'
 
 interface CardListProps {
   /** `buried`: the first round puts it back into the deck. */
@@ -20,7 +21,7 @@ export function CardList({ cards, onPick }: CardListProps) {
   return (
     <SheetScrollView style={styles.list} contentContainerStyle={choiceListStyle}>
       {cards.map(({ name, buried }) => (
-        <ChoiceRow key={name} dim={buried} onPress={() => onPick(name)}>
+        <ChoiceRow key={name} dim={buried} onPress={singleTap(() => onPick(name))}>
           <View style={styles.card}>
             <Text>{tg(name)}</Text>
             {buried && (

@@ -19,6 +19,8 @@ test.each([
 
 test('a line that refers to another one is bounded by it', () => {
   expect(pointsOf(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
+  const stronghold = (home: number) => pointsOf(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
+  expect([stronghold(1), stronghold(0)]).toEqual([5, 0])
   const dominance = primaryForm('Battlefield Dominance', 3)!
   const points = (held: number, others: number) => pointsOf(dominance, { '0-0': held, '0-1': others })
   expect([points(1, 3), points(3, 2), points(0, 3)]).toEqual([3, 13, 0])

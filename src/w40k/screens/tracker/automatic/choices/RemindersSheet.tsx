@@ -17,6 +17,7 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { triggerUseLimit } from '@/w40k/battle/rules/rows/activations'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
+import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import type { LayerProps } from '../layers'
 import { dueReminders, seatOf } from './remindersPart'
@@ -84,14 +85,14 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
           roomy
           label={tr('MUTE')}
           accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
-          onPress={() => void muteReminder(row, seatOf(engine, row))}
+          onPress={singleTap(() => void muteReminder(row, seatOf(engine, row)))}
         />
         <LinkButton
           small
           roomy
           label={tr('DONE')}
           accessibilityLabel={tr('Dismiss {name}', { name })}
-          onPress={() => engine.dismissTrigger(row.id)}
+          onPress={singleTap(() => engine.dismissTrigger(row.id))}
         />
       </View>
       {(reacts || row.timing || row.unit) && (
@@ -112,7 +113,7 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
           variant="outline"
           accentColor={accent}
           title={USE_LABELS[limit]()}
-          onPress={() => engine.activateAbility(row)}
+          onPress={singleTap(() => engine.activateAbility(row))}
         />
       )}
     </View>

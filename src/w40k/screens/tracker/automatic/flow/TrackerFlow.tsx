@@ -1,18 +1,14 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Way } from '@/ui/preparedPage'
-import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { useOpened } from '@/ui/useOpened'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderWishes } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
 import { createFlowStore, type FlowStore } from './flowStore'
 import { PARTS } from './parts'
-import type { TrackerSheet } from './sheets'
 
 const FlowContext = createContext<FlowStore | null>(null)
-const PressedContext = createContext<SheetOf<TrackerSheet> | null>(null)
 
 /** Keeps the flow of the tracker inside it, from its first drawing to its last. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
@@ -20,7 +16,7 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
   useEffect(() => store.stop, [store])
   return (
     <FlowContext value={store}>
-      <PressedContext value={useSheetOf<TrackerSheet>()}>{children}</PressedContext>
+      {children}
       <Watch store={store} viewed={viewed} />
     </FlowContext>
   )
@@ -43,20 +39,6 @@ export function useFlowActions(): Pick<FlowStore, 'open' | 'close' | 'change'> {
   const store = use(FlowContext)
   if (!store) throw new Error('useFlowActions must be used within a TrackerFlow')
   return store
-}
-
-/** The sheet that a press has built or opened. */
-export function usePressedSheet(): SheetOf<TrackerSheet> {
-  const pressed = use(PressedContext)
-  if (!pressed) throw new Error('usePressedSheet must be used within a TrackerFlow')
-  return pressed
-}
-
-/** Gives what a button needs that opens a sheet. */
-export function useSheetWay(): (sheet: TrackerSheet) => Way {
-  const { open } = useFlowActions()
-  const pressed = usePressedSheet()
-  return (sheet) => pressed.way(sheet, () => open(sheet))
 }
 
 export function useFlow<T>(select: (flow: Flow) => T): T {

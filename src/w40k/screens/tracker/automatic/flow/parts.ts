@@ -1,6 +1,7 @@
 import { armyChoicePart } from '../choices/armyChoicePart'
 import { cardChoicePart } from '../choices/cardChoicePart'
 import { remindersPart } from '../choices/remindersPart'
+import { latePart } from '../references/latePart'
 import { handDraws, newOrdersCard, offeredSwaps } from '../scores/drawnCards'
 import { endOfBattle } from '../scores/endRun'
 import { scoreQueue } from '../scores/queue'
@@ -18,4 +19,5 @@ export const PARTS: readonly FlowPart[] = [
   armyChoicePart,
   remindersPart,
   linkPart,
+  latePart,
 ]

@@ -14,6 +14,7 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
 import { unitRowOffersUse } from '@/w40k/battle/rules/rows/activations'
 import type { PriorityRow } from '@/w40k/battle/rules/rows/rowPriorities'
+import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import { RemindMe } from '../choices/RemindMe'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
@@ -99,8 +100,8 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       hold={hold}
       onSpend={isStratagem ? (cost) => engine.spendStratagem(row.name, cost, reactive) : undefined}
       onGain={row.source === 'cp-ability' ? () => engine.activateCpAbility(row, reactive) : undefined}
-      onUse={unitRowOffersUse(row) ? () => engine.activateUnitAbility(row) : undefined}
-      onDismiss={() => engine.dismissTrigger(row.id)}
+      onUse={unitRowOffersUse(row) ? singleTap(() => engine.activateUnitAbility(row)) : undefined}
+      onDismiss={singleTap(() => engine.dismissTrigger(row.id))}
       foot={
         <View style={styles.foot}>
           <View style={styles.remind}>
@@ -127,7 +128,7 @@ function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
       quiet
       label={tr('HIDE')}
       accessibilityLabel={tr('Hide {name}', { name: tg(row.name) })}
-      onPress={() => hideRowPriority(list, row, scope)}
+      onPress={singleTap(() => hideRowPriority(list, row, scope))}
     />
   )
 }

@@ -35,7 +35,7 @@ import { SideSheet } from './SideSheet'
 export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const { side, name, round, due } = sheet
   const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
-  const { linked, unscoreSecondary, noteAnswer, ...engine } = useBattleEngine((engine) => ({
+  const { linked, noteAnswer, ...engine } = useBattleEngine((engine) => ({
     linked: engine.linked,
     keepTicks: engine.keepTicks,
     scoreSecondary: engine.scoreSecondary,
@@ -48,6 +48,8 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = scoredWith(battle, sheet)
+  /** The end of this turn has given points before, and may give none now. */
+  const isAgain = due !== undefined && scored !== undefined && scored > base
 
   const [points, setPoints] = useState(scored ?? 0)
   const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
@@ -76,7 +78,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
     <AccentButton
       fullWidth={Boolean(due)}
       title={tr('Score {total} VP', { total })}
-      disabled={!total || isShut}
+      disabled={(!total && !isAgain) || isShut}
       onPress={() => score(total)}
     />
   )
@@ -103,7 +105,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
                 accentColor={Palette.danger}
                 title={tr('CLEAR SCORE')}
                 onPress={() => {
-                  unscoreSecondary(name, round, side)
+                  engine.unscoreSecondary(name, round, side)
                   onClose()
                 }}
               />

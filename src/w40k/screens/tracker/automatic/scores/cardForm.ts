@@ -37,11 +37,12 @@ export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): 
 }
 
 export function scoreCardSheet(
-  engine: Pick<BattleEngine, 'keepTicks' | 'scoreSecondary'>,
+  engine: Pick<BattleEngine, 'keepTicks' | 'scoreSecondary' | 'unscoreSecondary'>,
   card: Card,
   { base, points, ticks, ended }: { base: number; points: number; ticks: TickCounts; ended?: Side },
 ): void {
   const { side, round, name } = card
-  if (ended) engine.keepTicks(turnKey(card, ended), ticks)
-  engine.scoreSecondary(name, base + points, round, side)
+  if (ended) engine.keepTicks(turnKey(card, ended), points ? ticks : {})
+  if (base + points) engine.scoreSecondary(name, base + points, round, side)
+  else engine.unscoreSecondary(name, round, side)
 }

@@ -78,6 +78,13 @@ function isStillDue(battle: BattleSession, { round, spot, window, ended, card }:
   return card === undefined || roundSecondaries(battle, round, spot.side).some(isHeld)
 }
 
+/** A sheet goes with its score: what is entered on it would count for another moment. */
+function withoutLateSheet(flow: Flow, battle: BattleSession): Flow {
+  const { sheet, dueScores } = flow
+  const due = sheet && 'due' in sheet && dueScores.find(({ id }) => id === sheet.due)
+  return due && !isStillDue(battle, due) ? { ...flow, sheet: null } : flow
+}
+
 /** Whether the battle knows an answer, be it one without points, or has no room for one. */
 function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
   if (card !== undefined) {
@@ -148,8 +155,9 @@ export function undo({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleE
 
 export const scoreQueue: FlowPart = {
   opened: withUnanswered,
-  moved(flow, now, { session: before }) {
+  moved(last, now, { session: before }) {
     const { session } = now
+    const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
     // What is entered or discarded and then undone is asked for again.

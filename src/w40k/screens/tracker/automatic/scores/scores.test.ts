@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
+import { hitsWhatAppeared } from '@/platform/doubleTap'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type BattleEngine, createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
@@ -18,7 +19,7 @@ import { pointsOf } from '../../scoring/scoringForm'
 import { createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
-import { scoreCardSheet } from './cardForm'
+import { cardSheetForm, scoreCardSheet } from './cardForm'
 import { endPlayed, startEndRun } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
 import { advance, undo, wholeRound } from './queue'
@@ -225,6 +226,8 @@ test('a sheet that the player opens takes no due one with it', async () => {
   })
   await game.next()
   await game.tap(() => game.flow.open({ kind: 'card', side: 'me', name: cards.me, round: 2 }))
+  // Nor does the second tap of a double tap fall on what it holds.
+  expect(hitsWhatAppeared(true)).toBe(true)
   await game.close()
   const due = game.kept.dueScores.map(({ card, spot }) => [card, spot.side, spot.handover])
   expect(due).toEqual([
@@ -289,6 +292,7 @@ test.each<[string, Side]>([
 
     const closed = await play(theirTurn(firstTurn))
     closed.leave()
+    await hear(closed, { round: 2, activeTurn: 'opponent', phase: 'end' })
     await hear(closed, mine)
     const again = await play(undefined, closed.storage)
     expect(asked(again)).toEqual(['2 Assassination'])
@@ -346,6 +350,18 @@ test('a turn that the other phone has ended is asked for also where its player w
     game.store.updateSession((session) => requestOutcome({ session, link: IDLE_LINK }, request).patch),
   )
   expect([game.session.activeTurn, asked(game)]).toEqual(['opponent', ['2 turn']])
+})
+
+test('a sheet goes with the turn’s end that it belongs to, where the other player was let go back', async () => {
+  const game = await play(theirTurn('me'))
+  await hear(game, { round: 2, activeTurn: 'opponent', phase: 'end' })
+  expect(await game.sheet()).toMatchObject({ kind: 'card', name: 'Assassination' })
+  const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
+  const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
+  await game.tap(() =>
+    game.store.updateSession((session) => requestOutcome({ session, link: IDLE_LINK }, request).patch),
+  )
+  expect([game.session.phase, game.kept.sheet, asked(game)]).toEqual(['movement', null, []])
 })
 
 const turnEnd: Partial<BattleSession> = {
@@ -429,6 +445,27 @@ test('a Fixed mission that is scored by hand once its sheet was put away is not 
   await game.tap(() => game.engine.scoreSecondary('Assassination', 3, 2, 'me'))
   await game.next()
   expect([asked(game), game.session.activeTurn]).toEqual([[], 'opponent'])
+})
+
+test('a turn’s end that is played again can give a Fixed mission less, also nothing', async () => {
+  const game = await play({ phase: 'fight', secondaries: ['Assassination'] })
+  const end = async (points: number) => {
+    await game.endAgain()
+    await game.sheet()
+    await game.score(0)
+    expect(await game.sheet()).toMatchObject(card)
+    const { base = 0 } = cardSheetForm(game.session, card, 'me') ?? {}
+    await game.tap(() => {
+      scoreCardSheet(game.engine, card, { base, points, ticks: { '0-0': points / 3 }, ended: 'me' })
+      game.flow.close()
+    })
+    return game.session.me.secondary
+  }
+  const card = { side: 'me', round: 2, name: 'Assassination' } as const
+  await game.next()
+  expect([await end(6), await end(3), await end(0)]).toEqual([6, 3, 0])
+  await game.next()
+  expect(game.session.activeTurn).toBe('opponent')
 })
 
 test('a battle that was to go on or to end stays where a score is undone between two sheets', async () => {

@@ -38,11 +38,9 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   const press = () => {
     if (isPast) showRound(viewed + 1)
     else if (ends) flow.change(endPlayed)
-    else {
-      advance(flow, { advancePhase })
-      // The button means another phase now, which the second tap of a double tap must not skip.
-      pageChanged()
-    }
+    else advance(flow, { advancePhase })
+    // The button means another phase now, which the second tap of a double tap must not skip.
+    pageChanged()
   }
   return (
     <AccentButton

@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { account } from '@/account/identity'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import type { CrusadeList } from '@/w40k/lists/crusade/records'
+import { RostersProvider, type RostersState, useRosters } from '@/w40k/lists/RostersProvider'
+import { crusadeForce, entry, list } from '@/w40k/lists/testing'
+import { MusterSheet } from './MusterSheet'
+
+vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/ui/confirm', () => ({ confirm: () => {} }))
+vi.mock('@/ui/Dialog', () => ({ Dialog: ({ children }: { children: React.ReactNode }) => children }))
+vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+vi.mock('@/w40k/battle/BattlesProvider', () => ({
+  useBattles: (select: (state: object) => unknown) => select({ battles: [] }),
+}))
+
+account.setState({ cachedId: null })
+
+const warboss = entry('boss', { unitId: 'warboss', name: 'Warboss' })
+const army = list([warboss], { id: 'army', name: 'Army', crusadeArmyOf: 'force', locked: true })
+const force = list([warboss], {
+  id: 'force',
+  crusade: crusadeForce({ armyRosterId: 'army', mustered: ['boss'] }),
+}) as CrusadeList
+
+let lists: RostersState
+function Lists() {
+  lists = useRosters()
+  return null
+}
+
+test('a mustered army takes the place of the last one, unless an event holds that', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const page = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(page)
+  await act(async () =>
+    root.render(
+      <FactionThemeProvider>
+        <RostersProvider>
+          <Lists />
+          <MusterSheet force={force} onClose={() => {}} />
+        </RostersProvider>
+      </FactionThemeProvider>,
+    ),
+  )
+  await act(async () => {
+    lists.importRoster(force)
+    lists.importRoster(army)
+  })
+  const muster = async () => {
+    const buttons = [...page.querySelectorAll<HTMLElement>('[role=button]')]
+    await act(async () => buttons.find(({ textContent }) => textContent === 'Muster')?.click())
+    return lists.rosters.map(({ name }) => name)
+  }
+  expect(await muster()).toEqual(['L · Incursion', 'L'])
+  const submittedTo = [{ eventId: 'e', event: 'Open' }]
+  await act(async () => lists.updateCrusade('army', () => ({ ...army, submittedTo })))
+  expect(await muster()).toEqual(['L · Incursion', 'Army', 'L'])
+  await act(async () => root.unmount())
+})

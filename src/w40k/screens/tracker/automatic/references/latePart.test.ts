@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { battle } from '@/w40k/battle/testing'
+import type { PhaseId } from '@/w40k/data/phases'
+import { type Scene, START } from '../flow/flow'
+import { latePart } from './latePart'
+
+test.each<[PhaseId, boolean]>([
+  ['charge', true],
+  ['shooting', false],
+  ['command', false],
+])('a battle that moves to the %s phase: stratagems are still recorded for Shooting: %s', (phase, stays) => {
+  const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
+  const now = { session: battle({ round: 2, phase }) } as Scene
+  expect(latePart.moved?.({ ...START, lateAt }, now, now).lateAt).toEqual(stays ? lateAt : null)
+})
