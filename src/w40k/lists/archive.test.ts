@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { archiveRoster, canonicalForm, isSameList, sha256 } from './archive'
 import { archivedListToRoster, archivedLoadouts } from './archivedRoster'
+import { patrolBoxes } from './formats/patrolBoxes'
+import { matchesBox, patrolRosterTx } from './formats/patrolLists'
 import { rosterPoints, unitPointsInRoster } from './loadout/points'
 import { entry, list } from './testing'
 
@@ -56,4 +58,9 @@ test('an archived list shows again, and knows its list while only prices have mo
   expect(isSameList({ ...roster, units: [dearer] }, archived)).toBe(true)
   expect(isSameList({ ...roster, units: [{ ...dearer, warlord: false }] }, archived)).toBe(false)
   expect(unitPointsInRoster(roster, boyz)).toBe(85)
+})
+
+test('a boxed force is one again when it comes from the archive', () => {
+  const roster = patrolRosterTx(list([]), patrolBoxes()[0]!, () => 'u')
+  expect(matchesBox(archivedListToRoster(archiveRoster(roster, 0), { id: 'arc:1', name: 'Box' }))).toBe(true)
 })

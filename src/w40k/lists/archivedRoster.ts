@@ -1,6 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { ArchivedList } from './archive'
+import { PATROL_TYPE, patrolInSelection } from './formats/patrols'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
 
@@ -31,11 +32,14 @@ export function archivedListToRoster(
       },
     ),
   )
+  const edition = rosterEdition(list)
+  // The archive keeps no format, but a box's detachment is in no other list.
+  const box = patrolInSelection(edition, list.faction, list.detachments)
   const roster = withFields<Roster>(
     {
       id,
       name,
-      edition: rosterEdition(list),
+      edition,
       factionId: list.faction,
       factionName: list.factionName,
       detachmentNames: [...list.detachments],
@@ -45,7 +49,11 @@ export function archivedListToRoster(
       createdAt: now,
       updatedAt: now,
     },
-    { disposition: list.disposition, battleReady: list.battleReady },
+    {
+      disposition: list.disposition,
+      battleReady: list.battleReady,
+      ...(box && { gameType: PATROL_TYPE, patrolId: box.id }),
+    },
   )
   return withListPrices(roster, list.points)
 }

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { asRecord, asTexts, type Fields } from '@/basics/readers'
+import { asRecord, asTexts, type Fields, isRecords, isTexts } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { stampAside } from '@/lists/stamps'
 import type { ItemKind } from '@/sync/itemKind'
@@ -29,7 +29,10 @@ function completed(record: Fields): Fields {
   const missing: Partial<Roster> = {}
   for (const field of TEXTS)
     if (record[field] !== undefined && typeof record[field] !== 'string') missing[field] = undefined
-  if (record.name !== undefined && typeof record.name !== 'string') missing.name = ''
+  for (const field of ['name', 'factionName'] as const)
+    if (typeof record[field] !== 'string') missing[field] = ''
+  if (record.submittedTo !== undefined && !isRecords(record.submittedTo)) missing.submittedTo = undefined
+  if (record.unitOrder !== undefined && !isTexts(record.unitOrder)) missing.unitOrder = undefined
   const { detachmentNames, detachmentName, dpLimit, pointsLimit } = record
   if (!Array.isArray(detachmentNames))
     missing.detachmentNames = typeof detachmentName === 'string' && detachmentName ? [detachmentName] : []

@@ -59,9 +59,11 @@ const attached = (list: Roster) => list.units.filter((entry) => entry.attachedTo
 const _named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
 
 test('the Warlord goes to a unit that must have it', () => {
-  const added = (list: Roster, name: string) =>
-    addUnitTx(list, { unitId: name, name, tierIndex: 0, points: 0 }, name)
-  const list = added(army([{ uid: 'Captain', warlord: true }]), 'Lord')
+  const added = (list: Roster, name: string, alliedFactionId?: string) =>
+    addUnitTx(list, { unitId: name, name, tierIndex: 0, points: 0, alliedFactionId }, name)
+  const own = army([{ uid: 'Captain', warlord: true }])
+  expect(warlords(added(own, 'Lord', 'space-marines'))).toEqual(['Captain'])
+  const list = added(own, 'Lord')
   expect(warlords(list)).toEqual(['Lord'])
   const both = added(list, 'King')
   expect(warlords(both)).toEqual(['Lord'])

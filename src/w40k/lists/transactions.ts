@@ -29,7 +29,8 @@ function mapUnits(roster: Roster, change: (unit: RosterUnit) => RosterUnit): Ros
 export const updateUnitTx = (roster: Roster, uid: string, fields: Partial<UnitFields>): Roster =>
   mapUnits(roster, (unit) => (unit.uid === uid ? withFields<RosterUnit>(unit, fields) : unit))
 
-const mustBeWarlord = (roster: Roster, unit: RosterUnit) => requiresWarlord(unitData(roster, unit)).required
+const mustBeWarlord = (roster: Roster, unit: RosterUnit) =>
+  !unit.alliedFactionId && requiresWarlord(unitData(roster, unit)).required
 
 const warlordTo = (roster: Roster, uid: string) =>
   mapUnits(roster, (unit) => {

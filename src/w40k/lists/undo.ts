@@ -40,8 +40,11 @@ export class ListUndo {
     }
     const steps = this.past.get(id) ?? []
     const last = steps.at(-1)
-    if (last?.after === before && at - last.at < JOIN_MS) {
-      steps[steps.length - 1] = { before: last.before, after, at }
+    if (last?.after === before && Math.abs(at - last.at) < JOIN_MS) {
+      steps.pop()
+      // What quick changes take back themselves needs no undo.
+      if (sameContent(last.before, after)) this.repoint(id, last.before, after)
+      else steps.push({ before: last.before, after, at })
     } else {
       steps.push({ before, after, at })
     }

@@ -30,8 +30,9 @@ export function parseMark(mark: unknown): ParsedMark | undefined {
   return uid === '' || list === '' || more.length ? { name, malformed: true } : { name, uid, list }
 }
 
+/** Names of a player's own may hold colons, which must not be taken for the separator. */
 export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
-  [name, uid, list].filter(Boolean).join(SEPARATOR)
+  [name.replace(/:+(?=:|$)/g, ''), uid, list].filter(Boolean).join(SEPARATOR)
 
 export const listsAgree = (a: string | undefined, b: string | undefined) => !a || !b || a === b
 

@@ -173,3 +173,19 @@ test.each([
   expect(view.abilityRows.some(({ tag }) => tag === 'Detachment')).toBe(rule !== undefined)
   expect(view.detStratagems).toHaveLength(n)
 })
+
+test.each([
+  ['adeptus-custodes', ['Auric Champions'], 'witchseeker-squad', 'Duty unto Death', false],
+  ['aeldari', ['Warhost'], 'troupe', 'Feigned Retreat', false],
+  ['aeldari', ['Warhost'], 'ynnari-incubi', 'Feigned Retreat', false],
+  // They gain the keyword of those guests.
+  ['aeldari', ['Warhost', 'Devoted of Ynnead'], 'guardian-defenders', 'Feigned Retreat', true],
+  ['world-eaters', ['Berzerker Warband'], 'bloodletters', 'Hack and Slash', false],
+])('a stratagem for one faction keyword: %s, %s, %s', (factionId, detachmentNames, id, name, offered) => {
+  const unit = getUnit('11e', factionId, id)!
+  const list = army([], { factionId, detachmentNames })
+  const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+  const roster = { ...list, units: [rosterUnit] }
+  const { detStratagems } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit })
+  expect(detStratagems.some((stratagem) => stratagem.name === name)).toBe(offered)
+})

@@ -82,6 +82,8 @@ export const foldAbility = (name: string): string => norm(name).replace(/\s*\([^
 
 export function roundEffects(input: RoundInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input
+  // The 10th edition writes "Mont'ka".
+  const chosen = new Set(detachmentNames.map(norm))
   const result: RoundEffects = { rows: [], weaponKeywords: [] }
   for (const effect of ROUND_EFFECTS.get(factionId) ?? []) {
     if ('label' in effect) {
@@ -95,8 +97,9 @@ export function roundEffects(input: RoundInput): RoundEffects {
     }
     const { detachment, rule, keyword, display, weaponKind: kind, subject, rounds, earlyEnhancement } = effect
     const early = earlyEnhancement && enhancements.includes(earlyEnhancement.name) && earlyEnhancement
-    if (!detachmentNames.includes(detachment) || !(early || { rounds }).rounds.includes(round)) continue
-    const note = early && !rounds.includes(round) ? ` (a battle round early, from ${early.name})` : ''
+    if (!chosen.has(norm(detachment)) || !(early || { rounds }).rounds.includes(round)) continue
+    const when = round < rounds[0]! ? 'early' : 'longer'
+    const note = early && !rounds.includes(round) ? ` (a battle round ${when}, from ${early.name})` : ''
     result.weaponKeywords.push({ kind, keyword })
     result.rows.push({
       name: `${rule}: active (Battle round ${round})`,

@@ -81,9 +81,10 @@ test('an aura grows with the rounds', () => {
 
 test('weapons gain a keyword in some rounds, and one earlier by an Enhancement', () => {
   const subject = "Your T'au Empire models' ranged weapons have"
-  expect(told({ round: 2 })).toEqual([
-    `Killing Blow: active (Battle round 2) | ${subject} [ASSAULT] this battle round.`,
-  ])
+  for (const name of ["Mont'Ka", "Mont'ka"])
+    expect(told({ round: 2, detachmentNames: ['Kauyon', name] })).toEqual([
+      `Killing Blow: active (Battle round 2) | ${subject} [ASSAULT] this battle round.`,
+    ])
   expect(told({ round: 2, detachmentNames: ['Kauyon'], enhancements: ['Exemplar of the Kauyon'] })).toEqual([
     `Patient Hunter: active (Battle round 2) | ${subject} [SUSTAINED HITS 1] this battle round (a battle round early, from Exemplar of the Kauyon).`,
   ])

@@ -32,9 +32,10 @@ test.each([
   expect(ofModel?.toLowerCase()).toBe(`guard: ${message.toLowerCase()}`)
 })
 
-test('a huge count from outside is told as a fault', () => {
+test('an option is taken as often as it may be; a huge count from outside is told as a fault', () => {
   const root = node('lord', { children: [node('blade', { constraints: [limit('max', 2)] })] })
-  expect(evaluateCrucible(root, { blade: 99 }).result.errors).toEqual(['blade: at most 2'])
+  const errors = [2, 99].map((blade) => evaluateCrucible(root, { blade }).result.errors)
+  expect(errors).toEqual([[], ['blade: at most 2']])
 })
 
 test('options change characteristics, weapons and points', () => {

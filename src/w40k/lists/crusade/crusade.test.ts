@@ -16,7 +16,7 @@ import {
   setDraftUnit,
 } from './settleDraft'
 import { snapshotOf } from './snapshot'
-import { buyRequisitionTx, patchCardTx, startCrusadeTx } from './transactions'
+import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
 import { unitCard, unitFacts } from './unitCard'
 
 const priced = (points: number) => ({ pricing: [{ models: 1, points }] })
@@ -60,7 +60,7 @@ test('a tournament list becomes a force that is over supply, and buys a higher l
     false,
     true,
   ])
-  const poor = force([], { rp: 1 })
+  const poor = setRpTx(force([]), 1)
   const bought = buyRequisitionTx(poor, 'supply', clock)
   expect([bought.crusade?.rp, bought.pointsLimit]).toEqual([0, 1200])
   expect(logOf(bought)).toEqual(['The Crusade begins.', 'Increase Supply Limit -1 RP'])
@@ -81,6 +81,7 @@ test('the first choice of a muster takes what fits, and later the last army', ()
 test.each<[string, Units, string | undefined]>([
   ['without a character', copies('Veterans', 4), 'A Crusade army needs at least one CHARACTER.'],
   ['with four squads', ['Captain', ...copies('Veterans', 4)], 'Veterans: at most 3 in one army.'],
+  ['as large as it may be', ['Hero', 'Engine', ...copies('Veterans', 3), ...copies('Truck', 6)], undefined],
   ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],

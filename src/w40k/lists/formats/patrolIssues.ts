@@ -39,8 +39,10 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
     issues.push(
       error(
         ['patrol-enh', uid],
-        tr("{enhancement} is not one of this Combat Patrol's Enhancements.", { enhancement }),
-        name,
+        tr("{enhancement} is not one of this Combat Patrol's Enhancements.", {
+          enhancement: tg(enhancement),
+        }),
+        tg(name),
       ),
     )
   }
@@ -49,7 +51,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
       error(
         'patrol-enh-count',
         tr('A Combat Patrol plays one of its two Enhancements.'),
-        carriers.map((unit) => `${unit.name}: ${unit.enhancementName}`).join(', '),
+        carriers.map((unit) => `${tg(unit.name)}: ${tg(unit.enhancementName ?? '')}`).join(', '),
       ),
     )
   }

@@ -71,6 +71,15 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ A: 1, B: 1, C: 3 }),
   ],
   [
+    'types that share a cap don’t push each other out',
+    unit([model('A'), model('B'), model('C', [], { fill: true })], {
+      sharedCaps: [{ key: 'AB', max: 2, models: ['A', 'B'] }],
+    }),
+    5,
+    comp({ A: 2, B: 2 }),
+    comp({ A: 0, B: 2, C: 3 }),
+  ],
+  [
     'a weapons team stays even, and models beyond the size take nobody away',
     unit([
       model('Gunner', [], { max: 2 }),
@@ -189,8 +198,8 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
       modelMigrations: [{ from: 'Aggressors', to: 'Aggressor' }],
       optionMigrations: [{ from: [OLD], to: AUTO, model: 'Aggressor' }],
     }),
-    comp({ Aggressors: 2 }, { Aggressors: { [OLD]: 2 } }),
-    comp({ Aggressor: 2 }, { Aggressor: { [AUTO]: 2 } }),
+    comp({ Aggressors: 2 }, { Aggressors: { [OLD]: 2 } }, { Aggressors: two({ [OLD]: 1 }) }),
+    comp({ Aggressor: 2 }, { Aggressor: { [AUTO]: 2 } }, { Aggressor: two({ [AUTO]: 1 }) }),
   ],
   [
     'spelling and letter case, without any migration',

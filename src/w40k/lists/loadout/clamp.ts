@@ -166,6 +166,8 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
     const max = effectiveMax(model, unit)
     const n = Math.max(min, Math.min(wanted[model.name]!, max, room))
     counts[model.name] = n
+    // The next type is held against what remains of this one.
+    wanted[model.name] = n
     if (!model.beyondSize) total += n
   }
   for (const model of others) {

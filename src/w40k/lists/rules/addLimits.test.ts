@@ -13,7 +13,6 @@ const warDog = sheet('Hound', ['War Dog'])
 const inquisitor = sheet('Inquisitor', ['Character', 'Inquisitor'])
 const retinue = sheet('Retinue', ['Retinue', 'Infantry'])
 const deathwatch = sheet('Veterans', ['Kill Team'], { pricing: [{ models: 5, points: 300 }] })
-const carrier = sheet('Carrier', ['Dedicated Transport'])
 
 stageFaction('imperial-knights', { units: [knight, armiger] })
 stageFaction('chaos-knights', { units: [knight, warDog] })
@@ -29,7 +28,7 @@ stageFaction('imperial-agents', {
     ),
   ],
 })
-stageFaction('deathwatch', { units: [deathwatch, carrier] })
+stageFaction('deathwatch', { units: [deathwatch] })
 const squad = sheet('Squad', ['Infantry', 'Adeptus Astartes'])
 const bikes = sheet('Bikes', ['Mounted'], { role: 'Mounted' })
 const hero = sheet('Hero', ['Epic Hero'])
@@ -59,6 +58,7 @@ const label = (list: Roster, datasheet: typeof knight, ally?: string) => {
 }
 
 test('allied Knights: one Titanic or three small ones', () => {
+  expect(label(army([]), knight, 'imperial-knights')).toBeUndefined()
   const one = army(allies('imperial-knights', 'Squire'))
   expect(label(one, knight, 'imperial-knights')).toBe('1 Titanic max')
   expect(label(one, armiger, 'imperial-knights')).toBeUndefined()
@@ -115,9 +115,8 @@ test.each<[string, Roster, typeof knight, string | undefined]>([
 })
 
 test('a detachment’s allies share one sum of points', () => {
-  const list = army(allies('deathwatch', 'Veterans', 'Carrier'), { detachmentNames: ['Deathwatch Support'] })
+  const list = army(allies('deathwatch', 'Veterans'), { detachmentNames: ['Deathwatch Support'] })
   expect(label(list, deathwatch, 'deathwatch')).toBe('Deathwatch Allies max 500 pts')
-  expect(label(list, carrier, 'deathwatch')).toBeUndefined()
 })
 
 test('one Titanic Character in a small list of the 10th edition', () => {

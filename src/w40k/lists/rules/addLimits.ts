@@ -102,7 +102,7 @@ function allyPointsLimit(
   alliedFactionId: string,
 ): AddLimit | undefined {
   const tally = detachmentAllyTally(roster)
-  if (tally?.rule.factionId !== alliedFactionId || !tally.counts(datasheet)) return undefined
+  if (tally?.rule.factionId !== alliedFactionId) return undefined
   if (tally.pts + trialAddition(roster, datasheet, alliedFactionId) <= tally.limit) return undefined
   return full(tr('{label} max {limit} pts', { label: tg(tally.rule.label), limit: tally.limit }))
 }

@@ -49,7 +49,7 @@ function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
   const keys = once(unresolvedPicks(composition, unit.comp).map(({ key }) => key.replace(/#\d+$/, '')))
   if (!keys.length) return []
   const picks = shown(keys.slice(0, PICKS_SHOWN).map(titleCaseWeapon))
-  const more = keys.length > PICKS_SHOWN ? tr(', +{n} more', { n: keys.length - PICKS_SHOWN }) : ''
+  const more = keys.length > PICKS_SHOWN ? trn(keys.length - PICKS_SHOWN, ', +{n} more', ', +{n} more') : ''
   return [`${tg(unit.name)} (${picks}${more})`]
 }
 
@@ -76,7 +76,8 @@ export function bookChangedIssues(
   const issues = retiredDetachmentIssue(roster, faction)
   const units = roster.units.flatMap((unit) => retiredPicks(roster, unit))
   if (!units.length) return issues
-  const more = units.length > UNITS_SHOWN ? tr('; and {n} more', { n: units.length - UNITS_SHOWN }) : ''
+  const more =
+    units.length > UNITS_SHOWN ? trn(units.length - UNITS_SHOWN, '; and {n} more', '; and {n} more') : ''
   const message =
     units.length === 1
       ? tr('A unit was built with wargear its datasheet no longer offers')

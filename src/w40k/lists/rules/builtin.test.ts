@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { getEditionFactions } from '@/w40k/data/registry'
+import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'
 import { rosterPoints } from '../loadout/points'
 import type { RosterUnit } from '../records'
+import { migrateRosterToBook } from '../upkeep'
 import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from './allies/allies'
 import { admittedAllies } from './allies/listAllies'
 import { leadTargets } from './attachment/attachTargets'
@@ -104,4 +105,21 @@ test('a card for one faction keyword is not for guests without it', () => {
   const cards = rosterDetachments(list).flatMap(({ enhancements = [] }) => enhancements)
   const offered = list.units.map((unit) => cards.filter(cardReader(list, unit).mayBear).length)
   expect(offered).toEqual([0, cards.length])
+})
+
+test('units of the cults become the army’s own, share a sum of points, and renegades have none', () => {
+  const cults = [
+    { unitId: 'khorne-berzerkers', name: 'Khorne Berzerkers', alliedFactionId: 'world-eaters' },
+    { unitId: 'rubric-marines', name: 'Rubric Marines', alliedFactionId: 'thousand-sons', tierIndex: 1 },
+    { unitId: 'noise-marines', name: 'Noise Marines', alliedFactionId: 'emperors-children' },
+  ]
+  const findingsUnder = (detachment: string) => {
+    const faction = getFactionData('11e', 'chaos-space-marines')!
+    const now = migrateRosterToBook(listOf(faction.id, detachment, cults), faction)
+    expect(now.units.some(({ alliedFactionId }) => alliedFactionId)).toBe(false)
+    const found = validateRoster(now).map(({ id }) => id)
+    return found.filter((id) => /^(?:ally|borrowed|det-banned)/.test(id))
+  }
+  expect(findingsUnder('Veterans of the Long War')).toEqual(['borrowed-units-cap'])
+  expect(findingsUnder('Renegade Warband')).toEqual(['det-banned', 'borrowed-units-cap'])
 })

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { codexGameOf } from '@/w40k/data/codex'
 import { evaluateCrucibleBuild } from '../crucible/builds'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
@@ -23,7 +23,7 @@ export function printingIssues(roster: Roster): ValidationIssue[] {
   if (!current.length || !codex.length) return []
   const some = (names: readonly string[]) =>
     names.slice(0, NAMES_SHOWN).join(', ') +
-    (names.length > NAMES_SHOWN ? tr(' and {n} more', { n: names.length - NAMES_SHOWN }) : '')
+    (names.length > NAMES_SHOWN ? trn(names.length - NAMES_SHOWN, ' and {n} more', ' and {n} more') : '')
   return [
     warning(
       'codex-mixed',

@@ -17,6 +17,7 @@ interface CharacterGrant {
 
 /** Detachments under which units of a kind may become Characters. */
 export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = new Map([
+  ['Solar Spearhead', { require: ['Walker'], exclude: [], cap: 2 }],
   ['Houndpack Lance', { require: ['War Dog'], exclude: [], cap: 3 }],
   ['Subterranean Assault', { require: ['Trygon'], exclude: [], cap: 2 }],
   ['Steel Hammer', { require: ['Titanic'], exclude: [], cap: Number.POSITIVE_INFINITY }],

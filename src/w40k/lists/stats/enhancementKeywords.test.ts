@@ -41,6 +41,10 @@ test.each<[string, StatMod[]]>([
   ],
   ["The equipped model's long rifle has [LANCE].", [{ ...lance, weaponScope: { names: ['long rifle'] } }]],
   [
+    'The long rifles of this unit have [LANCE].',
+    [{ ...lance, unitWide, weaponScope: { names: ['long rifles'] } }],
+  ],
+  [
     "The equipped model's Storm Axe weapon has [LANCE].",
     [{ ...lance, weaponScope: { names: ['Storm Axe'] } }],
   ],

@@ -86,6 +86,7 @@ export const SUBJECTS: readonly Subject[] = [
     '',
   ),
   subject(`([A-Z]${NAME}) weapons in this unit`, (name) => ({ unitWide: true, scope: named(name) }), ''),
+  subject(`the ([a-z]${NAME}) of this unit`, (name) => ({ unitWide: true, scope: named(name) })),
   subject('every weapon the equipped model carries', () => ({})),
   subject(
     `${KIND}(?:weapons (?:carried|equipped) by|attacks (?:made )?by) (?:the equipped model|this model)`,

@@ -20,12 +20,8 @@ export interface AllyRule {
   /** Whoever's attached unit has the keyword takes Enhancements from this rule's detachment only. */
   enhancementsFromThisDetachmentOnly?: { keyword: string }
   enhancementsBanned?: true
-  counting?: {
-    /** Own units attached to allies count towards the cap. */
-    attachedCharacters?: true
-    exemptKeywords?: readonly string[]
-    exemptExcept?: readonly string[]
-  }
+  /** Own units attached to allies count towards the cap. */
+  countsAttached?: true
 }
 
 const IMPERIUM = [
@@ -95,14 +91,11 @@ const deathwatchSupport: AllyRule = {
   label: 'Deathwatch Allies',
   caps: FLAT,
   units: [],
-  all: true,
+  // Not the datasheets that every Chapter has.
+  keywords: ['Deathwatch'],
   warlordFromOwnFaction: true,
   enhancementsFromThisDetachmentOnly: { keyword: 'Kill Team' },
-  counting: {
-    attachedCharacters: true,
-    exemptKeywords: ['Dedicated Transport'],
-    exemptExcept: ['Corvus Blackstar'],
-  },
+  countsAttached: true,
 }
 
 const shadowLegion: AllyRule = {

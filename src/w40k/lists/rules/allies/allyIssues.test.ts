@@ -21,7 +21,9 @@ stageFaction('chaos-space-marines', {
   units: [priced('Rubric Marines', 260), priced('Plague Marines', 260), priced('Legionaries', 90)],
 })
 stageFaction('death-guard', { units: [priced('Nurglings', 505, ['Summoned'])] })
-stageFaction('deathwatch', { units: [priced('Veterans', 480, ['Kill Team'])] })
+stageFaction('deathwatch', {
+  units: [priced('Veterans', 480, ['Kill Team', 'Deathwatch']), priced('Rhino', 75)],
+})
 stageFaction('space-marines', {
   units: [priced('Captain', 80, ['Character'])],
   detachments: [
@@ -112,6 +114,20 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
     ],
     {},
     ['det-ally-not-listed', 'det-ally-warlord', 'det-ally-enhancement'],
+  ],
+  [
+    'allies whose detachment was changed for another',
+    'space-marines',
+    units('deathwatch', ['Veterans']),
+    { detachmentNames: ['Other'] },
+    ['ally-uninvited-deathwatch'],
+  ],
+  [
+    'a datasheet that every Chapter has, as an ally',
+    'space-marines',
+    units('deathwatch', ['Rhino']),
+    { detachmentNames: ['Deathwatch Support'] },
+    ['det-ally-not-listed'],
   ],
   [
     'units that a detachment’s allies bar',

@@ -110,36 +110,25 @@ export interface AllyTally {
   pts: number
   /** Datasheets in the list that the rule does not admit. */
   notAdmitted: string[]
-  exempted: string[]
   /** Own units that count because they are attached to an ally. */
   attachedCounted: string[]
   alliedUids: Set<string>
-  counts: (datasheet: Datasheet | undefined) => boolean
 }
 
 export const detachmentAllyTally = memoByRecord((roster: Roster): AllyTally | undefined => {
   const edition = rosterEdition(roster)
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)
   if (!rule) return undefined
-  const { exemptKeywords, exemptExcept = [], attachedCharacters } = rule.counting ?? {}
-  const counted = new Set(exemptExcept.map(codexBaseName))
-  const counts = (datasheet: Datasheet | undefined) =>
-    !datasheet ||
-    counted.has(codexBaseName(datasheet.name)) ||
-    !exemptKeywords?.some((keyword) => datasheet.keywords.includes(keyword))
-
   const allies = roster.units.filter((unit) => unit.alliedFactionId === rule.factionId)
   const alliedUids = new Set(allies.map((unit) => unit.uid))
   const notAdmitted = new Set<string>()
-  const exempted = new Set<string>()
   let pts = 0
   for (const unit of allies) {
     const datasheet = unitData(roster, unit)
-    if (counts(datasheet)) pts += unitPointsInRoster(roster, unit)
-    else if (datasheet) exempted.add(datasheet.name)
+    pts += unitPointsInRoster(roster, unit)
     if (datasheet && !allyRuleAdmits(rule, datasheet)) notAdmitted.add(datasheet.name)
   }
-  const attached = attachedCharacters
+  const attached = rule.countsAttached
     ? roster.units.filter((unit) => !unit.alliedFactionId && alliedUids.has(unit.attachedToUid ?? ''))
     : []
   for (const unit of attached) pts += unitPointsInRoster(roster, unit)
@@ -150,9 +139,7 @@ export const detachmentAllyTally = memoByRecord((roster: Roster): AllyTally | un
     limit: rule.caps[size.allyCap],
     pts,
     notAdmitted: [...notAdmitted],
-    exempted: [...exempted],
     attachedCounted: attached.map((unit) => unit.name),
     alliedUids,
-    counts,
   }
 })

@@ -3,7 +3,7 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Datasheet, Enhancement } from '@/w40k/data/records'
+import type { Datasheet, Detachment, Enhancement } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../../loadout/nameKeys'
 import { playOf } from '../../play'
@@ -217,14 +217,15 @@ function attachedUnitEntries(roster: Roster): Entry[] {
 }
 
 interface Cards {
-  /** The list has detachments to take cards from. */
-  any: boolean
+  detachments: readonly Detachment[]
   enhancements: ReadonlyMap<string, Enhancement>
   upgrades: ReadonlyMap<string, Enhancement>
 }
 
-function entriesOf(roster: Roster, unit: RosterUnit, { any, enhancements, upgrades }: Cards): Entry[] {
+function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
+  const { detachments, enhancements, upgrades } = cards
   const { uid, name, enhancementName, upgradeName } = unit
+  const any = detachments.length > 0
   const entries: Entry[] = []
   if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
   if (any && enhancementName && !enhancements.has(enhancementName))
@@ -246,7 +247,10 @@ function entriesOf(roster: Roster, unit: RosterUnit, { any, enhancements, upgrad
   }
   const datasheet = fieldedDatasheet(roster, unit)
   if (datasheet && enhancementName) {
-    const card = enhancements.get(enhancementName)
+    // Cards of one name in two detachments may be for different models.
+    const source = detachments.find((detachment) => detachment.name === unit.enhancementDetachment)
+    const own = source?.enhancements?.find((card) => card.name === enhancementName)
+    const card = own ?? enhancements.get(enhancementName)
     note(enhancementName, judgeEnhancement(roster, { unit, datasheet }, card))
   }
   if (datasheet && upgradeName) note(upgradeName, judgeUpgrade(roster, datasheet, upgrades.get(upgradeName)))
@@ -258,7 +262,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   if (!holders.length) return []
   const detachments = enhancementDetachments(roster)
   const cards: Cards = {
-    any: detachments.length > 0,
+    detachments,
     enhancements: byName(detachments.flatMap((detachment) => detachment.enhancements ?? [])),
     upgrades: byName(detachments.flatMap((detachment) => detachment.upgrades ?? [])),
   }

@@ -61,7 +61,7 @@ const SUBJECT = `(?:(?:every |each )?models? in ${LED}|${KIND_WORD}weapons equip
 const CHANGE = `(?:add \\d+${INCH} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED}|(?:those |the )?bodyguard models|models in ${LED}|that unit['’]s models)`
 const JOINT = String.raw`,?\s+and\s+`
 const NEXT_CLAUSE = new RegExp(`${JOINT}(?=${SUBJECT}|${CHANGE})`, 'i')
-const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?)\\b)`, 'i')
+const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?|moves?)\\b)`, 'i')
 const OWN_SUBJECT = new RegExp(`^${SUBJECT}`, 'i')
 
 /** Cuts a lead sentence into clauses of one effect, each with the opener in front. */

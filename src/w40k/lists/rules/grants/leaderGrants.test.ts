@@ -118,6 +118,7 @@ test.each<[string, object[]]>([
     [{ save: 'invuln', value: 4 }, { statSet: { Sv: 3 } }],
   ],
   [`${lead}models in that unit have a Save characteristic of 2+.`, [{ statSet: { Sv: 2 } }]],
+  [`${lead}models in that unit have a Move of 10" and move through terrain.`, [{ statSet: { M: 10 } }]],
   [
     `${lead}models in that unit have a 5+ invulnerable save against ranged attacks.`,
     [{ save: 'invuln', value: 5, scope: 'ranged', qualified: true }],

@@ -32,6 +32,10 @@ type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] 
 const againstShooting = (value: number): Found<LeaderSaveGrant>[] => [
   { save: 'invuln', value, scope: 'ranged', qualified: true, text: '' },
 ]
+const WORN_FIELD: FrozenRow = {
+  forText: 'Each model in a unit the equipped model is',
+  save: againstShooting(4),
+}
 const LED_FIELD: FrozenRow = {
   forText: 'Each model in a unit this model is leading has a',
   save: againstShooting(5),
@@ -39,10 +43,8 @@ const LED_FIELD: FrozenRow = {
 
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
-  [
-    'big mek on warbike|kustom force field',
-    [{ forText: 'Each model in a unit the equipped model is', save: againstShooting(4) }, LED_FIELD],
-  ],
+  ['big mek in mega armour|kustom force field', [WORN_FIELD]],
+  ['big mek on warbike|kustom force field', [WORN_FIELD, LED_FIELD]],
   ['big mek with kustom force field|kustom force field', [LED_FIELD]],
 ])
 

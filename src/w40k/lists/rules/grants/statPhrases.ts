@@ -98,7 +98,7 @@ const BEFORE_SKIPPING: readonly Row[] = [
   ],
   [
     wording(
-      '<opener>(?:every |each )?models? in <led> (?:have|has) an? <name> characteristic of <n>(?:<inch>|\\+)\\.',
+      '<opener>(?:every |each )?models? in <led> (?:have|has) an? <name>(?: characteristic)? of <n>(?:<inch>|\\+)\\.',
     ),
     ({ n, name }) => {
       const statSet = deltas(UNIT_NAMES, [name], () => Number(n))
