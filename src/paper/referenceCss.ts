@@ -81,6 +81,8 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 .an { font-weight: 700; }
 .tag { font-size: 7.2pt; font-weight: 600; text-transform: uppercase; letter-spacing: 0.5px;
   color: var(--muted); }
+/* A card that is a little too long would leave them alone on a page. */
+.kw { break-before: avoid; }
 .kws { display: flex; flex-wrap: wrap; gap: 3px; }
 .k { font-size: 7.6pt; border: 1px solid var(--line); border-radius: 2px; padding: 0 4px; }
 .k em { font-style: normal; color: var(--muted); }

@@ -65,6 +65,12 @@ test('a friend takes a shared list into a battle, sees it change and sees it go'
   })
   expect(await listMySharedLists(me)).toMatchObject({ data: [{ rosterId: 'one', units: 2 }], error: null })
 
+  const asking = connect(server)
+  const asker = await signUp(server, asking, 'eve@example.com')
+  await server.db.query('insert into friendships (requester, addressee) values ($1, $2)', [asker, me])
+  as(asking)
+  expect(await listFriendLists(me)).toMatchObject({ data: [] })
+
   as(bob)
   const shown = async () => pickableLists((await listFriendLists(me)).data!)
   expect(await shown()).toMatchObject([{ ownerId: me, rosterId: 'one' }])

@@ -2,6 +2,7 @@ import { lowerKey } from '@/basics/names'
 import { tr } from '@/i18n/tr'
 import type { WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/records'
 import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
+import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -11,7 +12,13 @@ import { unitMods } from '@/w40k/lists/stats/unitMods'
 import { type BuffedWeapon, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
-import { againstKeywords, analyzeKeywords, applyKeywords, type KeywordSituation } from './keywords'
+import {
+  againstKeywords,
+  analyzeKeywords,
+  applyKeywords,
+  type KeywordAnalysis,
+  type KeywordSituation,
+} from './keywords'
 import { type TestedWeapon, weaponIfMatches } from './matchers'
 import type { EffectSpec, ThreatPhase, WeaponInput } from './records'
 import type { SideUnit } from './sides'
@@ -21,14 +28,21 @@ import type { SideUnit } from './sides'
 /** What the list already adds to a weapon, by the rule that gives it. */
 export type Brought = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
+/** A melee weapon that its models use in place of their others. */
+export interface Fighting {
+  /** The places of the models in their unit. */
+  models: readonly number[]
+  /** How hard it strikes, whoever is struck: which one a model uses shouldn't change with its target. */
+  force: number
+}
+
 /** A weapon as the unit carries it, before anybody is attacked. */
 interface CarriedRow {
   display: BuffedWeapon
   count: number
   /** Whether it is the copy of the Enhancement's bearer, or that of the others; absent where nobody bears one. */
   bearer?: boolean
-  /** Granted by the Enhancement. */
-  granted?: boolean
+  fighting?: Fighting
   printed: WeaponProfile
   brought: Brought
   /** Null where a characteristic can't be read. */
@@ -40,10 +54,13 @@ export interface AttackProfile extends TestedWeapon {
   owner: SideUnit
   /** Fires unless the player says otherwise. */
   active: boolean
-  /** Of profiles with the same, one is used: firing modes of a weapon, or the melee weapons of a model. */
+  /** Of profiles with the same, one is used: the firing modes of a weapon. */
   baseName: string
+  fighting?: Fighting
   hunter?: true
   tags: readonly string[]
+  /** The keywords that `input` counts with. */
+  keywords: KeywordAnalysis
   notModelled: readonly string[]
   display: BuffedWeapon
   /** Why it can't fire. */
@@ -72,6 +89,8 @@ interface Copy {
   bearer?: boolean
   picked?: boolean
   granted?: boolean
+  /** Of a melee weapon without [EXTRA ATTACKS]: the places of the models that have it. */
+  models?: readonly number[]
   /** Tells the copy apart in its name. */
   mark?: string
 }
@@ -86,18 +105,29 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   const bearer = bearerLoadout(unit, entry)
   const buffer = weaponBuffer(sheet)
   const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
+  const everyone = modelInstances(unit, entry, size)
+  const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
+  const isOneOfSeveral = (weapon: WeaponProfile) => weapon.kind === 'melee' && !isExtra(weapon)
+  const modelsWith = (weapon: WeaponProfile): Pick<Copy, 'models'> => {
+    if (!isOneOfSeveral(weapon)) return {}
+    const key = weaponKey(weapon.name)
+    const models = everyone.flatMap(({ weapons }, at) => (weapons.has(key) ? [at] : []))
+    return models.length ? { models } : size === 1 ? { models: [0] } : {}
+  }
   const copies = unit.weapons.flatMap((weapon): Copy[] => {
     const count = carried ? (carriedCountFor(carried, weapon.name) ?? 0) : 1
     if (weapon.ref || count <= 0) return []
-    if (!bearer) return [{ weapon, count }]
+    const held = modelsWith(weapon)
+    if (!bearer) return [{ weapon, count, ...held }]
     const own = Math.min(count, bearer.weapons.get(weaponKey(weapon.name)) ?? 0)
-    if (own === 0 || own === count) return [{ weapon, count, bearer: own > 0 }]
+    if (own === 0 || own === count) return [{ weapon, count, bearer: own > 0, ...held }]
     const [ofBearer, ofOthers] = [true, false].map((role) => JSON.stringify(buffer(weapon, { bearer: role })))
     const apart = ofBearer !== ofOthers || (weapon.kind === 'melee' && hasGrantedMelee)
-    if (!apart) return [{ weapon, count, bearer: false }]
+    if (!apart) return [{ weapon, count, bearer: false, ...held }]
+    const others = held.models?.filter((at) => at !== bearerAt)
     return [
-      { weapon, count: count - own, bearer: false },
-      { weapon, count: own, bearer: true, mark: bearer.model },
+      { weapon, count: count - own, bearer: false, ...(others && { models: others }) },
+      { weapon, count: own, bearer: true, mark: bearer.model, ...(others && { models: [bearerAt] }) },
     ]
   })
   const ofEnhancement = granted.map((weapon) => ({
@@ -105,6 +135,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
     count: 1,
     granted: true,
     ...(bearer && { bearer: true }),
+    ...(isOneOfSeveral(weapon) && bearerAt >= 0 && { models: [bearerAt] }),
   }))
   return withPicked([...copies, ...ofEnhancement], pickedWeapon(sheet))
 }
@@ -116,8 +147,20 @@ function withPicked(copies: Copy[], picked: ReturnType<typeof pickedWeapon>): Co
     if (copy.bearer === false || weaponKey(copy.weapon.name) !== picked.key) return [copy]
     if (copy.count === 1) return [{ ...copy, picked: true }]
     const one = { ...copy, count: 1, picked: true, mark: picked.source }
-    return [{ ...copy, count: copy.count - 1 }, one]
+    const { models = [] } = copy
+    if (models.length < 2) return [{ ...copy, count: copy.count - 1 }, one]
+    return [
+      { ...copy, count: copy.count - 1, models: models.slice(1) },
+      { ...one, models: models.slice(0, 1) },
+    ]
   })
+}
+
+/** Against a Save of 3+. */
+function forceOf(numbers: CarriedRow['numbers']): number {
+  if (!numbers) return 0
+  const { attacks, damage, strength, skill, ap } = numbers
+  return mean(attacks) * mean(damage) * strength * (7 - (skill ?? 1)) * Math.min(6, 2 - ap)
 }
 
 const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
@@ -125,7 +168,8 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   const granted = heldEnhancement(sheet.roster, { ru })?.grantsWeapon ?? []
   const buffer = weaponBuffer(sheet)
   const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
-  return copiesOf(own, granted).map(({ weapon, count, bearer, picked, granted: ofEnhancement, mark }) => {
+  return copiesOf(own, granted).map((copy) => {
+    const { weapon, count, bearer, picked, models, mark } = copy
     const role = picked ? { bearer: true, picked } : bearer === undefined ? undefined : { bearer }
     const buffed = buffer(weapon, role)
     const name = mark ? bearerRowName(buffed.weapon.name, mark) : buffed.weapon.name
@@ -138,14 +182,17 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
       }
       brought.set(lowerKey(source), sum)
     }
+    const numbers = numbersOf(buffed.weapon)
+    // Who was given a weapon by an Enhancement fights with that one.
+    const force = copy.granted ? Number.POSITIVE_INFINITY : forceOf(numbers)
     return {
       display: { ...buffed, weapon: { ...buffed.weapon, name } },
-      count,
+      count: models?.length ?? count,
       ...(bearer !== undefined && { bearer }),
-      ...(ofEnhancement && { granted: true }),
+      ...(models && { fighting: { models, force } }),
       printed: weapon,
       brought,
-      numbers: numbersOf(buffed.weapon),
+      numbers,
     }
   })
 })
@@ -288,8 +335,10 @@ export function attackerProfiles(
       owner: own,
       active: numbers !== null && !blocked && first && !found.notModelled.length,
       baseName,
+      ...(row.fighting && { fighting: row.fighting }),
       ...((found.hunterVs || found.hunterNotVs) && { hunter: true }),
       tags: found.tags,
+      keywords: found,
       notModelled: numbers ? found.notModelled : [...found.notModelled, NOT_COMPUTABLE],
       psychic: holds('psychic'),
       printedKeywords: printed.keywords,
@@ -300,41 +349,7 @@ export function attackerProfiles(
       computable: numbers !== null,
     }
   })
-  if (kind === 'ranged') return huntersFirst(profiles)
-  return huntersFirst(withOneEach(own, rows, withGrantedWeapons(own, rows, profiles)))
-}
-
-/** How hard a weapon strikes, whoever is struck: which one a unit fights with shouldn't change with its target. */
-const force = ({ numbers }: CarriedRow): number =>
-  numbers ? mean(numbers.attacks) * mean(numbers.damage) * numbers.strength * (7 - (numbers.skill ?? 1)) : 0
-
-/** A model fights with one of its melee weapons: where all models carry several, these count as modes of the hardest. */
-function withOneEach(own: SideUnit, rows: CarriedRow[], profiles: AttackProfile[]): AttackProfile[] {
-  const models = shapeOf(own.unit, own.entry).size || 1
-  const rivals = profiles.flatMap(({ active, baseName }, at) => {
-    const row = rows[at]!
-    return active && row.count >= models && !isExtra(row.printed) ? [{ baseName, force: force(row) }] : []
-  })
-  if (rivals.length < 2) return profiles
-  const hardest = rivals.reduce((best, rival) => (rival.force > best.force ? rival : best))
-  const names = new Set(rivals.map(({ baseName }) => baseName))
-  return profiles.map((profile) => {
-    const { baseName, active } = profile
-    if (!names.has(baseName)) return profile
-    return { ...profile, baseName: hardest.baseName, active: active && baseName === hardest.baseName }
-  })
-}
-
-/** Who was given a weapon by an Enhancement fights with that one. */
-function withGrantedWeapons(own: SideUnit, rows: CarriedRow[], profiles: AttackProfile[]): AttackProfile[] {
-  const alone = shapeOf(own.unit, own.entry).size === 1
-  const hasBearer = rows.some((row) => row.bearer !== undefined)
-  if (!rows.some((row) => row.granted) || !(alone || hasBearer)) return profiles
-  return profiles.map((profile, at) => {
-    const row = rows[at]!
-    const keeps = row.granted || isExtra(row.printed) || (hasBearer && !row.bearer)
-    return keeps ? profile : { ...profile, active: false }
-  })
+  return huntersFirst(profiles)
 }
 
 /** A weapon with a Hunter profile uses it on the targets that it is for. */

@@ -8,6 +8,7 @@ import {
   optimalDamageReroll,
   specMovesNumbers,
 } from './folds'
+import { analyzeKeywords, applyKeywords } from './keywords'
 import { defenderIfMatches, ruleAdmits, type TestedWeapon, weaponIfMatches } from './matchers'
 import type { DefenderInput, EffectSpec, WeaponInput, WeaponTest } from './records'
 
@@ -50,6 +51,17 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
   ['a granted keyword counts', [{ addKeywords: ['LETHAL HITS'] }], { lethal: true }],
 ])('a weapon under effects: %s', (_, specs, change) => {
   expect(applyAttackEffects(gun, specs.map(attack))).toEqual({ ...gun, ...change })
+})
+
+test.each<[string, string[], Partial<EffectSpec>[], number]>([
+  ['the higher value counts', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 1'] }], 4],
+  ['also if it is the new one', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 3'] }], 5],
+  ['two rules give it', [], [{ addKeywords: ['CLEAVE 1'] }, { addKeywords: ['CLEAVE 1'] }], 4],
+  ['its value is raised', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 1'], raisesHeld: 1 }], 5],
+])('a keyword that a weapon has already: %s', (_, printed, specs, attacks) => {
+  const [held, situation] = [analyzeKeywords(printed), { halfRange: true, defenderModels: 10 }]
+  const fired = applyKeywords(gun, held, situation, [])
+  expect(applyAttackEffects(fired, specs.map(attack), situation, [], held).attacks).toEqual(constant(attacks))
 })
 
 test('damage that is rolled again needs no single re-roll', () => {

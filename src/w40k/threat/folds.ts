@@ -1,6 +1,13 @@
 import { constant, mean, mixture, shift } from './dice/distributions'
 import { addFnp } from './dice/rolls'
-import { analyzeKeywords, applyKeywords, bestReroll, type KeywordSituation } from './keywords'
+import {
+  againstKeywords,
+  analyzeKeywords,
+  applyKeywords,
+  bestReroll,
+  type KeywordSituation,
+  withGained,
+} from './keywords'
 import type { DefenderInput, Distribution, EffectSpec, ReRollToken, WeaponInput } from './records'
 
 /** Lays effects over the weapons and the target that the engine reads, one after another. */
@@ -79,21 +86,26 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
   return after
 }
 
-/** The weapon with all attack effects that reach it, in their order. */
+/** The weapon with all attack effects that reach it, in their order. `held`: the keywords that it counts with already. */
 export function applyAttackEffects(
   weapon: WeaponInput,
   specs: readonly EffectSpec[],
   situation: KeywordSituation = {},
   target: readonly string[] = [],
+  held = analyzeKeywords(),
 ): WeaponInput {
   const reaching = specs.filter(
     ({ side, scopeKind }) => side === 'attack' && (!scopeKind || scopeKind === weapon.kind),
   )
   let after = weapon
+  let keywords = held
   for (const spec of reaching) {
     after = withSpec(after, spec)
     if (spec.addKeywords?.length) {
-      after = applyKeywords(after, analyzeKeywords(spec.addKeywords), situation, target)
+      const gained = againstKeywords(analyzeKeywords(spec.addKeywords), target)
+      const { now, more } = withGained(keywords, gained, spec.raisesHeld)
+      after = applyKeywords(after, more, situation, target)
+      keywords = now
     }
   }
   const optimal = reaching.some((spec) => spec.rerollDamage)
@@ -151,6 +163,7 @@ const REACH = new Set<keyof EffectSpec>([
   'fnpMortalsOnly',
   'rerollOneKey',
   'addKeywords',
+  'raisesHeld',
 ])
 
 /** Whether the effect can change any number at all. */

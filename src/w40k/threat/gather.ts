@@ -4,7 +4,9 @@ import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Detachment, EditionId, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
 import { admittingDetachments } from '@/w40k/datasheets/derived/place'
+import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
+import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
@@ -78,7 +80,8 @@ export const stratagemsOf = memoByRecord((force: SideForce): GatheredStratagem[]
         })),
       ),
     ),
-    ({ stratagem }) => stratagem.name,
+    // Detachments may have different stratagems of one name.
+    ({ stratagem }) => JSON.stringify([stratagem.name, stratagem.effect]),
   ),
 )
 
@@ -135,6 +138,14 @@ const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
 function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   const { composition, size } = shapeOf(unit, entry)
   if (!composition) return true
+  // "2 macro-scalpels": on each of its models.
+  const [, count, each = ''] = /^(\d) (.+)$/.exec(wargear) ?? []
+  if (count) {
+    const carried = modelInstances(unit, entry, size).map(
+      ({ weapons }) => weapons.get(weaponKey(each))?.n ?? 0,
+    )
+    return carried.every((n) => n >= Number(count))
+  }
   const name = norm(wargear)
   return (
     grantedAbilityNames(composition, entry.comp, size).has(name) ||

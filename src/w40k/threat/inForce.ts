@@ -59,10 +59,12 @@ function sideInForce(
   charged: boolean,
 ): SideInForce {
   const active = new Set(side.activeStratagems)
-  const on = offers.effects.filter(
+  const counting = offers.effects.filter(
     ({ auto, byCharge, name, fx }) =>
       auto || (byCharge ? charged : isOn({ name, standing: fx?.standing }, active)),
   )
+  const replaced = counting.flatMap(({ fx }) => (fx?.replaces ? [fx.ruleName] : []))
+  const on = counting.filter(({ auto, fx }) => !(auto && fx && replaced.includes(fx.ruleName)))
   const custom = customSpecs(side.customFx, role).map(
     ({ spec, source }): Offered => ({ name: source, from: 'custom', specs: [spec] }),
   )

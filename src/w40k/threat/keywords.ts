@@ -1,6 +1,6 @@
 import { lowerKey } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import { convolve, mean, parseDice, shift } from './dice/distributions'
+import { constant, convolve, mean, parseDice, shift } from './dice/distributions'
 import type { Distribution, RerollMode, WeaponInput } from './records'
 
 /** What the keywords of a weapon change. */
@@ -205,7 +205,7 @@ function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
   both.rapidFire = betterDice(a.rapidFire, b.rapidFire)
   both.sustained = betterDice(a.sustained, b.sustained)
   both.melta = Math.max(a.melta ?? 0, b.melta ?? 0)
-  both.blastPer5 = (a.blastPer5 ?? 0) + (b.blastPer5 ?? 0)
+  both.blastPer5 = Math.max(a.blastPer5 ?? 0, b.blastPer5 ?? 0)
   both.anti = joined(a.anti, b.anti)
   both.conditional = a.conditional
   return both
@@ -220,6 +220,26 @@ export function againstKeywords(analysis: KeywordAnalysis, target: readonly stri
   const holding = analysis.conditional.filter(({ any, none }) => any?.some(has) || (none && !none.some(has)))
   // What holds is part of the analysis now; nobody has to ask for it again.
   return { ...holding.reduce((sum, { fx }) => merged(sum, fx), analysis), conditional: undefined }
+}
+
+/**
+ * A weapon gains keywords: all that it has `now`, and what that is `more` than before. Where it has one anyway, the
+ * higher value counts, or its own is raised.
+ */
+export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
+  const now = merged(held, gained)
+  if (raise && held.rapidFire && gained.rapidFire) now.rapidFire = shift(held.rapidFire, raise)
+  if (raise && held.blastPer5 && gained.blastPer5) now.blastPer5 = held.blastPer5 + raise
+  const more: KeywordAnalysis = {
+    ...gained,
+    melta: (now.melta ?? 0) - (held.melta ?? 0),
+    blastPer5: (now.blastPer5 ?? 0) - (held.blastPer5 ?? 0),
+  }
+  if (held.rapidFire && now.rapidFire)
+    more.rapidFire = constant(Math.round(mean(now.rapidFire) - mean(held.rapidFire)))
+  if (held.heavy) delete more.heavy
+  if (held.lance) delete more.lance
+  return { now, more }
 }
 
 /** What the attack happens under, as far as keywords ask. */

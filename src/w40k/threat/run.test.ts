@@ -109,6 +109,18 @@ describe('units as they come', () => {
     expect(inUse(fought({ enabledWeapons: [other] }))).toEqual([other])
   })
 
+  test('who has a weapon of its own leaves the one that all carry', () => {
+    const counts = (more: Partial<SideSetup> = {}) =>
+      runThreat(side('aeldari', 'Striking Scorpions', more), side('orks', 'Boyz'), 'fight', {}).math.map(
+        ({ input }) => [input.name, input.count],
+      )
+    expect(counts()).toEqual([
+      ['Scorpion chainsword', 4],
+      ["Scorpion's claw", 1],
+    ])
+    expect(counts({ disabledWeapons: ["Scorpion's claw"] })).toEqual([['Scorpion chainsword', 5]])
+  })
+
   test('Overwatch hits on sixes alone, without re-rolls', () => {
     const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)

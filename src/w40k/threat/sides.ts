@@ -4,6 +4,8 @@ import { familyKeywordGains } from '@/w40k/battle/rules/forces'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
+import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
@@ -253,6 +255,11 @@ export function resolveSide(
 }
 
 export const BATTLE_OPPONENT_ROSTER_ID = 'battle-opponent'
+
+/** The list of a battle's opponent as the simulator reads it. */
+export const opponentRoster = memoByRecord((army: SharedArmy): Roster | undefined =>
+  army.units.length ? { ...sharedArmyToRoster(army), id: BATTLE_OPPONENT_ROSTER_ID } : undefined,
+)
 
 let opponent: Roster | undefined
 

@@ -4,6 +4,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
 import type { SideForce } from './sides'
 
@@ -42,11 +43,19 @@ export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Voc
   }
 }
 
+const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
+  units.some((unit) => unit.character && supportScopeAdmits({ phrases }, [unit]))
+
 /** The effects whose conditions the side meets. What rests on a player's choice is added to what they assume. */
-export function withUnitTests(specs: readonly EffectSpec[], held: Vocabulary): EffectSpec[] {
+export function withUnitTests(
+  specs: readonly EffectSpec[],
+  held: Vocabulary,
+  force: SideForce,
+): EffectSpec[] {
   return specs.flatMap((spec): EffectSpec[] => {
     if (!spec.unitIf) return [spec]
-    const { text, anyKeywords = [], allKeywords = [], noneKeywords = [] } = spec.unitIf
+    const { text, anyKeywords = [], allKeywords = [], noneKeywords = [], leaders } = spec.unitIf
+    if (leaders && !isLedBy(leaders, force)) return []
     const any = anyKeywords.map(held).find(Boolean)
     const all = allKeywords.map(held)
     if ((anyKeywords.length && !any) || all.includes(false) || noneKeywords.some(held)) return []

@@ -157,8 +157,14 @@ export function parseNewRecruit(text: string): ParsedArmy {
       if (unit) addWeaponTokens(unit, line)
       continue
     }
+    const priced = unitLine(line)
     const [counted = ''] = COUNTED.exec(line) ?? []
-    const made = unitLine(line) ?? (counted && { name: counted.trim(), rest: line.slice(counted.length) })
+    // Below a unit with points, these are its models and wargear without their bullets.
+    if (!priced && counted && unit?.points !== undefined) {
+      addWeaponTokens(unit, line)
+      continue
+    }
+    const made = priced ?? (counted && { name: counted.trim(), rest: line.slice(counted.length) })
     if (!made) {
       if (isWarlordMark(line)) {
         if (unit) unit.warlord = true

@@ -52,6 +52,16 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
   }
 }
 
+/**
+ * Where no blank lines part the units, others may stand above those who lead. One of several models leads only what
+ * follows at once.
+ */
+function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
+  const squadAt = block.findIndex(isSquad)
+  const other = block.findLastIndex(({ unit }, at) => at < squadAt - 1 && unit.size !== 1)
+  return block.slice(other + 1)
+}
+
 const RULE = /^[─━]+$/
 const DETAIL = /^[│├└┌▪·]/
 const FACTION = /^faction:/i
@@ -63,9 +73,23 @@ function titleLines(lines: readonly string[]): readonly string[] {
   return rule > 0 && factionAt > 0 ? lines.slice(0, rule) : []
 }
 
+const isBlank = (line: string | undefined): boolean => !line?.trim()
+
+/** Mail programs double the line breaks, or drop the blank lines; these part the units. */
+function partedLines(text: string): { lines: readonly string[]; isDense: boolean } {
+  const lines = listLines(text)
+  const start = lines.findIndex((line) => FACTION.test(line.trim()))
+  const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => unitLineOf(line)) + 1)
+  const isDoubled = list.length > 1 && list.every((line, at) => isBlank(line) || isBlank(list[at + 1]))
+  return {
+    lines: isDoubled ? lines.join('\n').replace(/\n\n/g, '\n').split('\n') : lines,
+    isDense: !list.some(isBlank),
+  }
+}
+
 /** The list as the app itself writes it. */
 export function parseQuorvel(text: string): ParsedArmy {
-  const lines = listLines(text)
+  const { lines, isDense } = partedLines(text)
   const title = titleLines(lines)
   const army = emptyArmy()
   army.name = title.find((line) => line.trim())?.trim()
@@ -75,7 +99,7 @@ export function parseQuorvel(text: string): ParsedArmy {
   let unit: ParsedUnit | undefined
   let block: UnitLine[] = []
   const closeBlock = () => {
-    groupBlock(block, groups.newGroup)
+    groupBlock(isDense ? leadingUnits(block) : block, groups.newGroup)
     block = []
   }
 

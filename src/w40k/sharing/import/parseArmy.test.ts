@@ -91,7 +91,8 @@ const BATTLESCRIBE = `<?xml version="1.0"?><!DOCTYPE roster [<!ENTITY evil "Gret
 <selection name="Follow Me Ladz" type="upgrade"><costs><cost name="pts" value="25"/></costs></selection></selections></selection>
 <selection name="Boyz" type="unit"><profiles><profile typeName="Unit"/></profiles><costs><cost name="pts" value="80"/></costs>
 <selections><selection name="Boy" type="model" number="9"/><selection name="Boss Nob" type="model" number="1"/></selections></selection>
-<selection name="&evil;" type="unit"><profiles><profile typeName="Unit"/></profiles><costs><cost name="pts" value="40"/></costs></selection>
+<selection name="&evil;" type="unit"><costs><cost name="pts" value="40"/></costs>
+<selections><selection name="Gretchin" type="model"><profiles><profile typeName="Unit"/></profiles></selection></selections></selection>
 </selections></force></forces></roster>`
 
 const asset = (name: string, kind: string, more: object = {}) => ({ name, classification: kind, ...more })
@@ -152,6 +153,7 @@ test.each([
   ['quoted in a chat', GW.replace(/^/gm, '> ')],
   ['in a block of code', `\`\`\`\n${GW.replace(/^/gm, '    ')}\n\`\`\``],
   ['with line ends of Windows and invisible letters', GW.replace(/$/gm, '\u200b\r')],
+  ['with blanks that never break', GW.replace(/ /g, '\u00a0')],
   ['with bold names', GW.replace(/^([A-Z].*?) \(/gm, '**$1** (')],
   ['with dashes for bullets', GW.replace(/•/g, '-')],
   ['with emoji', GW.replace(/^(?=[A-Z][a-z]+ \(\d)/gm, '⚔️ ').replace('⚔️ Green', 'Green')],

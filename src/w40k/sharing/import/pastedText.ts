@@ -1,6 +1,7 @@
 import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } from './listLines'
 
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
+const HARD_BLANK = /[\u00a0\u202f]/g
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
 const GAP = /\n{4,}/g
@@ -8,7 +9,12 @@ const GAP = /\n{4,}/g
 /** A pasted list without what chats put around it. Files are left as they are. */
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
-  const plain = text.replace(INVISIBLE, '').replace(QUOTED, '').replace(CODE_FENCE, '').replace(GAP, '\n\n\n')
+  const plain = text
+    .replace(INVISIBLE, '')
+    .replace(HARD_BLANK, ' ')
+    .replace(QUOTED, '')
+    .replace(CODE_FENCE, '')
+    .replace(GAP, '\n\n\n')
   const lines = plain.split('\n')
   const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))
   const margin = margins.reduce((least, own) => Math.min(least, own), Number.POSITIVE_INFINITY)
@@ -17,6 +23,8 @@ export function unquoted(text: string): string {
 
 /** Tools underline their headings. */
 const UNDERLINE = /^\s*([=_~-])\1{2,}\s*$/
+/** A tool's own last line, which no title with points is. */
+const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
 /** Over what is wrong with the list, in the languages of the official app. */
 const FAULTS = /^\s*(?:errors|erreurs|fehler|errores|errori)\s*:?\s*$/i
 
@@ -26,7 +34,7 @@ function contentLines(lines: readonly string[]): string[] {
   return lines.filter((line, at) => {
     if (FAULTS.test(line)) amongFaults = isBullet(lines[at + 1] ?? '')
     else if (amongFaults) amongFaults = isBullet(line) || (isIndented(line) && line.trim() !== '')
-    else return !UNDERLINE.test(line)
+    else return !UNDERLINE.test(line) && !MADE_WITH.test(line)
     return !amongFaults && !FAULTS.test(line)
   })
 }

@@ -101,6 +101,15 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   expect(seen(readAgain(guard))).toEqual(seen(guard))
 })
 
+test.each([
+  ['doubled', '$&\n'],
+  ['no', '\n'],
+])('a list comes back from a mail with %s blank lines', (_, gap) => {
+  const text = rosterToText(guard).replace(gap === '\n' ? /\n+/g : /\n/g, gap)
+  const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
+  expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
+})
+
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
   const captain = list([unit('black-templars', 'Captain')], {

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { Family, ListItem, Section } from '@/w40k/lists/listItems'
@@ -49,7 +49,7 @@ function tagsOf(roster: Roster, ru: ListItem['ru']): string[] {
   const halves = splitShown(splitPlan(roster), ru)
   return [
     warlord ? tr('Warlord') : '',
-    alliedFactionId ? tr('Allied') : '',
+    alliedFactionId ? trc('unit', 'Allied') : '',
     enhancementName ? tr('Enhancement: {name}', { name: tg(enhancementName) }) : '',
     upgradeName ? tr('Upgrade: {name}', { name: tg(upgradeName) }) : '',
     halves ? tr('Splits at Declare Battle Formations: {halves}', { halves: halvesLabel(halves) }) : '',

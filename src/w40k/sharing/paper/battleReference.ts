@@ -14,7 +14,10 @@ import { rulesSection } from './rulesSection'
 /** A whole army for the table, as one document that needs nothing outside itself. */
 export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): string {
   const sections = groupRosterByRole(roster, rosterItems(roster))
-  const families = sections.flatMap(([, members]) => members)
+  // Whoever is attached to a unit without a datasheet has a card of their own.
+  const families = sections
+    .flatMap(([, members]) => members)
+    .flatMap((family) => (family.at(-1)!.data ? [family] : family.map((item) => [item])))
   const added = spawnedReferences(roster)
   const views = families.flatMap((family) => viewInList(roster, family.at(-1)!.ru) ?? [])
   const parts = [

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
-import { tr, trn } from '@/i18n/tr'
+import { tr, trc, trn } from '@/i18n/tr'
 import { type Html, html, ownMarkup } from '@/paper/html'
 import { webHost } from '@/platform/webHost'
 import { darkModules, qrModules } from '@/ui/qr'
@@ -115,7 +115,7 @@ function unitCard(roster: Roster, unit: RosterUnit): Html {
 <div class="unit"><div class="top"><span class="name">${tg(unit.name)}</span>${[
     models > 1 && html`<span class="models">×${models}</span>`,
     warlord && html`<span class="chip warlord">★ ${tr('Warlord')}</span>`,
-    alliedFactionId && html`<span class="chip">${tr('Allied')}</span>`,
+    alliedFactionId && html`<span class="chip">${trc('unit', 'Allied')}</span>`,
     points !== undefined && html`<span class="pts">${points}<small>${upper(tr('pts'))}</small></span>`,
   ]}</div>${[
     nickname && html`<div class="nick">${nickname}</div>`,

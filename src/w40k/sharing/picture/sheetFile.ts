@@ -1,10 +1,11 @@
 import { englishDate, tr } from '@/i18n/tr'
 import { prepareCapture } from '@/platform/capture'
 import type { SharedFile, StagedFile } from '@/platform/share'
+import { getFactionBanner } from '@/theme/banners'
 import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
-import { linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
+import { LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
 import { bannerData } from '../paper/bannerData'
 import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
@@ -13,11 +14,17 @@ import { FACES, type Scene } from './scene'
 /** The picture of a list as a file, of which the last one is kept: an unchanged list is not drawn twice. */
 
 let held: { key: string; file: StagedFile } | undefined
+/** The next picture may have the link that the latest one lacks. */
+let lacksLink = false
+
+const dateLabel = () => `Mustered ${englishDate(new Date())}`
 
 /** All that the picture and its scan code show of a list. */
 export const prettyKey = (roster: Roster, player = ''): string =>
   [
     roster.factionId,
+    getFactionBanner(roster.factionId) !== undefined,
+    dateLabel(),
     player,
     ...listFigures(roster).dispositions,
     exportRoster(roster, 'quorvel', { player }),
@@ -28,7 +35,7 @@ export const cachedSheet = (key: string): StagedFile | undefined =>
   held?.key === key ? held.file : undefined
 
 export function holdSheet(key: string, file: StagedFile): void {
-  held = { key, file }
+  held = lacksLink ? undefined : { key, file }
 }
 
 export function dropSheet(): void {
@@ -57,13 +64,13 @@ export async function buildScene(roster: Roster, player?: string): Promise<Scene
     bannerData(roster.factionId),
     qrPayloadFor(shareCodeOf(roster)),
   ])
-  const dateLabel = `Mustered ${englishDate(new Date())}`
+  lacksLink = LINKS_OFFERED && !code.short
   return layoutPrettyImage(roster, {
     accent,
     accentBright,
     bannerSrc,
     player,
-    dateLabel,
+    dateLabel: dateLabel(),
     codeText: code.value,
   })
 }

@@ -169,6 +169,14 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     target,
   ]),
   [
+    'one of two macro-scalpels strikes, twin-linked',
+    'Macro-scalpel',
+    5 * (2 / 3) * (8 / 9) * (2 / 3) * 2,
+    side('drukhari', 'Talos'),
+    marines,
+    'fight',
+  ],
+  [
     'Bridgehead Strike re-rolls no hits',
     'Lasgun',
     9 * (1 / 2) * (1 / 3) * (1 / 3),
@@ -363,18 +371,48 @@ test('of abilities to pick from, none is beyond the switches, and rivals never c
   expect([hitMod(), hitMod('Beguiling Form')]).toEqual([-1, 0])
 })
 
-test('what a stratagem gives under a condition is a choice of its own', () => {
-  const ap = (...activeStrats: string[]) => {
-    const more = { detachmentNames: ['Awakened Dynasty'], activeStrats }
-    const { strength, ap: value } = run(side('necrons', 'Lychguard', more), boyz, 'fight').math[0]!.input
-    return [strength, value]
+test('what a stratagem gives a unit with a leader', () => {
+  const more = { detachmentNames: ['Awakened Dynasty'] }
+  const change = (of: (setup: Partial<SideSetup>) => Side) => {
+    const [before, after] = [[], ['Protocol of the Hungry Void']].map(
+      (activeStrats) => run(of({ ...more, activeStrats }), boyz, 'fight').math[0]!.input,
+    )
+    return [after!.strength - before!.strength, after!.ap - before!.ap]
   }
-  const [strength, value] = ap() as [number, number]
-  expect(ap('Protocol of the Hungry Void')).toEqual([strength + 1, value])
-  expect(ap('Protocol of the Hungry Void: a NECRONS CHARACTER leads your unit')).toEqual([
-    strength + 1,
-    value - 1,
+  expect(change((setup) => side('necrons', 'Lychguard', setup))).toEqual([1, 0])
+  expect(change((setup) => led('necrons', ['Lychguard', 'Overlord'], setup))).toEqual([1, -1])
+})
+
+test('within the Flow of Magic a bonus takes the place of the re-roll', () => {
+  const wound = (...activeStrats: string[]) => {
+    const sorcerers = side('thousand-sons', 'Rubric Marines', {
+      detachmentNames: ['Hexwarp Thrallband'],
+      activeStrats,
+    })
+    const { input } = run(sorcerers, boyz, 'fight').math.find(({ psychic }) => psychic)!
+    return [input.rerollWound ?? 'none', input.woundMod ?? 0]
+  }
+  expect(wound()).toEqual(['ones', 0])
+  expect(wound('Flow of Magic: the unit is wholly within the Flow of Magic')).toEqual(['none', 1])
+})
+
+test('a stratagem counts in its phase, and where it lasts beyond that', () => {
+  const offered = (faction: string, unit: string, detachment: string, name: string) =>
+    (['shooting', 'fight'] as const).filter((phase) =>
+      names(
+        run(boyz, side(faction, unit, { detachmentNames: [detachment] }), phase).defenderToggles,
+      ).includes(name),
+    )
+  expect(offered('imperial-knights', 'Knight Gallant', 'Valourstrike Lance', 'Rotate Ion Shields')).toEqual([
+    'shooting',
   ])
+  expect(offered('chaos-knights', 'Knight Tyrant', 'Bastions of Tyranny', 'Intimidating Reminder')).toEqual([
+    'shooting',
+    'fight',
+  ])
+})
+
+test('what a stratagem gives under a condition is a choice of its own', () => {
   // The condition asks for units of another kind.
   const pirates = (unit: string) =>
     names(

@@ -211,11 +211,21 @@ const PHASES: [ThreatPhase, string][] = [
   ['fight', 'fight phase'],
 ]
 
-/** The phases that the timing names; both where it names neither. */
-function phasesOf({ when }: Stratagem): ThreatPhase[] {
+const BEYOND_THE_TURN = /\buntil (?:the start of )?your next\b|\brest of the battle\b/i
+
+/** Whether the effect counts in the other phase, too. The Fight phase is the turn's last. */
+function outlasts(effect: string, phase: ThreatPhase): boolean {
+  if (/\buntil the end of the phase\b/i.test(effect)) return false
+  return (
+    BEYOND_THE_TURN.test(effect) || (phase === 'shooting' && /\buntil the end of the turn\b/i.test(effect))
+  )
+}
+
+/** The phases that the timing names, and what the effect lasts into; both where it names neither. */
+function phasesOf({ when, effect }: Stratagem): ThreatPhase[] {
   const text = when.toLowerCase()
   const told = PHASES.filter(([, name]) => text.includes(name)).map(([phase]) => phase)
-  return told.length ? told : PHASES.map(([phase]) => phase)
+  return told.length && !told.some((phase) => outlasts(effect, phase)) ? told : PHASES.map(([phase]) => phase)
 }
 
 const NOT_COUNTED = { specs: [], coverage: 'none', unparsed: [] } as const

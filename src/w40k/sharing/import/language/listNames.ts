@@ -1,4 +1,4 @@
-import { nameInPack, shownName } from '@/i18n/content'
+import { nameInPack, shownName, unitNamesTranslated } from '@/i18n/content'
 import { loadContentPack } from '@/i18n/contentPack'
 import { dataLanguage } from '@/i18n/tr'
 import { loadCatalog } from '@/prefs/language'
@@ -17,7 +17,8 @@ async function loadNames(language: string): Promise<LocalNames | undefined> {
 /** The names of the game in another language, to read lists that are written in it. */
 export async function listNamesOf(language: string): Promise<LocalNames | undefined> {
   if (language === 'en') return undefined
-  if (language === dataLanguage()) return shownName
+  // A start without a connection may have gone without the pack.
+  if (language === dataLanguage() && unitNamesTranslated()) return shownName
   const names = loading.get(language) ?? loadNames(language)
   loading.set(language, names)
   const found = await names

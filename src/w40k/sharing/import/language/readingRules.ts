@@ -95,7 +95,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   word('Allied', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
   for (const key of ['Leads', 'Supports'] as const) label(key, `([└·]${BLANKS})`)
   word('Support', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
-  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*[·•]${BLANKS})`)
+  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*(?:[·•]${BLANKS})?)`)
   word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
   // The app's own lists name a boxed force behind the size's label.
@@ -109,7 +109,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       '$1King of the Colosseum',
       'gm',
     )
-  word('Warlord', `^(${SPACE}*•${BLANKS})`, LINE_END)
+  word('Warlord', `^(${SPACE}*(?:•${BLANKS})?)`, LINE_END)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
@@ -120,8 +120,8 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   add(
     'Attached as',
     [...roles.keys()],
-    `^(${SPACE}*•${BLANKS})(?!attached as)[^\\s:•][^:\\n•]{2,40}:${BLANKS}(${anyOf([...roles.keys()])})${BLANKS}` +
-      `(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
+    `^(${SPACE}*(?:•${BLANKS})?)(?!attached as)[^\\s:•][^:\\n•]{2,40}:${BLANKS}` +
+      `(${anyOf([...roles.keys()])})${BLANKS}(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
     (_, before = '', role = '') => `${before}Attached as: ${roles.get(role.toLowerCase())}`,
   )
   for (const key of HEADINGS) word(key, LINE, LINE_END)

@@ -5,7 +5,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, wordings } from './carried'
 import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
-import { singularKey } from './keys'
+import { singularKey, withoutNumber } from './keys'
 import { type ListedGear, listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
@@ -48,14 +48,28 @@ function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   )
 }
 
+/** "2 inferno pistols" as two of the weapon, for lists that otherwise name weapons and no options. */
+function spelledOut(tokens: readonly WeaponToken[]): WeaponToken[][] {
+  const weapons = tokens.map((token) => {
+    const name = withoutNumber(token.name)
+    return name === token.name
+      ? token
+      : { ...token, name, count: token.count * Number.parseInt(token.name, 10) }
+  })
+  return weapons.some((token, at) => token !== tokens[at]) ? [weapons] : []
+}
+
 function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
   const { byOption, byWeapon, gear } = wordings(composition)
   const usual = defaultComp(composition, size)
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
   let best: (Fit & ListedGear) | undefined
-  for (const reading of readings(tokens, gear)) {
-    const gearListed = listedGear(tokens, gear, reading)
+  const ways = [tokens, ...spelledOut(tokens)].flatMap((said) =>
+    readings(said, gear).map((reading) => ({ said, reading })),
+  )
+  for (const { said, reading } of ways) {
+    const gearListed = listedGear(said, gear, reading)
     const { listed, unknown } = gearListed
     if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }
     for (const guess of guesses) {

@@ -96,7 +96,7 @@ function wordingOf(
 export interface KnownGear {
   keys: ReadonlySet<string>
   /** The same by `singularKey`. */
-  singulars: ReadonlySet<string>
+  singulars: ReadonlyMap<string, string>
   names: KnownNames<string>
   /** "Servo-arm", where nothing but "Omnissian Power Axe and Servo-arm" has it, leads to that one's key. */
   joined: ReadonlyMap<string, string>
@@ -149,7 +149,7 @@ export const wordings = remember((composition: Composition) => {
   const keys = new Set([...byOption.keys, ...byWeapon.keys])
   const gear: KnownGear = {
     keys,
-    singulars: new Set([...keys].map(singularKey)),
+    singulars: new Map([...keys].map((key) => [singularKey(key), key])),
     names: knownNames(
       [...keys].map((key) => [key, key] as const),
       idleWords(composition, keys),

@@ -138,6 +138,12 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
   return changes
 }
 
+/** How many kinds of models may carry it. */
+const bearersOf = ({ models }: Composition, { name }: WeaponOption): number =>
+  models.filter(({ weaponGroups }) =>
+    weaponGroups.some((group) => group.options.some((own) => own.name === name)),
+  ).length
+
 /** The picks of a type once one model has joined it, with the kit that fits the list best, or has left it. */
 function picksAfter(
   task: Task,
@@ -154,7 +160,11 @@ function picksAfter(
     const costs = choices.map((option) => take([...balance], task.options.get(option)!, joins))
     const least = Math.min(...costs)
     const full = groupPicks(group, picks) > groupCap(group, models)
-    const option = isPickOne(group) || least < 0 || full ? choices[costs.indexOf(least)] : undefined
+    const fitting = choices.filter((_, at) => costs[at] === least)
+    // What others may carry too is left to them.
+    if (joins > 0 && least < 0)
+      fitting.sort((a, b) => bearersOf(task.composition, a) - bearersOf(task.composition, b))
+    const option = isPickOne(group) || least < 0 || full ? fitting[0] : undefined
     if (!option) continue
     take(balance, task.options.get(option)!, joins)
     picks = plus(picks, option, joins)

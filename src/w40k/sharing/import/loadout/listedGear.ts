@@ -33,7 +33,9 @@ function wholeNames(
         used = next
       }
     }
-    const counted = `${first.count} ${name}`
+    // "2 Skorcha", "2x Inferno Pistols"
+    const [plain, crossed] = [`${first.count} ${name}`, `${first.count}x ${name}`] as const
+    const counted = isKnown(weaponKey(crossed)) ? crossed : plain
     const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
@@ -65,7 +67,7 @@ export function listedGear(
   gear: KnownGear,
   { forEach = false, numbered = false } = {},
 ): ListedGear {
-  const { keys, names, joined, renamed } = gear
+  const { keys, singulars, names, joined, renamed } = gear
   const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
   const said = new Map<string, string>()
@@ -78,7 +80,9 @@ export function listedGear(
     return (
       sure ??
       joined.get(weaponKey(name)) ??
-      (model || rule ? undefined : (names.same(name) ?? names.misspelt(name)))
+      (model || rule
+        ? undefined
+        : (singulars.get(singularKey(name)) ?? names.same(name) ?? names.misspelt(name)))
     )
   }
   const open = wholeNames(tokens, gear, numbered).flatMap((token) => {
