@@ -2,7 +2,7 @@ import { memo, type ReactNode, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
@@ -139,7 +139,9 @@ interface MarksProps {
 function Marks({ unit, head, alliedLabel }: MarksProps) {
   return (
     <>
-      {alliedLabel !== undefined && <Tag accent small label={alliedLabel ? tg(alliedLabel) : tr('Allied')} />}
+      {alliedLabel !== undefined && (
+        <Tag accent small label={alliedLabel ? tg(alliedLabel) : trc('unit', 'Allied')} />
+      )}
       {unit.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
       {head.ownDefault && <Tag accent small label={tr('My default')} />}
       {unit.keywords.includes('Summoned') && <Tag small color={Palette.summoned} label={tr('Summoned')} />}

@@ -50,10 +50,11 @@ const faction = stageFaction('space-marines', {
 })
 stageFaction('deathwatch', {
   units: [
-    sheet('Kill Team', ['Infantry']),
-    sheet('Biker', ['Mounted'], {}, 'A kill team may follow it.'),
-    sheet('SQUAD'),
-    sheet('Space Marines Scouts'),
+    sheet('Kill Team', ['Infantry', 'Deathwatch']),
+    sheet('Biker', ['Mounted', 'Deathwatch'], {}, 'A kill team may follow it.'),
+    sheet('SQUAD', ['Deathwatch']),
+    sheet('Space Marines Scouts', ['Deathwatch']),
+    sheet('Rhino', ['Vehicle']),
   ],
 })
 stageFaction('imperial-agents', { units: [sheet('Agent', character, { attachTo: ['Squad'] })] })

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { UnitRow } from '@/lists/UnitRow'
 import { copyKeyFor } from '@/photos/listPhotos'
 import { hexToRgba } from '@/theme/colour'
@@ -85,7 +85,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
         <>
           {tag && <Tag small accent label={tag} />}
           {ru.warlord && <Tag small color={relicGold(mode)} label={tr('Warlord')} />}
-          {ru.alliedFactionId && <Tag small accent label={tr('Allied')} />}
+          {ru.alliedFactionId && <Tag small accent label={trc('unit', 'Allied')} />}
         </>
       }
     >

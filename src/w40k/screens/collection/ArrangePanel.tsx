@@ -1,5 +1,6 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { moveSection } from '@/prefs/sectionOrder'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -16,6 +17,11 @@ interface ArrangePanelProps {
 /** Puts the sections of the collection in the player's order. */
 export function ArrangePanel({ sections, onArrange, onDone }: ArrangePanelProps) {
   const order = sections.map(({ id }) => id)
+  const move = (id: string, by: -1 | 1) => {
+    onArrange(moveSection(order, id, by))
+    // Its neighbour lies under the finger.
+    pageChanged()
+  }
   return (
     <Panel title={tr('Arrange Your Collection')}>
       <View style={styles.rows}>
@@ -29,14 +35,14 @@ export function ArrangePanel({ sections, onArrange, onDone }: ArrangePanelProps)
                 icon="chevron-down"
                 label={tr('Move {name} up', { name })}
                 disabled={at === 0}
-                onPress={() => onArrange(moveSection(order, id, -1))}
+                onPress={() => move(id, -1)}
               />
             </View>
             <IconButton
               icon="chevron-down"
               label={tr('Move {name} down', { name })}
               disabled={at === sections.length - 1}
-              onPress={() => onArrange(moveSection(order, id, 1))}
+              onPress={() => move(id, 1)}
             />
           </View>
         ))}

@@ -55,7 +55,7 @@ function ListRow({ roster, shelvesOf, labelOf }: Omit<FromListPanelProps, 'lists
               text: tr('Add to {name}', { name: labelOf(group) }),
               onPress: () => add(group.shelf),
             }))
-          : [{ text: tr('Add'), onPress: () => add() }]),
+          : [{ text: tr('Add'), onPress: () => add(shelves[0]?.shelf) }]),
         { text: tr('Cancel'), style: 'cancel' },
       ],
     })

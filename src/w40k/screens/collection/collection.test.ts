@@ -27,7 +27,11 @@ const orks = stageFaction('orks', {
       id: 'crusaders',
     },
     {
-      ...sheet('Big Gunz', ['Vehicle'], { role: 'Vehicle', ...sold(1) }),
+      ...sheet('Big Gunz', ['Vehicle'], {
+        role: 'Vehicle',
+        ...sold(1),
+        requisition: { from: 3, pricing: [{ models: 1, points: 10 }] },
+      }),
       id: 'gunz',
       legacyIds: ['shootaz'],
       legacyNames: ['Big Shootaz'],
@@ -95,6 +99,8 @@ test('what a shelf fields: the largest sizes, as often as an army may', () => {
     )
   expect(fielded(false)).toEqual(['boyz 3×20', 'meganobz 1×6'])
   expect(fielded(true)).toEqual(['boyz 1×10'])
+  const dearer = fieldableFor(orks, collectionOf(owned('gunz', 3)), { most: () => 3, paintedOnly: false })
+  expect(dearer.points).toBe(8 + 8 + 10)
 })
 
 test('a datasheet of a coming book is found on the shelf of the one it replaces', () => {

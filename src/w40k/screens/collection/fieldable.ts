@@ -4,6 +4,10 @@ import { ownedModels, ownedPainted, ownershipUnitIds } from '@/collection/querie
 import type { Collection } from '@/collection/records'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { wargearCost } from '@/w40k/lists/loadout/kitCost'
+import { raisedPrice } from '@/w40k/lists/loadout/points'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 
 /** Units of one datasheet and size. */
 export interface FieldableUnit {
@@ -52,18 +56,29 @@ function picksOf(unit: Datasheet, collection: Collection, { most, paintedOnly }:
   return fieldByMakeup(unit, ownedMakeup(collection, unitIds, unit, { paintedOnly }), copies).picks
 }
 
+/** What the usual wargear adds to a unit's price. */
+function usualKitPrice(unit: Datasheet, tierIndex: number): number {
+  const { composition, size } = rosterShape(unit, tierIndex)
+  return composition ? wargearCost(composition, defaultComp(composition, size), unit.wargear) : 0
+}
+
 /** What a faction can field of the models in a collection. */
 export function fieldableFor(faction: Faction, collection: Collection, options: Options): FieldableSet {
   const units = faction.units
     .filter((unit) => !unit.codexPreview && !unit.legends)
-    .flatMap((unit) =>
-      picksOf(unit, collection, options)
+    .flatMap((unit) => {
+      let fielded = 0
+      return picksOf(unit, collection, options)
         .filter(({ copies }) => copies > 0)
         .map(({ tierIndex, copies }): FieldableUnit => {
-          const { points, models = 1 } = pricingFor(unit)[tierIndex]!
-          return { unit, tierIndex, copies, points: points * copies, models }
-        }),
-    )
+          const tier = pricingFor(unit)[tierIndex]!
+          let points = copies * usualKitPrice(unit, tierIndex)
+          // From some copy on, each costs more.
+          for (let copy = 0; copy < copies; copy++)
+            points += raisedPrice(unit, tierIndex, false, ++fielded) ?? tier.points
+          return { unit, tierIndex, copies, points, models: tier.models ?? 1 }
+        })
+    })
     .sort(
       (a, b) =>
         (a.unit.role ?? '').localeCompare(b.unit.role ?? '') || a.unit.name.localeCompare(b.unit.name),

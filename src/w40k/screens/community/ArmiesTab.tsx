@@ -127,7 +127,8 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
         <ListTexts
           factionId={factionId}
           name={tg(name)}
-          caption={[tg(faction?.name ?? factionId), tr('{points} pts', { points }), addedByName]
+          // The units of a box have no points.
+          caption={[tg(faction?.name ?? factionId), points > 0 && tr('{points} pts', { points }), addedByName]
             .filter(Boolean)
             .join(' · ')}
         />

@@ -73,8 +73,8 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   useEffect(() => onOpenChange?.(open), [open, onOpenChange])
 
   const toggle = (name: string) => {
-    toggleDetachment(id, name, offered)
-    if (wish === undefined && !selected.length) onFold?.()
+    const done = toggleDetachment(id, name, offered)
+    if (done && wish === undefined && !selected.length) onFold?.()
   }
 
   const press = useSteady(({ detachment, barredBy }: Pressed) => {

@@ -29,7 +29,7 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave, onUnit }: Lea
       />
       <ScrollView style={styles.list} contentContainerStyle={styles.issues}>
         {explainedOnce(blockers).map((issue) => (
-          <IssueRow key={issue.id} issue={issue} onUnit={onUnit} />
+          <IssueRow key={`${issue.id} ${issue.message}`} issue={issue} onUnit={onUnit} />
         ))}
       </ScrollView>
       <View style={styles.buttons}>

@@ -33,7 +33,10 @@ export function NamesPart({ roster, unit }: PartProps) {
           name={nickname}
           locked={locked}
           autoFocus={naming && !nickname}
-          onName={(name) => updateUnit(roster.id, unit.uid, { nickname: name || undefined })}
+          onName={(name) => {
+            setNaming(false)
+            updateUnit(roster.id, unit.uid, { nickname: name || undefined })
+          }}
         />
       )}
       {(mayName || slots.length > 0) && (

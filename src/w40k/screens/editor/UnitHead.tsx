@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
@@ -31,7 +31,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
         <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
           {head.name}
         </Text>
-        {head.allied && <Tag small label={tr('Allied')} />}
+        {head.allied && <Tag small label={trc('unit', 'Allied')} />}
         {head.legends && <Tag small color={Palette.warning} label={tr('Legends')} />}
         {head.summoned && <Tag small color={Palette.summoned} label={tr('Summoned')} />}
         {head.warlord && <Tag small accent label={tr('Warlord')} />}

@@ -30,7 +30,7 @@ export const ValidationSummary = memo(function ValidationSummary(props: Validati
   return (
     <View style={styles.list} testID="issues">
       {explainedOnce(issues.map(briefly)).map((issue) => (
-        <IssueRow key={issue.id} issue={issue} onUnit={onUnit}>
+        <IssueRow key={`${issue.id} ${issue.message}`} issue={issue} onUnit={onUnit}>
           {issue.id === 'patrol-box' && onRebuild ? (
             <AccentButton
               variant="outline"

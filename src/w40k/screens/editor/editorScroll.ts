@@ -22,7 +22,10 @@ export function useEditorScroll(split: boolean) {
 
   // With the window's width the list gets another place to scroll in, and begins at its top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
-  useEffect(() => setFarDown(false), [split])
+  useEffect(() => {
+    offset.current = 0
+    setFarDown(false)
+  }, [split])
 
   return {
     page,

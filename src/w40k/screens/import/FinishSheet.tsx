@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { withFields } from '@/basics/fields'
 import { tg } from '@/i18n/content'
@@ -34,9 +34,13 @@ interface FinishSheetProps {
 
 /** Asks who joins whom and which Force Disposition was played, where an imported list does not say. */
 export function FinishSheet({ roster, onClose, onFinish }: FinishSheetProps) {
+  // The sheet keeps its form while it fades away.
+  const latest = useRef(roster)
+  if (roster) latest.current = roster
+  const shown = latest.current
   return (
     <Dialog visible={roster !== undefined} onClose={onClose} testID="finish-import">
-      {roster && <FinishForm key={roster.id} imported={roster} onClose={onClose} onFinish={onFinish} />}
+      {shown && <FinishForm key={shown.id} imported={shown} onClose={onClose} onFinish={onFinish} />}
     </Dialog>
   )
 }

@@ -80,7 +80,7 @@ export function ImportRosterScreen() {
         left={<Icon name="share" size={18} color={accent} />}
         onPress={pick}
       />
-      <Notice tone="danger" text={reading.kind === 'problem' ? reading.message : undefined} />
+      <Notice tone="danger" text={'message' in reading ? reading.message : undefined} />
       {shown && (
         <ImportPreview
           {...shown}

@@ -27,7 +27,8 @@ export type Reading =
   | { kind: 'problem'; message: string }
   /** A list from another copy of the app, which needs no look before it is taken in. */
   | { kind: 'list'; roster: Roster; leftOut: string[] }
-  | { kind: 'preview'; army: MatchedArmy; format: ListFormat }
+  /** Stays while something else fails, of which the message tells. */
+  | { kind: 'preview'; army: MatchedArmy; format: ListFormat; message?: string }
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }
 

@@ -97,7 +97,12 @@ export function useListImport() {
     }
   }, [text, edition, take])
 
-  const dropProblem = () => setReading((now) => (now.kind === 'problem' ? { kind: 'nothing' } : now))
+  const tell = (message?: string) =>
+    setReading((now) => {
+      if (now.kind === 'preview') return { ...now, message }
+      return message === undefined ? { kind: 'nothing' } : { kind: 'problem', message }
+    })
+  const dropProblem = () => tell()
 
   return {
     text,
@@ -105,7 +110,7 @@ export function useListImport() {
     reading,
     isReading: text.trim() !== '' && text !== readText,
     finish,
-    tell: (message: string) => setReading({ kind: 'problem', message }),
+    tell,
     dropProblem,
     /** Whether the code was meant for this page. */
     scanned(code: string): boolean {

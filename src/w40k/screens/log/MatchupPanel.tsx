@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
@@ -146,13 +146,18 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
 function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)
+  const isWaiting = useRef(false)
   return async () => {
+    if (isWaiting.current) return
+    isWaiting.current = true
     const edition = battle.myList?.edition
     try {
       await ensureDatasheets(edition)
     } catch (error) {
       confirm({ title: tr('Datasheets Unavailable'), message: datasheetsProblem(error, edition) })
       return
+    } finally {
+      isWaiting.current = false
     }
     const played = playedList(battle)
     if (!played) return

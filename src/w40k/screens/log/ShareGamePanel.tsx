@@ -8,7 +8,7 @@ import { listMyClubs } from '@/community/service/clubs'
 import { listMyShares, shareGame, unshareGame } from '@/community/service/feed'
 import { getMyProfileExtras } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -150,7 +150,7 @@ function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
                 <Chip
                   small
                   role="radio"
-                  label={tr('NONE')}
+                  label={trc('club', 'NONE')}
                   on={!clubId}
                   onPress={() => choose({ visibility })}
                 />

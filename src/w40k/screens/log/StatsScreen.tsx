@@ -34,7 +34,7 @@ export function StatsScreen() {
           </Text>
         </Panel>
       )}
-      <MyTournamentsPanel />
+      {(loaded || battles.length > 0) && <MyTournamentsPanel />}
     </Screen>
   )
 }

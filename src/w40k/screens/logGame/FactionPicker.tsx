@@ -3,8 +3,6 @@ import { tr } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 
-const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
-
 interface FactionPickerProps extends PickerProps {
   eyebrow: string
   title: string
@@ -18,10 +16,11 @@ export function FactionPicker({ chosen, onPick, ...sheet }: FactionPickerProps) 
     onPick(factionId)
     sheet.onClose()
   }
+  const byName = [...FactionList].sort((a, b) => tg(a.name).localeCompare(tg(b.name)))
   return (
     <PickerSheet {...sheet}>
       <PickerRow label={tr('Unknown / None')} onPress={() => pick('')} />
-      {BY_NAME.map(({ id, name, accent }) => (
+      {byName.map(({ id, name, accent }) => (
         <PickerRow
           key={id}
           label={tg(name)}

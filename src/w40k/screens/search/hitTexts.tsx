@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import type { Datasheet, Faction } from '@/w40k/data/records'
@@ -28,7 +28,7 @@ function armiesLine(armies: readonly Faction[], own: string | undefined): string
   const ordered = [...armies.filter(({ id }) => id === own), ...armies.filter(({ id }) => id !== own)]
   const names = ordered.slice(0, ARMIES_SHOWN).map(({ name }) => tg(name))
   const more = armies.length - names.length
-  return joined(...names, more > 0 && tr('+{n} more', { n: more }))
+  return joined(...names, more > 0 && trn(more, '+{n} more', '+{n} more'))
 }
 
 const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')

@@ -39,7 +39,10 @@ export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
   )
 }
 
-/** What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. */
+/**
+ * What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. The last one
+ * still shows while the sheet fades away.
+ */
 function useQrPayload(code: string | undefined): QrPayload | undefined {
   const [made, setMade] = useState<{ code: string; payload: QrPayload }>()
   useEffect(() => {
@@ -52,7 +55,7 @@ function useQrPayload(code: string | undefined): QrPayload | undefined {
       wanted = false
     }
   }, [code])
-  return made?.code === code ? made?.payload : undefined
+  return !code || made?.code === code ? made?.payload : undefined
 }
 
 const styles = themedSheet(() => ({

@@ -37,8 +37,12 @@ const REST_MS = 300
 /** A shorter text is still being typed. */
 const TOLD_FROM = 20
 
-function useRead(text: string, displayName?: string, edition?: EditionId): OpponentListResult {
-  const [result, setResult] = useState<OpponentListResult>({ kind: 'empty' })
+/** What a text holds; until it is read, that of the text before it. */
+function useRead(text: string, displayName?: string, edition?: EditionId) {
+  const [known, setKnown] = useState<{ text: string; result: OpponentListResult }>({
+    text: '',
+    result: { kind: 'empty' },
+  })
   useEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
@@ -51,21 +55,21 @@ function useRead(text: string, displayName?: string, edition?: EditionId): Oppon
         return readOpponentList(text, { displayName, edition, loadNames: listNamesOf })
       }
       const found = await read().catch((): OpponentListResult => ({ kind: 'no-units' }))
-      if (latest) setResult(found)
+      if (latest) setKnown({ text, result: found })
     }, REST_MS)
     return () => {
       latest = false
       clearTimeout(timer)
     }
   }, [text, displayName, edition])
-  return result
+  return { result: known.result, isReading: known.text !== text }
 }
 
 /** Reads the opponent's army from a text or code that the player pastes. */
 export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame }: PasteListSheetProps) {
   const [text, setText] = useState('')
   const [ready, setReady] = useState(true)
-  const result = useRead(text, playerName, edition)
+  const { result, isReading } = useRead(text, playerName, edition)
   const army = result.kind === 'army' ? result.army : undefined
   const problem = text.trim().length > TOLD_FROM ? opponentListProblem(result) : null
 
@@ -112,7 +116,7 @@ export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame 
       <AccentButton
         fullWidth
         title={afterGame ? tr('Add to This Game') : tr('Use This List')}
-        disabled={!army}
+        disabled={!army || isReading}
         onPress={use}
       />
     </Dialog>

@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react'
 import { tg } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
-import { tr } from '@/i18n/tr'
+import { tr, trc } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import { copyKeyFor } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -62,7 +62,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
       tags={
         <>
           {tag && <Tag small accent label={tag} />}
-          {ru.alliedFactionId && <Tag small accent label={tr('Allied')} />}
+          {ru.alliedFactionId && <Tag small accent label={trc('unit', 'Allied')} />}
         </>
       }
     >

@@ -37,7 +37,7 @@ function captionOf(battle: PublicBattle): string {
     sourceLabel(source),
     eventName,
     num && tr('{num} pts', { num }),
-    roundsPlayed && trn(roundsPlayed, '{n} round', '{n} rounds'),
+    roundsPlayed && trn(roundsPlayed, '{n} battle round', '{n} battle rounds'),
     // Of a game that was logged by hand the rounds aren't known.
     !completed && roundsPlayed && tr('ended early'),
     (playerA || playerB) && tr('{v} vs {v2}', { v: playerA ?? tr('n/a'), v2: playerB ?? tr('n/a') }),

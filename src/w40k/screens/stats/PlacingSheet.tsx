@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -79,7 +80,7 @@ export function PlacingSheet({ event, placing, onClose }: OpenPlacing & { onClos
           'Some units in this list could not be matched to a datasheet (usually allied units) and are missing from the copy. Use “View original text” for the full list as submitted.',
         ),
       )
-    const name = `${placing.playerName} · ${event.name}`.slice(0, NAME_MAX)
+    const name = cutText(`${placing.playerName} · ${event.name}`, NAME_MAX)
     copyList(sharedArmyToRoster(list), { prefix: 'tourney', name, lacks })
   }
   return (

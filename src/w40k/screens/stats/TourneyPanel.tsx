@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { currentLanguage, tr, trn } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Pressable } from '@/platform/Pressable'
 import { Factions } from '@/theme/factionThemes'
@@ -28,7 +28,8 @@ const ENDINGS = new Map([
   [2, 'nd'],
   [3, 'rd'],
 ])
-const placeText = (ranking: number) => `${ranking}${ENDINGS.get(ranking) ?? 'th'}`
+const placeText = (ranking: number) =>
+  ranking + (currentLanguage() === 'en' ? (ENDINGS.get(ranking) ?? 'th') : '.')
 
 function captionOf({ date, playerCount, rounds }: TourneyEvent): string {
   return [

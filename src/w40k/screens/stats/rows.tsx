@@ -2,9 +2,8 @@ import { memo, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
-import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
@@ -60,37 +59,37 @@ interface NameStripProps {
   record: string
 }
 
-/** A name over the faction's picture. */
+/** A name over the faction's picture; without one, on a plain ground. */
 export function NameStrip({ factionId = '', title, subtitle, record }: NameStripProps) {
   const { image } = useFactionArt(factionId)
-  const bright = Factions[factionId]?.accentBright
-  const tint = bright ? (image ? bright : accentOnPage(bright)) : Palette.textSecondary
+  const [colour, dim] = image ? [Palette.onArt, Palette.onArtDim] : [Palette.text, Palette.textSecondary]
+  const shadow = image ? styles.shadow : undefined
   return (
-    <View style={styles.strip}>
-      {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}
-      <ThemedGradient
-        style={StyleSheet.absoluteFill}
-        pointerEvents="none"
-        start={{ x: 0, y: 0 }}
-        end={{ x: 1, y: 0 }}
-        locations={[0, 0.55, 1]}
-        colors={[
-          hexToRgba(Palette.scrim, 0.92),
-          hexToRgba(Palette.scrim, 0.68),
-          hexToRgba(tint, image ? 0.3 : 0.12),
-        ]}
-      />
+    <View style={[styles.strip, !image && styles.plainStrip]}>
+      {image && (
+        <>
+          <CoverImage source={image} style={StyleSheet.absoluteFill} />
+          <ThemedGradient
+            style={StyleSheet.absoluteFill}
+            pointerEvents="none"
+            start={{ x: 0, y: 0 }}
+            end={{ x: 1, y: 0 }}
+            locations={[0, 0.55, 1]}
+            colors={[0.92, 0.68, 0.6].map((opacity) => hexToRgba(Palette.scrim, opacity))}
+          />
+        </>
+      )}
       <View style={styles.grow}>
-        <Text variant="subheading" color={Palette.onArt} numberOfLines={3} style={styles.shadow}>
+        <Text variant="subheading" color={colour} numberOfLines={3} style={shadow}>
           {title}
         </Text>
         {subtitle !== undefined && (
-          <Text variant="caption" color={Palette.onArtDim} numberOfLines={1} style={styles.shadow}>
+          <Text variant="caption" color={dim} numberOfLines={1} style={shadow}>
             {subtitle}
           </Text>
         )}
       </View>
-      <Text variant="caption" color={Palette.onArt} numberOfLines={1} style={styles.shadow}>
+      <Text variant="caption" color={colour} numberOfLines={1} style={shadow}>
         {record}
       </Text>
     </View>
@@ -249,6 +248,7 @@ const styles = themedSheet(() => ({
     overflow: 'hidden',
     borderRadius: Radius.sm,
   },
+  plainStrip: { backgroundColor: Palette.surfaceElevated },
   shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
   plain: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingVertical: Spacing.one },
   track: { height: 7, marginTop: Spacing.one, borderRadius: 4, backgroundColor: Palette.surfaceHigh },

@@ -1,8 +1,11 @@
 import { genId, newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
 import { takesTheSeat } from '@/lists/newListsActive'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
+import { useEditionId } from '@/w40k/data/edition'
+import { rosterEdition } from '@/w40k/data/registry'
 import { defaultDp } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -24,6 +27,7 @@ export function useCopyList() {
     activeRosterId: state.activeRosterId,
   }))
   const { setFaction } = useFactionTheme()
+  const shown = useEditionId()
   return (list: Roster, { prefix, name, lacks }: Copy) => {
     const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
@@ -31,7 +35,14 @@ export function useCopyList() {
     // The uids of such lists count its units, and would make the copies of two lists share their pictures.
     importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)
+    const edition = rosterEdition(list)
     const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
-    confirm({ title: tr('Copied To Your Lists'), message: [where, ...lacks].join('\n\n') })
+    const isShown = edition === shown
+    confirm({
+      // The lists of another edition are not those that the player sees next.
+      eyebrow: isShown ? undefined : tr(EDITION_NAMES[edition]).toUpperCase(),
+      title: tr('Copied To Your Lists'),
+      message: [...(isShown ? [where] : []), ...lacks].join('\n\n'),
+    })
   }
 }

@@ -12,6 +12,7 @@ import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useSteady } from '@/ui/useSteady'
 import { getFactionData } from '@/w40k/data/registry'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { toggleCustomFx } from '@/w40k/threat/customFx'
@@ -103,16 +104,16 @@ function titleOf(asked: Asked, models: number): { title: string; subtitle: strin
   const faction = getFactionData(edition, factionOf(asked) ?? '')
   const list = listOf(asked)
   if (resolved) {
-    const [own, ...members] = resolved.side.force.units
-    const points = shapeOf(own.unit, own.entry).tier?.points
-    const withMembers = members.reduce((sum, { entry }) => sum + entry.points, points ?? 0)
+    const { roster, units } = resolved.side.force
+    const members = units.slice(1)
+    const points = units.reduce((sum, { entry }) => sum + unitPointsInRoster(roster, entry), 0)
     const names = members.map(({ entry }) => tg(entry.name)).join(', ')
     return {
       title: tg(resolved.unit.name),
       subtitle: joined([
         names ? tr('with {join}', { join: names }) : tg(faction?.name ?? ''),
         modelsText(models),
-        points !== undefined && pointsText(withMembers),
+        points > 0 && pointsText(points),
       ]),
     }
   }

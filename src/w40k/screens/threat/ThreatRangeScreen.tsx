@@ -3,6 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { pageChanged } from '@/platform/doubleTap'
 import { Factions, themeForMode } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -162,7 +163,11 @@ export function ThreatRangeScreen() {
                 setWantsTogether(false)
                 change((now) => editAttacker(now, at))
               }}
-              onRemove={(at) => change((now) => removeAttacker(now, at))}
+              onRemove={(at) => {
+                change((now) => removeAttacker(now, at))
+                // The next one lies under the finger.
+                pageChanged()
+              }}
               onTogether={() => setWantsTogether(true)}
             />
           )}

@@ -9,6 +9,7 @@ import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
+import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import {
   attachersOf,
@@ -50,7 +51,7 @@ export function UnitPreview({ list, uid, onClose }: UnitPreviewProps) {
 
 function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
   useThemeRepaint()
-  const { name, points, enhancementName, upgradeName } = unit
+  const { name, enhancementName, upgradeName } = unit
   const data = unitData(list, unit)
   const role = unit.attachedToUid ? attachRoleOf(list, unit) : undefined
   const blocks = data
@@ -65,7 +66,7 @@ function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
           {tg(name)}
         </Text>
         <Text variant="caption" tone="muted">
-          {joined([role && attachRoleLabel(role), pointsText(points)])}
+          {joined([role && attachRoleLabel(role), pointsText(unitPointsInRoster(list, unit))])}
         </Text>
       </View>
       {pick && (

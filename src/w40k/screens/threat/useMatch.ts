@@ -1,6 +1,7 @@
 import { useDeferredValue, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { recordCrash } from '@/app-services/crashLog'
 import type { SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEditionId } from '@/w40k/data/edition'
 import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
 import type { EditionId } from '@/w40k/data/records'
@@ -14,6 +15,7 @@ import { runThreat, type ThreatRun } from '@/w40k/threat/run'
 import {
   BATTLE_OPPONENT_ROSTER_ID,
   battleOpponentRoster,
+  opponentRoster,
   type ResolvedSide,
   resolveSide,
 } from '@/w40k/threat/sides'
@@ -149,7 +151,12 @@ export function useMatch(state: ThreatState, opponent: string | undefined, compl
   const edition = useEditionId()
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const own = useRosters(({ rosters }) => rosters)
-  const theirs = opponent === BATTLE_OPPONENT_ROSTER_ID ? battleOpponentRoster() : undefined
+  // After a reload only the stored battle has it.
+  const army = useBattles(({ session }) => session?.opponentArmy)
+  const theirs =
+    opponent === BATTLE_OPPONENT_ROSTER_ID
+      ? (battleOpponentRoster() ?? (army && opponentRoster(army)))
+      : undefined
   const lists = useMemo(() => (theirs ? [...own, theirs] : own), [own, theirs])
   const attacker = useSide(state.attacker, lists, edition, version)
   const defender = useSide(state.defender, lists, edition, version)

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -7,10 +8,11 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { modelsLeftNamed } from '@/w40k/battle/rules/modelLosses'
+import { modelsLeftByBlock } from '@/w40k/battle/rules/modelLosses'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { BaseSize, StatLine } from '@/w40k/datasheets/StatLine'
+import { groupModelInstances, modelInstances } from '@/w40k/lists/loadout/instances'
 import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
@@ -95,23 +97,22 @@ function uniformBase(blocks: readonly StatBlock[]): string | undefined {
 function BlocksInPlay({ sheet, at }: { sheet: Sheet; at: number }) {
   const member = sheet.view.members[at]!
   const now = useStanding(sheet, at)
-  const { modelLoadouts, statBlocks } = member.state
-  const left = (block: StatBlock) => {
-    const { count, label = member.unit.name } = block
-    if (!now || now.left === now.total) return count
-    const others = statBlocks.flatMap((other) => (other !== block && other.label) || [])
-    return modelsLeftNamed(count, label, modelLoadouts, now.rows, now, others)
-  }
+  const { unit, ru, state } = member
+  const left = useMemo(() => {
+    if (!now || !ru || now.left === now.total) return undefined
+    const groups = groupModelInstances(modelInstances(unit, ru, state.size))
+    return modelsLeftByBlock(state.statBlocks, groups, now.rows)
+  }, [now, unit, ru, state])
   return <StatBlocks member={member} left={left} />
 }
 
 interface StatBlocksProps {
   member: UnitViewMember
-  /** How many of a block's models are left. */
-  left?: (block: StatBlock) => number
+  /** How many models of each block are left, where some are lost. */
+  left?: readonly number[]
 }
 
-export function StatBlocks({ member: { unit, state }, left = ({ count }) => count }: StatBlocksProps) {
+export function StatBlocks({ member: { unit, state }, left }: StatBlocksProps) {
   const { statBlocks, abilityRows } = state
   const base = uniformBase(statBlocks)
   const invuln = invulnFromRows(abilityRows)
@@ -125,7 +126,7 @@ export function StatBlocks({ member: { unit, state }, left = ({ count }) => coun
           <View key={at} style={styles.block}>
             {titled && (
               <Text variant="caption" tone="secondary">
-                {(count > 0 ? `${left(block)}× ` : '') +
+                {(count > 0 ? `${left?.[at] ?? count}× ` : '') +
                   [modelLabel(label ?? unit.name), ...new Set(notes)].map(tg).join('  ·  ')}
               </Text>
             )}

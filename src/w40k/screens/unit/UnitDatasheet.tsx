@@ -44,7 +44,7 @@ interface UnitDatasheetProps extends SheetParams {
 
 /** A unit's datasheet in full. */
 export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
-  const { sheet, own, army, fromShare } = useSheet(params)
+  const { sheet, own, army, fromShare, waits } = useSheet(params)
   const [dragging, setDragging] = useState(false)
   const { id, uid, roster, army: whose, view } = params
   const dimmed = useDimmedMembers([id, uid, roster, whose, view].join())
@@ -59,6 +59,7 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   usePageFaction(theme, colour)
 
   const Frame = embedded ? SplitPane : Screen
+  if (waits) return <Frame />
   if (!sheet) {
     return (
       <Frame>

@@ -60,14 +60,14 @@ export const choicesIn = (choices: string): BattleChoice[] | undefined =>
 
 /** What the sheet's player has picked where a rule of the army gives a choice. */
 function pickedRows(route: SheetRoute, session: BattleSession, list: Roster | undefined): BattleChoice[] {
-  const { myFactionId = '', myDetachments, myPartnerArmy, myPartnerName } = session
-  const ownChoices = armyChoicesFor(myFactionId, myDetachments)
+  const { edition, myFactionId = '', myDetachments, myPartnerArmy, myPartnerName } = session
+  const ownChoices = armyChoicesFor(myFactionId, myDetachments, edition)
   const picks = activePicks(session, 'me')
   if (route.opp !== '1') return rowsOf(ownChoices, picks, myFactionId, list)
 
   if (route.army !== 'my-partner' || !myPartnerArmy) return []
   const { faction, detachments } = myPartnerArmy
-  const choices = armyChoicesFor(faction, detachments)
+  const choices = armyChoicesFor(faction, detachments, edition)
   const unified = forceKindOf([myFactionId, faction]) === 'unified'
   const shared = choices
     .filter((choice) => teamSharesRule(choice, unified, ownChoices))

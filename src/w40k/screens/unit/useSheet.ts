@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useEditionId } from '@/w40k/data/edition'
@@ -36,11 +37,14 @@ interface Opened {
   army?: SharedArmy
   /** The sheet reads another player's army, even where that is not there any more. */
   fromShare: boolean
+  /** The battle that it was opened from is still being read. */
+  waits: boolean
 }
 
 export function useSheet(params: SheetParams): Opened {
   const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
+  const waits = useBattles(({ loaded }) => !loaded) && (params.battle === '1' || opp === '1')
   const edition = asked ?? shown
   const version = useDatasheetsOf(edition)
   const viewed = viewedArmy(view)
@@ -108,5 +112,5 @@ export function useSheet(params: SheetParams): Opened {
     choices,
     version,
   ])
-  return { sheet, own, army, fromShare }
+  return { sheet, own, army, fromShare, waits }
 }

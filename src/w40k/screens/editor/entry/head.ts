@@ -1,6 +1,6 @@
 import { tg, tgRule } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
-import { ordinalLabel, tr, trn } from '@/i18n/tr'
+import { ordinalLabel, tr, trc, trn } from '@/i18n/tr'
 import { copyKeyFor } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
 import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
@@ -71,7 +71,7 @@ export function spokenUnit(head: UnitHeadModel): string {
     nickname,
     head.count,
     !head.boxFixed && tr('{n} pts', { n: head.points }),
-    allied && tr('Allied'),
+    allied && trc('unit', 'Allied'),
     legends && tr('Legends'),
     summoned && tr('Summoned'),
     warlord && tr('Warlord'),
@@ -107,7 +107,7 @@ function pairLines(label: string, names: readonly string[]): string[] {
   return [
     label,
     ...names.slice(0, PAIR_LINE_MAX).map((name) => POINTER + tgRule(name)),
-    ...(more > 0 ? [INDENT + tr('+{n} more', { n: more })] : []),
+    ...(more > 0 ? [INDENT + trn(more, '+{n} more', '+{n} more')] : []),
   ]
 }
 
