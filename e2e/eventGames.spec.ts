@@ -86,7 +86,12 @@ test('a paired player tracks the game; the table and the champion follow', async
   expect(await page.getByText('Choose an entrant').count()).toBe(0)
   await press(page, 'UNLINK')
   await page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
+  // The event's page hears of the new code while the setup lies over it.
+  const heard = page.waitForResponse(/events\?.*id=eq/)
+  await change(host!, event, { code: 'YYYYYYYY' })
+  await heard
   await page.goBack()
+  await page.waitForURL('**/events/YYYYYYYY')
 
   const win = { p1_score: 40, p2_score: 90, result: 'p2', status: 'complete' }
   await host!.client.from('event_pairings').update(win).eq('event_id', event.id).throwOnError()

@@ -147,7 +147,7 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   const { page, seed, open } = await product.device()
   const battle = testBattle(3, {
     rosterId: roster.id,
-    teamId: angels.id,
+    teamId: 'kasrkin',
     step: 'firefight',
     phase: 'firefight',
     initiative: 'them',
@@ -163,6 +163,9 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   await button(page, 'Undo').click()
   await page.getByText('0 of their 5 operatives have activated.').waitFor()
   await page.getByText('Their Turn to Activate', { exact: true }).waitFor()
+  for (const skill of ['Strike Fast', 'For Cadia!']) await button(page, skill).click()
+  await page.getByText(/^For Cadia!: ./).waitFor()
+  await page.getByText(/^Strike Fast: ./).waitFor()
 })
 
 test('a battle tracked by hand has no steps and brings nothing up', async () => {

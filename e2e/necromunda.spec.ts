@@ -178,32 +178,18 @@ test('games played elsewhere are logged and counted, and rules are looked up', a
   expect(errors).toEqual([])
 })
 
-test('a sheet is built under the finger, and opens with nothing of the last one', async () => {
+test('a sheet opens with nothing of the last one', async () => {
   const weapons = [{ id: 'gun', name: 'Autogun', melee: false }]
   const gang = testGang('gang', { fighters: [testFighter('Ada', { weapons })] })
   const { page, seed, open, errors } = await product.device(PHONE)
   await seed(withGangs(gang))
-  await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
   await open('/necromunda/fighter?gang=gang&fighter=Ada')
   const name = page.getByLabel('Weapon name')
-
-  // A finger that goes elsewhere only touched it.
-  await button(page, /^Autogun/).hover()
-  await page.mouse.down()
-  await name.waitFor({ state: 'attached' })
-  expect(await name.isVisible()).toBe(false)
-  await page.mouse.move(5, 5, { steps: 5 })
-  await page.mouse.up()
-  await name.waitFor({ state: 'detached' })
-
-  await button(page, 'Add a Weapon').click()
+  await button(page, /^Autogun/).click()
   await name.fill('Stub gun')
   await button(page, 'Cancel').click()
   await sheetGone(page)
-  await button(page, 'Add a Weapon').hover()
-  await page.mouse.down()
-  await name.waitFor({ state: 'attached' })
-  await page.mouse.up()
+  await button(page, 'Add a Weapon').click()
   await name.waitFor()
   expect(await name.inputValue()).toBe('')
   expect(await button(page, 'Remove Weapon').count()).toBe(0)

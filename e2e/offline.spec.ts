@@ -122,7 +122,7 @@ async function publish(webDir: string, title: string) {
   const banners = join(webDir, 'assets/assets/banners')
   const gone = readdirSync(banners).find((name) => name.endsWith('.webp'))!
   rmSync(join(banners, gone))
-  await makeInstallable(webDir)
+  makeInstallable(webDir)
   return `/assets/assets/banners/${gone}`
 }
 

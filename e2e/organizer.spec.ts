@@ -259,9 +259,8 @@ test('an event and an adjustment whose answers were lost are there once after an
   await fill(page, 'Reason', 'Painted')
   await pressTwice('Save', 'event_adjustments')
   await page.getByLabel('Reason', { exact: true }).waitFor({ state: 'hidden' })
-  const { data } = await host!.client
-    .from('events')
-    .select('event_adjustments(points)')
-    .eq('organizer_id', host!.id)
-  expect(data).toEqual([{ event_adjustments: [{ points: 5 }] }])
+  const { data: events } = await host!.client.from('events').select('id').eq('organizer_id', host!.id)
+  expect(events).toHaveLength(1)
+  const adjustments = host!.client.from('event_adjustments').select('points')
+  expect((await adjustments.eq('event_id', events![0]!.id)).data).toEqual([{ points: 5 }])
 })

@@ -188,10 +188,20 @@ test('from a battle both lists are settled, and reset keeps them', async () => {
   await defender.getByText('Red Tide').first().waitFor()
   await page.getByTestId('attacker').getByText('Strike Force').first().waitFor()
   expect(await page.getByTestId('summary').count()).toBe(0)
+  await page.reload()
+  await defender.getByText('Red Tide').first().waitFor()
   // Later, from elsewhere, the opponent's list is gone: the target asks for a choice.
   await page.goto('/threat-range')
   await defender.getByText('Choose a List').waitFor()
   expect(errors).toEqual([])
+})
+
+test('a battle of the 10th edition doesn’t lead here', async () => {
+  const { page } = await opened('/battle/track', PHONE, holding([], battle({ edition: '10e' })))
+  await page.getByText('Your Turn').first().waitFor()
+  await later(page)
+  await page.getByText('Event Log').first().waitFor()
+  expect(await button(page, /^THREAT RANGE/i).count()).toBe(0)
 })
 
 test('a faction that a link invents is unknown', async () => {
