@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
+import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { OnwardButton } from './OnwardButton'
 
 /** What the panel is made of that leads through a battle in which both sides activate in turns. */
 
@@ -25,7 +26,9 @@ export const StepCaption = ({ children }: { children: string }) => (
 type OnUndo = (() => void) | undefined
 
 export const UndoTheirs = ({ onUndo }: { onUndo: OnUndo }) =>
-  onUndo && <OnwardButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={onUndo} />
+  onUndo && (
+    <AccentButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={singleTap(onUndo)} />
+  )
 
 interface OurTurnProps {
   caption: string
@@ -42,11 +45,11 @@ export const OurTurn = ({ caption, theyCan, onUndo, onTheyActivated }: OurTurnPr
     <View style={rowStyles.row}>
       <UndoTheirs onUndo={onUndo} />
       {theyCan && (
-        <OnwardButton
+        <AccentButton
           variant="ghost"
           title={tr('They Activated Instead')}
           style={rowStyles.half}
-          onPress={onTheyActivated}
+          onPress={singleTap(onTheyActivated)}
         />
       )}
     </View>
@@ -67,7 +70,11 @@ export const TheirTurn = ({ caption, onUndo, onTheyActivated, children }: TheirT
     <StepCaption>{caption}</StepCaption>
     <View style={rowStyles.row}>
       <UndoTheirs onUndo={onUndo} />
-      <OnwardButton title={tr('They Activated')} style={rowStyles.half} onPress={onTheyActivated} />
+      <AccentButton
+        title={tr('They Activated')}
+        style={rowStyles.half}
+        onPress={singleTap(onTheyActivated)}
+      />
     </View>
     <Labelled tone="muted" label={tr('Remember')}>
       {children}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { singleTap } from '@/platform/doubleTap'
 import { whenAnswered } from '@/platform/whenAnswered'
 import type { Way } from '@/ui/preparedPage'
 import { useSheetOf } from '@/ui/SheetOf'
@@ -16,7 +17,7 @@ export type ReachOf<Battle, Moment> = (
   moment: Moment,
   change: (battle: Battle) => Battle,
   who?: string,
-) => Required<Way>
+) => Way
 
 interface BattleShelf<Battle> {
   view(): { battle: Battle | null }
@@ -34,41 +35,19 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
   ) => { battle: Battle; reminders?: Reminder[] },
 ) {
   const sheet = useSheetOf<Popup<Moment, Reminder>>()
-  const [reach] = useState(() => {
-    /** What the button under the finger brings up. */
-    let ahead: { before: Battle | null; key: string; popup?: Popup<Moment, Reminder> } | undefined
-
-    const reachMoment: ReachOf<Battle, Moment> = (moment, change, who) => {
-      const popupNow = () => {
+  const [reach] = useState(
+    (): ReachOf<Battle, Moment> => (moment, change, who) => ({
+      // The button then leads on to what comes next.
+      onPress: singleTap(() => {
+        const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
         const before = view().battle
-        const key = `${moment}:${who}`
-        if (ahead?.before !== before || ahead.key !== key) {
-          const reminders = before ? reached(before, change, moment, who).reminders : undefined
-          ahead = { before, key, popup: reminders && { moment, reminders } }
-        }
-        return ahead.popup
-      }
-      return {
-        onPressIn() {
-          // The fighters may have changed since an earlier touch, though the battle hasn't.
-          ahead = undefined
-          const popup = popupNow()
-          if (popup) sheet.way(popup).onPressIn?.()
-        },
-        onPress() {
-          const popup = popupNow()
-          const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
-          if (!popup) {
-            edit()
-            return
-          }
-          sheet.way(popup).onPress()
-          // The page lies behind the sheet.
-          whenAnswered(edit)
-        },
-      }
-    }
-    return reachMoment
-  })
+        const reminders = before ? reached(before, change, moment, who).reminders : undefined
+        if (!reminders) return edit()
+        sheet.way({ moment, reminders }).onPress()
+        // The page lies behind the sheet.
+        whenAnswered(edit)
+      }),
+    }),
+  )
   return { sheet, reach }
 }

@@ -1,6 +1,7 @@
-import { Pressable, type PressableProps, type View } from 'react-native'
+import type { ComponentProps } from 'react'
+import { Pressable } from './Pressable'
 
 /** A heading that can be pressed. Phones know one role for each element, and say by themselves what a tap does. */
-export const HeadingButton = (props: PressableProps & { ref?: React.Ref<View> }) => (
+export const HeadingButton = (props: ComponentProps<typeof Pressable>) => (
   <Pressable {...props} accessibilityRole="header" />
 )

@@ -3,6 +3,7 @@ import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { Pressable as LibraryPressable, Text } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { singleTap } from './doubleTap'
 import { Pressable } from './Pressable'
 
 // The package's other half would have gestures of its own.
@@ -103,6 +104,48 @@ test('who marks a text with the mouse presses nothing; a double click presses tw
     await mouse('up', 'words')
   }
   expect(told).toEqual(['tap', 'tap'])
+})
+
+test('the second tap of a double tap is for what lay there at the first, and not for what has moved up', async () => {
+  const places: Record<string, DOMRect> = { a: new DOMRect(0, 0, 40, 40), b: new DOMRect(40, 0, 40, 40) }
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return places[this.getAttribute('data-testid')!]!
+  })
+  const next = singleTap(tells('next'))
+  await show(
+    <>
+      <Pressable testID="a" onPress={tells('a')} />
+      <Pressable testID="b" onPress={tells('b')} />
+      <Pressable testID="next" onPress={next} />
+    </>,
+  )
+  places.next = places.a!
+  const tap = (id: string, clientX: number, detail: number) =>
+    at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX, detail }))
+  const taps = [
+    // Two quick ones on "+", or side by side, both count.
+    [
+      ['a', 20],
+      ['a', 21],
+    ],
+    [
+      ['a', 30],
+      ['b', 50],
+    ],
+    [
+      ['a', 20],
+      ['b', 22],
+    ],
+    [
+      ['next', 20],
+      ['next', 20],
+    ],
+  ] as const
+  for (const pair of taps) {
+    for (const [at, [id, x]] of pair.entries()) tap(id, x, at + 1)
+    told.push('|')
+  }
+  expect(told.join(' ')).toBe('a a | a b | a | next |')
 })
 
 test.each([

@@ -1,1 +1,21 @@
-export { Pressable } from 'react-native'
+import type { ComponentProps } from 'react'
+import { type GestureResponderEvent, Pressable as SystemPressable } from 'react-native'
+import { hitsWhatAppeared, noteTap, type Tapped } from './doubleTap'
+
+const DOUBLE_TAP_MS = 300
+
+let lastTap = Number.NEGATIVE_INFINITY
+
+function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean {
+  const { timestamp, pageX: x, pageY: y } = nativeEvent
+  const button = currentTarget as unknown as Tapped
+  if (timestamp - lastTap < DOUBLE_TAP_MS && hitsWhatAppeared(button, { x, y })) return false
+  lastTap = timestamp
+  noteTap(button, { x, y })
+  return true
+}
+
+/** The system's own; what only the first tap of a double tap has brought under the finger doesn't hear of the second. */
+export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
+  <SystemPressable {...props} onPress={onPress && ((event) => isMeant(event) && onPress(event))} />
+)

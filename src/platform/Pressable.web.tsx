@@ -16,6 +16,7 @@ import {
 import type { Style } from './browser/element'
 import { markReach } from './browser/layers'
 import { viewElement } from './browser/View'
+import { hitsWhatAppeared, noteTap } from './doubleTap'
 
 type Props = PressableProps & { ref?: Ref<View> }
 
@@ -176,6 +177,28 @@ document.addEventListener('selectstart', (event) => {
   if (!press?.hasLeft || press.byMouse || !press.element.contains(event.target as Node)) return
   if (getSelection()?.isCollapsed) event.preventDefault()
 })
+
+/** Buttons and fields can have the keyboard; anything else stands for itself. */
+const tapped = ({ target }: globalThis.MouseEvent) =>
+  (target as Element).closest('[tabindex], input, textarea, a') ?? (target as Element)
+
+const pointOf = ({ clientX: x, clientY: y }: globalThis.MouseEvent) => ({ x, y })
+
+/** The browser counts the taps that follow each other in one place. */
+const isVoid = (event: globalThis.MouseEvent) =>
+  event.detail > 1 && hitsWhatAppeared(tapped(event), pointOf(event))
+
+addEventListener(
+  'click',
+  (event) => {
+    if (!isVoid(event)) return noteTap(tapped(event), pointOf(event))
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  },
+  true,
+)
+// The second press would also mark the word that it falls on.
+addEventListener('mousedown', (event) => isVoid(event) && event.preventDefault(), true)
 
 /** Who is told of a press asks for no more than both kinds of event have. */
 const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as GestureResponderEvent

@@ -1,13 +1,62 @@
-let changed = false
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
 
-/** A page or a layer has come or gone, so that another thing lies under the finger. */
+interface Place {
+  readonly left: number
+  readonly right: number
+  readonly top: number
+  readonly bottom: number
+}
+
+/** What takes taps: each platform's own element of a button. */
+export interface Tapped {
+  getBoundingClientRect(): Place
+}
+
+/** Two taps of a finger hit places that lie as near as this. */
+const NEAR = 12
+
+/** The button that took the last tap, unless it means something else by now, and where it lay. */
+let last: { button?: Tapped; place: Place } | undefined
+
+const placeOf = (button: Tapped, { x, y }: Point): Place => {
+  const { left, right, top, bottom } = button.getBoundingClientRect()
+  return {
+    left: Math.min(left, x - NEAR),
+    right: Math.max(right, x + NEAR),
+    top: Math.min(top, y - NEAR),
+    bottom: Math.max(bottom, y + NEAR),
+  }
+}
+
+/**
+ * Whether the second tap of a double tap hits what only the first one has brought under the finger: another button, in
+ * the place of the one that took the first.
+ */
+export const hitsWhatAppeared = (button: Tapped, { x, y }: Point): boolean =>
+  last !== undefined &&
+  last.button !== button &&
+  x >= last.place.left &&
+  x <= last.place.right &&
+  y >= last.place.top &&
+  y <= last.place.bottom
+
+/** To be told of each tap that counts, before its button acts. */
+export function noteTap(button: Tapped, point: Point): void {
+  last = { button, place: placeOf(button, point) }
+}
+
+/** A page or a layer has come or gone: a second tap isn't even for the button that took the first. */
 export function pageChanged(): void {
-  changed = true
+  if (last) last.button = undefined
 }
 
-/** Whether a tap would hit what only the tap before it brought there; `second`: it follows that one at once. */
-export function hitsWhatAppeared(second: boolean): boolean {
-  if (second && changed) return true
-  changed = false
-  return false
-}
+/** For a button that means something else once it was pressed: the second tap of a double tap isn't for that. */
+export const singleTap =
+  <A extends readonly unknown[]>(press: (...args: A) => void) =>
+  (...args: A): void => {
+    press(...args)
+    pageChanged()
+  }

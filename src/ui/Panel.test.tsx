@@ -3,7 +3,6 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { Text } from 'react-native'
 import { expect, test, vi } from 'vitest'
-import { hitsWhatAppeared } from '@/platform/doubleTap'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { Panel } from './Panel'
 
@@ -27,7 +26,5 @@ test('a tap on what a folded panel holds in short opens it, and the head stays i
   const short = [...document.querySelectorAll('*')].findLast((element) => element.textContent === 'None')
   await act(async () => (short as HTMLElement).click())
   expect(shown()).toBe('AdvantageAll of them')
-  // The second tap of a double tap would pick something.
-  expect(hitsWhatAppeared(true)).toBe(true)
   await act(async () => root.unmount())
 })

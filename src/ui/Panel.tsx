@@ -1,6 +1,5 @@
 import { memo, type ReactNode, useState } from 'react'
 import { type GestureResponderEvent, StyleSheet, type TextStyle, View, type ViewProps } from 'react-native'
-import { pageChanged } from '@/platform/doubleTap'
 import { holdArea } from '@/platform/dragHold'
 import { HeadingButton } from '@/platform/HeadingButton'
 import { Pressable } from '@/platform/Pressable'
@@ -155,11 +154,7 @@ export function Panel({
           {...hold}
           accessible={false}
           tabIndex={-1}
-          onPress={() => {
-            // Its content now lies under the finger.
-            pageChanged()
-            change(false)
-          }}
+          onPress={() => change(false)}
           style={[styles.summary, hold && holdArea]}
         >
           {summary}

@@ -3,6 +3,7 @@ import { memo, use, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
@@ -168,7 +169,8 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
             fullWidth
             variant={VARIANTS[button.style ?? 'answer']}
             accentColor={button.style === 'destructive' ? Palette.danger : undefined}
-            onPress={() => onAnswer(button)}
+            // The next question may take its place.
+            onPress={singleTap(() => onAnswer(button))}
           />
         ))}
       </View>

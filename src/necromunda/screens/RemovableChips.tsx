@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -25,11 +25,8 @@ export function RemovableChips({ items, onRemove }: RemovableChipsProps) {
           accessibilityRole="button"
           accessibilityLabel={tr('Remove {name}', { name: item })}
           hitSlop={4}
-          onPress={() => {
-            onRemove(at, item)
-            // The next one moves under the finger.
-            pageChanged()
-          }}
+          // It then means the next one.
+          onPress={singleTap(() => onRemove(at, item))}
           style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
         >
           <Text variant="bodySm" numberOfLines={1} style={styles.text}>

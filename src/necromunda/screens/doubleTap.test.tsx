@@ -2,7 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import '@/platform/tapGuard'
+import { doubleTap } from '@/platform/testing/doubleTap'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { changeFighter } from '../lists/gang'
 import { gangs, useGang } from '../lists/gangs'
@@ -64,10 +64,7 @@ test.each<[string, () => ReactNode, string, () => readonly unknown[]]>([
       </FactionThemeProvider>,
     ),
   )
-  for (const detail of [1, 2]) {
-    const click = new MouseEvent('click', { bubbles: true, cancelable: true, detail })
-    await act(async () => void page.querySelector(`[aria-label^="${button}"]`)!.dispatchEvent(click))
-  }
+  await doubleTap(() => page.querySelector(`[aria-label^="${button}"]`))
   expect(left()).toHaveLength(1)
   await act(async () => root.unmount())
   gangs.remove('Roses')

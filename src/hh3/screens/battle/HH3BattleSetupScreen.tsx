@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { rollD6 } from '@/basics/dice'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { getHH3HeroBanner } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -107,8 +107,6 @@ function Setup({ data }: { data: HH3Data }) {
     const stolen = seizeSteals(roll)
     setSeize({ roll, stolen })
     if (stolen) setFirstSide(otherSide(firstSide))
-    // A double tap is one roll.
-    pageChanged()
   }
   const begin = () => {
     if (!forces || !mission) return
@@ -155,7 +153,7 @@ function Setup({ data }: { data: HH3Data }) {
             firstSide={firstSide}
             onChoose={setFirstSide}
             seize={seize}
-            onSeize={rollToSeize}
+            onSeize={singleTap(rollToSeize)}
           />
           <DeploymentPanel data={data} forces={[one.force, two.force]} />
           {!forces && seat === 0 && (

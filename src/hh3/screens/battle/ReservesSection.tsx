@@ -3,7 +3,6 @@ import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import type { PhraseValue } from '@/i18n/phrase'
 import { tr, trc, trk } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Panel } from '@/ui/Panel'
@@ -59,8 +58,6 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   const change = (next: HH3Sortie, text: string, vars: Record<string, PhraseValue> = {}) => {
     hh3Battle.change(setSortie(row.key, next))
     tell(text, { label: nameOf(row), ...vars })
-    // Other buttons lie under the finger now.
-    pageChanged()
   }
   const state = sortie.retired
     ? trc('flyer', 'Retired')

@@ -1,7 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc, trk } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -63,11 +62,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
           accentColor={accent}
           title={tr('Cleared')}
           style={rowStyles.half}
-          onPress={() => {
-            mark(row, removeStatus(condition, status), trk('{label} shakes off {st}.'), vars)
-            // The next check moves under the finger.
-            pageChanged()
-          }}
+          onPress={() => mark(row, removeStatus(condition, status), trk('{label} shakes off {st}.'), vars)}
         />
         <AccentButton
           variant="outline"

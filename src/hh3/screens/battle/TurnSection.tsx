@@ -7,7 +7,7 @@ import type { Side } from '@/battle/sides'
 import { steadySection } from '@/battle/steadySection'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { FactionTheme } from '@/theme/themeRecord'
@@ -40,11 +40,8 @@ export const TurnSection = steadySection(
       canUndo,
       watches: link?.seat === 'watch',
     }))
-    const goOn = () => {
-      hh3Battle.change(advance(data))
-      // The second tap of a double tap must not do what the button has only come to mean.
-      if (turn.step + 2 >= HH3_SEQUENCE.length) pageChanged()
-    }
+    const goOn = () => hh3Battle.change(advance(data))
+    const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
     return (
       <Panel accent accentColor={themes[acting].accent} hold={hold}>
         <View style={styles.panel}>
@@ -54,7 +51,7 @@ export const TurnSection = steadySection(
               fullWidth
               accentColor={themes[acting].accent}
               title={advanceLabel(turn)}
-              onPress={goOn}
+              onPress={endsSoon ? singleTap(goOn) : goOn}
             />
           )}
           <View style={styles.small}>

@@ -4,7 +4,7 @@ import { ownValue } from '@/basics/ownValue'
 import { tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -157,8 +157,6 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
                 name: { tg: name },
                 statusName: status,
               })
-              // Pressed again, the row costs a Hull Point.
-              pageChanged()
             }
             return (
               <MarkRow
@@ -170,7 +168,8 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
                     : tr('Already held: 1 Hull Point instead, no saves.')
                 }
                 accent={accent}
-                onPress={press}
+                // Pressed again, the row costs a Hull Point.
+                onPress={singleTap(press)}
               />
             )
           })}

@@ -2,7 +2,6 @@ import { type ReactNode, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -43,12 +42,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     onClose()
     forces.edit(force.id, (now) => addDetachment(data, now, def.id, options))
   }
-  const press = (def: HH3DetachmentDef) => {
-    if (def.kind !== 'allied') return add(def)
-    setAlly(def)
-    // A legion now lies under the finger.
-    pageChanged()
-  }
+  const press = (def: HH3DetachmentDef) => (def.kind === 'allied' ? setAlly(def) : add(def))
   if (ally) {
     return (
       <>

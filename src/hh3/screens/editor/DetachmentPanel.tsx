@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -98,7 +99,7 @@ function HeadAction({ data, force, detachment }: HeadActionProps) {
         variant="outline"
         title={tg(court.name)}
         accessibilityLabel={tr('Fight under {name}', { name: tg(court.name) })}
-        onPress={() => swapCourt(data, force)}
+        onPress={singleTap(() => swapCourt(data, force))}
       />
     )
   }

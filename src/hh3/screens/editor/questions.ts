@@ -1,7 +1,6 @@
 import { messageOf } from '@/backend/errors'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
@@ -32,12 +31,7 @@ export function swapCourt(data: HH3Data, force: HH3Roster): void {
       confirm({ title: tr('Cannot swear that court'), message: messageOf(error) })
     }
   }
-  const swap = () =>
-    told(() => {
-      forces.edit(force.id, swapped)
-      // The button now swears the next one.
-      pageChanged()
-    })
+  const swap = () => told(() => forces.edit(force.id, swapped))
   told(() => {
     const lost = unitsLost(force, swapped(force))
     if (!lost) return swap()

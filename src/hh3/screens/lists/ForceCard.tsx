@@ -3,7 +3,6 @@ import { listCoverKey } from '@/basics/photoKeys'
 import { tr, trn } from '@/i18n/tr'
 import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
 import { isLocked } from '@/lists/locks'
-import { pageChanged } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { useOwnPicture } from '@/ui/factionArt'
@@ -57,21 +56,9 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
         icon={active ? 'star' : 'star-outline'}
         color={active ? theme.accentOnArt : undefined}
         label={active ? tr('Active force') : tr('Set as active force')}
-        onPress={() => {
-          forces.setActive(id)
-          // Its army list moves to the top.
-          pageChanged()
-        }}
+        onPress={() => forces.setActive(id)}
       />
-      <CardChip
-        icon="copy"
-        label={tr('Duplicate force')}
-        onPress={() => {
-          forces.duplicateRoster(id)
-          // The copy pushes its way under the finger.
-          pageChanged()
-        }}
-      />
+      <CardChip icon="copy" label={tr('Duplicate force')} onPress={() => forces.duplicateRoster(id)} />
       <CardChip
         icon={locked ? 'lock' : 'lock-open'}
         label={tr('Lock force')}

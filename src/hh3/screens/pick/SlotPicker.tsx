@@ -6,7 +6,6 @@ import { hh3PhotoKey } from '@/basics/photoKeys'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -74,9 +73,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
       try {
         const filled = forces.edit(rosterId, (now) => fillSlot(data, now, detKey, slotKey, factionId, unitId))
         if (!filled) return
-        // Beside the list, the unit's options now lie under the finger.
-        if (embedded) pageChanged()
-        else goBack()
+        if (!embedded) goBack()
       } catch (error) {
         setProblem(messageOf(error))
       }

@@ -1,7 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -28,11 +27,8 @@ interface AdvantageProps {
 export function AdvantagePanel({ data, force, detachment, fill, unit }: AdvantageProps) {
   useThemeRepaint()
   const { slotKey, advantage: held } = fill
-  const claim = (name: string | undefined) => {
+  const claim = (name: string | undefined) =>
     askIfUnitsGo(force, (now) => setFillAdvantage(now, detachment.key, slotKey, name))
-    // The question for an added slot moves the rows under the finger.
-    pageChanged()
-  }
   const advantage = advantageNamed(data, held)
   const asksForRole = !!advantage && !!slotChoiceOf(advantage) && !fill.advantageRole
   // The slot may have ceased to be prime since: what is held can only be given up then.

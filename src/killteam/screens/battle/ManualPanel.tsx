@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -40,10 +40,10 @@ export function ManualPanel({ battle, onEnd }: ManualPanelProps) {
         </Text>
         <View style={rowStyles.row}>
           {!last && (
-            <OnwardButton
+            <AccentButton
               title={tr('End Turning Point')}
               style={rowStyles.half}
-              onPress={() => rosters.editBattle(endTurningPoint)}
+              onPress={singleTap(() => rosters.editBattle(endTurningPoint))}
             />
           )}
           <AccentButton
@@ -65,11 +65,11 @@ const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
       <InitiativePills battle={battle} />
       <ReadyReport battle={battle} />
       {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
-      <OnwardButton
+      <AccentButton
         fullWidth
         title={tr('Start Firefight')}
         disabled={!battle.initiative}
-        onPress={() => rosters.editBattle(startFirefight)}
+        onPress={singleTap(() => rosters.editBattle(startFirefight))}
       />
     </View>
   </Panel>

@@ -2,7 +2,8 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { hitsWhatAppeared } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
+import { doubleTap } from '@/platform/testing/doubleTap'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { rosters } from '../../lists/rosters'
 import { testBattle, testRoster } from '../../testing'
@@ -17,7 +18,8 @@ test.each(['Activate', 'Incapacitated'])('a double tap on "%s" presses once', as
   const battle = testBattle(1)
   rosters.add(testRoster(battle.rosterId))
   rosters.setBattle(battle)
-  const page = document.createElement('div')
+  const page = document.body.appendChild(document.createElement('div'))
+  const edits = vi.spyOn(rosters, 'editBattle')
   const way = () => ({ onPress: () => {} })
   await act(async () =>
     createRoot(page).render(
@@ -28,17 +30,16 @@ test.each(['Activate', 'Incapacitated'])('a double tap on "%s" presses once', as
           active={false}
           mayActivate
           mayCounteract={false}
-          reach={(_, change) => ({ onPressIn: () => {}, onPress: () => rosters.editBattle(change) })}
+          reach={(_, change) => ({ onPress: singleTap(() => rosters.editBattle(change)) })}
           datacard={{ way } as never}
         />
       </FactionThemeProvider>,
     ),
   )
-  expect(hitsWhatAppeared(false)).toBe(false)
   const button = [...page.querySelectorAll<HTMLElement>('[role=button], button, [role=switch]')].find(
     ({ textContent }) => textContent === name,
   )!
-  await act(async () => button.click())
-  expect(rosters.view().battle).not.toBe(battle)
-  expect(hitsWhatAppeared(true)).toBe(true)
+  await doubleTap(() => button)
+  expect(edits).toHaveBeenCalledOnce()
+  edits.mockRestore()
 })

@@ -1,13 +1,13 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr, trc } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
@@ -82,7 +82,7 @@ type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProp
 const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProps) {
   useThemeRepaint()
   return (
-    <OnwardButton
+    <AccentButton
       size="sm"
       title={tr('Activate')}
       accessibilityLabel={`${tr('Activate')}: ${name}`}
@@ -165,11 +165,8 @@ type FallenProps = Pick<KTBattleOp, 'uid' | 'out'> & Pick<OpCardProps, 'reach'>
 
 const Fallen = memo(function Fallen({ uid, out, reach }: FallenProps) {
   useThemeRepaint()
-  const toggle = () => {
-    fall(reach, uid, toggleOut, () => true)
-    // A second tap would bring it back with one wound.
-    pageChanged()
-  }
+  // A second tap would bring it back with one wound.
+  const toggle = singleTap(() => fall(reach, uid, toggleOut, () => true))
   return <Pill label={tr('Incapacitated')} on={out} onPress={toggle} />
 })
 

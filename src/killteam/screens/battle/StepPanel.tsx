@@ -2,10 +2,10 @@ import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
@@ -80,7 +80,7 @@ const Preparation = ({ battle, reach }: StepPanelProps) => (
   <Step title={tr('Before the Battle')}>
     <Now battle={battle} moments={['setup']} />
     <SelectionPicks rules={ktTeamRules(battle.teamId)} choices={battle.choices} onChange={changeChoices} />
-    <OnwardButton
+    <AccentButton
       fullWidth
       title={tr('Start Turning Point 1')}
       {...reach('initiative', leaveStep('setup'))}
@@ -108,7 +108,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
           <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
         </>
       )}
-      <OnwardButton
+      <AccentButton
         fullWidth
         title={tr('Next · Gambits')}
         disabled={!initiative}
@@ -134,7 +134,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       )}
     </StepCaption>
     <Now battle={battle} moments={['gambits']} />
-    <OnwardButton fullWidth title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
+    <AccentButton fullWidth title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
   </Step>
 )
 
@@ -161,7 +161,7 @@ function Firefight(props: StepPanelProps) {
           <Text variant="heading">{tr('Every operative has activated.')}</Text>
           <View style={rowStyles.row}>
             <UndoTheirs onUndo={undo} />
-            <OnwardButton
+            <AccentButton
               title={tr('End Firefight Phase')}
               style={rowStyles.half}
               {...reach('firefight-end', leaveStep('firefight'))}
@@ -203,10 +203,10 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
         style={rowStyles.half}
         {...datacard.way(active.uid)}
       />
-      <OnwardButton
+      <AccentButton
         title={tr('End Activation')}
         style={rowStyles.half}
-        onPress={() => rosters.editBattle(endActivation)}
+        onPress={singleTap(() => rosters.editBattle(endActivation))}
       />
     </View>
     <Labelled tone="muted" label={tr('Remember')}>
@@ -264,7 +264,7 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
         moments={['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
-      <OnwardButton
+      <AccentButton
         fullWidth
         title={last ? tr('End Battle') : tr('Next Turning Point')}
         {...(last ? { onPress: onEnd } : reach('initiative', endTurningPoint))}

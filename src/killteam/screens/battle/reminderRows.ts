@@ -1,6 +1,6 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import type { KTReminder } from '../../battle/reminders'
 import { toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
@@ -26,10 +26,7 @@ function tagsOf({ name, cost, inEffect, ap, limit, spent }: KTReminder): Reminde
 }
 
 /** Of a double tap, the second one must not take back what the first one did. */
-const once = (change: (battle: KTBattle) => KTBattle) => () => {
-  rosters.editBattle(change)
-  pageChanged()
-}
+const once = (change: (battle: KTBattle) => KTBattle) => singleTap(() => rosters.editBattle(change))
 
 /** A ploy is paid for, a limited rule is marked. */
 function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): ReminderAction | undefined {

@@ -3,12 +3,12 @@ import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { useRowFields } from '@/collection/useRowFields'
 import { cutText } from '@/i18n/cutText'
 import { tr, trn } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
+import { singleTap } from '@/platform/doubleTap'
 import { battleTracking } from '@/prefs/commonPrefs'
 import { trackingToOffer } from '@/prefs/trackingMode'
 import { usePref } from '@/prefs/usePref'
@@ -152,11 +152,11 @@ function Setup({ items, gang }: SetupProps) {
       <LeavingContext value={fields}>
         <TacticsPanel gangId={gang.id} tactics={gang.tactics} inHand={inHand} onChange={setInHand} />
       </LeavingContext>
-      <OnwardButton
+      <AccentButton
         fullWidth
         title={tr('Start Battle')}
         disabled={!crew.length}
-        onPress={afterFields(beginLatest)}
+        onPress={singleTap(afterFields(beginLatest))}
       />
     </>
   )

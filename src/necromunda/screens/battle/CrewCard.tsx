@@ -1,12 +1,12 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr, trk } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Icon } from '@/ui/Icon'
 import { Pill } from '@/ui/Pill'
@@ -212,7 +212,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
   }
   if (mayActivate) {
     return (
-      <OnwardButton
+      <AccentButton
         size="sm"
         title={tr('Activate')}
         accessibilityLabel={`${tr('Activate')}: ${name}`}

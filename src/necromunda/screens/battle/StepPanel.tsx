@@ -2,10 +2,10 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { ReminderList } from '@/battle/ReminderList'
 import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
@@ -100,7 +100,7 @@ const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
       moments={['setup']}
       empty={tr('Nothing of your crew’s comes into play before the battle.')}
     />
-    <OnwardButton
+    <AccentButton
       fullWidth
       title={tr('Start Round 1')}
       {...reach('priority', (now) => setStep(now, 'priority'))}
@@ -125,11 +125,11 @@ const Priority = ({ battle }: StepPanelProps) => (
     <StepCaption>
       {tr('Roll off: the winner has priority and activates first this round. Every fighter is readied.')}
     </StepCaption>
-    <OnwardButton
+    <AccentButton
       fullWidth
       title={tr('Action Phase')}
       disabled={!battle.priority}
-      onPress={() => gangs.editBattle(beginAction)}
+      onPress={singleTap(() => gangs.editBattle(beginAction))}
     />
   </Step>
 )
@@ -158,7 +158,7 @@ function Action(props: StepPanelProps) {
           <Text variant="heading">{tr('Every fighter has activated.')}</Text>
           <View style={rowStyles.row}>
             <UndoTheirs onUndo={undo} />
-            <OnwardButton
+            <AccentButton
               title={tr('End Phase')}
               style={rowStyles.half}
               {...reach('end', (now) => setStep(now, 'end'))}
@@ -194,7 +194,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
       <Text variant="heading" numberOfLines={2}>
         {tr('{name} Activating', { name: fighterName(active) })}
       </Text>
-      <OnwardButton
+      <AccentButton
         fullWidth
         title={tr('End Activation')}
         {...reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
@@ -241,7 +241,7 @@ const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
       empty={tr('Nothing else of your crew’s comes into play in the End phase.')}
     />
     <View style={rowStyles.row}>
-      <OnwardButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
+      <AccentButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
       <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
     </View>
   </Step>

@@ -1,7 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -90,10 +90,10 @@ function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
       {showsCheck && <BottleCallout battle={battle} fighters={fighters} />}
       <BottleOutNote battle={battle} />
       <View style={rowStyles.row}>
-        <OnwardButton
+        <AccentButton
           title={showsCheck ? tr('Next Round') : tr('End Round')}
           style={rowStyles.half}
-          onPress={() => (due && !showsCheck ? setChecked(round) : gangs.editBattle(nextRound))}
+          onPress={singleTap(() => (due && !showsCheck ? setChecked(round) : gangs.editBattle(nextRound)))}
         />
         <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
       </View>

@@ -1,6 +1,5 @@
 import type { ReminderRow } from '@/battle/ReminderList'
 import { tr, trk } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import type { NecroReminder } from '../../battle/reminders'
 import { toggleTactic } from '../../battle/rounds'
 import { gangs } from '../../lists/gangs'
@@ -18,11 +17,7 @@ const KIND_LABELS: Readonly<Record<NecroReminder['kind'], string>> = {
 /** Names of skills and tactics are as they were written. */
 const AS_WRITTEN: readonly NecroReminder['kind'][] = ['skill', 'tactic']
 
-function play(tactic: string): void {
-  gangs.editBattle((battle) => toggleTactic(battle, tactic))
-  // Its row goes, and the next one moves under the finger.
-  pageChanged()
-}
+const play = (tactic: string): void => gangs.editBattle((battle) => toggleTactic(battle, tactic))
 
 /** Reminders as they are drawn; a tactic can be marked as played. */
 export const reminderRows = (reminders: readonly NecroReminder[]): ReminderRow[] =>

@@ -1,8 +1,8 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { having } from '@/basics/repaired'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr, trn } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -141,7 +141,7 @@ function Promotion({ fighter, edit }: ExperiencePanelProps) {
       <Text style={rowStyles.name}>
         {tr('{xp} XP makes this fighter a {role}.', { xp, role: tr(roleName(due)) })}
       </Text>
-      <OnwardButton size="sm" title={tr('Promote')} onPress={() => edit(promote)} />
+      <AccentButton size="sm" title={tr('Promote')} onPress={singleTap(() => edit(promote))} />
     </View>
   )
 }

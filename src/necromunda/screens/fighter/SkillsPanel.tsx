@@ -1,7 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -36,11 +35,7 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
             id={id}
             isOpen={id === open}
             onPress={() => setOpen(id === open ? undefined : id)}
-            onRemove={() => {
-              edit((fighter) => forget(fighter, id))
-              // The next one moves under the finger.
-              pageChanged()
-            }}
+            onRemove={() => edit((fighter) => forget(fighter, id))}
           />
         ))}
         <AccentButton fullWidth variant="outline" title={tr('Add a Skill')} {...all.way('all')} />

@@ -1,10 +1,10 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
-import { OnwardButton } from '@/battle/OnwardButton'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
+import { singleTap } from '@/platform/doubleTap'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { NotFound } from '@/ui/NotFound'
@@ -119,11 +119,11 @@ function Standing({ gang, onMove }: { gang: NecroGang; onMove: (field: GangFunds
             title={tr('Reputation')}
             onPress={() => onMove('reputation')}
           />
-          <OnwardButton
+          <AccentButton
             size="sm"
             variant="outline"
             title={tr('Next Cycle')}
-            onPress={() => gangs.edit(id, (now) => nextCycle(now, newEntry()))}
+            onPress={singleTap(() => gangs.edit(id, (now) => nextCycle(now, newEntry())))}
           />
         </View>
       </View>

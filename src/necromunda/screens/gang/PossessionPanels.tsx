@@ -4,7 +4,6 @@ import { newId } from '@/basics/ids'
 import { having } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -66,11 +65,8 @@ export const TacticsPanel = memo(function TacticsPanel({ gangId, tactics = [] }:
     setName('')
     setNote('')
   }
-  const remove = (id: string) => {
+  const remove = (id: string) =>
     gangs.edit(gangId, (gang) => ({ ...gang, tactics: gang.tactics?.filter((each) => each.id !== id) }))
-    // The next one moves under the finger.
-    pageChanged()
-  }
   return (
     <Panel title={tr('Gang Tactics')} headerRight={tactics.length || undefined}>
       <View style={rowStyles.column}>

@@ -33,7 +33,6 @@ interface AddRowProps {
   /** Why a search found it. */
   hint?: string
   open: boolean
-  onAdd: () => void
   onToggle: () => void
 }
 
@@ -49,7 +48,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
 })
 
 const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
-  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onAdd, onToggle, head } = props
+  const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle, head } = props
   const { accent } = useFactionTheme().faction
   const { getRoster, addUnit } = useRosters((state) => ({
     getRoster: state.getRoster,
@@ -60,7 +59,6 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
     const roster = getRoster(rosterId)
     // A second quick tap comes before the row is drawn again.
     if (!roster || addHeadIn(roster, unit, alliedFactionId)?.atMax) return
-    onAdd()
     addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
   }
   const name = tg(unit.name)

@@ -1,22 +1,11 @@
 import { useLocalSearchParams } from 'expo-router'
-import {
-  memo,
-  type RefObject,
-  useCallback,
-  useDeferredValue,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { toggled } from '@/basics/toggled'
 import { useIsCollector } from '@/collection/ArmyShelfPanel'
 import { useCollection } from '@/collection/CollectionProvider'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { ownedOnly, useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -124,7 +113,6 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
     [roster, catalog, codexView, searching, isOpen, openUnits],
   )
   drawn.current = rows
-  const added = useAddedRow(roster, rows)
 
   // A row that has gone comes back closed.
   useEffect(() => {
@@ -133,10 +121,8 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   }, [rows])
 
   const renderRow = useCallback(
-    (row: AddListRow) => (
-      <Row row={row} rosterId={id} added={added} onToggleGroup={toggle} onToggleUnit={toggleUnit} />
-    ),
-    [id, added, toggle, toggleUnit],
+    (row: AddListRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
+    [id, toggle, toggleUnit],
   )
   return (
     <SynergyList roster={roster}>
@@ -161,32 +147,17 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   )
 })
 
-/** Holds the row that was tapped last to add its unit. When the list's change moves it, a quick second tap is void. */
-function useAddedRow(roster: Roster, rows: AddListRow[]): RefObject<string | undefined> {
-  const added = useRef<string>(undefined)
-  const before = useRef({ roster, rows })
-  useLayoutEffect(() => {
-    const placeIn = (list: AddListRow[]) => list.findIndex(({ key }) => key === added.current)
-    // It would add the unit that has moved there.
-    if (roster !== before.current.roster && placeIn(before.current.rows) !== placeIn(rows)) pageChanged()
-    before.current = { roster, rows }
-  }, [roster, rows])
-  return added
-}
-
 const keyOf = (row: AddListRow) => row.key
 const typeOf = (row: AddListRow) => row.type
 
 interface RowProps {
   row: AddListRow
   rosterId: string
-  /** Holds the row that was tapped last to add its unit. */
-  added: RefObject<string | undefined>
   onToggleGroup: (key: string) => void
   onToggleUnit: (key: string) => void
 }
 
-const Row = memo(function Row({ row, rosterId, added, onToggleGroup, onToggleUnit }: RowProps) {
+const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: RowProps) {
   if (row.type === 'note') {
     return (
       <Text variant="caption" tone="secondary" style={styles.note}>
@@ -207,16 +178,7 @@ const Row = memo(function Row({ row, rosterId, added, onToggleGroup, onToggleUni
   }
   if (row.type === 'archetype') return <ArchetypeRow row={row} rosterId={rosterId} />
   const { type, key, ...unit } = row
-  return (
-    <AddRow
-      {...unit}
-      rosterId={rosterId}
-      onAdd={() => {
-        added.current = key
-      }}
-      onToggle={() => onToggleUnit(key)}
-    />
-  )
+  return <AddRow {...unit} rosterId={rosterId} onToggle={() => onToggleUnit(key)} />
 })
 
 /** Tells the points of the list, and how far they are from its limit. */

@@ -1,6 +1,5 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { moveSection } from '@/prefs/sectionOrder'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -17,11 +16,7 @@ interface ArrangePanelProps {
 /** Puts the sections of the collection in the player's order. */
 export function ArrangePanel({ sections, onArrange, onDone }: ArrangePanelProps) {
   const order = sections.map(({ id }) => id)
-  const move = (id: string, by: -1 | 1) => {
-    onArrange(moveSection(order, id, by))
-    // Its neighbour lies under the finger.
-    pageChanged()
-  }
+  const move = (id: string, by: -1 | 1) => onArrange(moveSection(order, id, by))
   return (
     <Panel title={tr('Arrange Your Collection')}>
       <View style={styles.rows}>

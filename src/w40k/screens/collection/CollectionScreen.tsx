@@ -11,7 +11,6 @@ import { TotalsPanel } from '@/collection/TotalsPanel'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { pageChanged } from '@/platform/doubleTap'
 import { collectionLocked, sectionOrder } from '@/prefs/commonPrefs'
 import { arrangeSections } from '@/prefs/sectionOrder'
 import { usePref } from '@/prefs/usePref'
@@ -211,11 +210,7 @@ function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps)
           icon={locked ? 'lock' : 'lock-open'}
           title={locked ? tr('UNLOCK') : tr('LOCK')}
           accessibilityLabel={locked ? tr('Unlock collection') : tr('Lock collection')}
-          onPress={() => {
-            setLocked(!locked)
-            // "Add Models" comes under the finger.
-            pageChanged()
-          }}
+          onPress={() => setLocked(!locked)}
         />
         {!locked && (
           <HeaderAction

@@ -3,7 +3,6 @@ import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { takesTheSeat } from '@/lists/newListsActive'
-import { pageChanged } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { useWayTo } from '@/ui/preparedPage'
@@ -52,8 +51,6 @@ export function useListActions() {
       duplicate({ id, factionId, colour }: Roster) {
         const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
         duplicateRoster(id)
-        // The copy pushes its way under the finger.
-        pageChanged()
         if (seated) setFaction(factionId, colour)
       },
 

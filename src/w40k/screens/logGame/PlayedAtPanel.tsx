@@ -8,7 +8,6 @@ import { listHomes } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
 import { VenueFinder } from '@/community/VenueFinder'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { Palette } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
@@ -56,11 +55,7 @@ interface PlaceFieldProps extends FieldProps {
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
   const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
-  const choose = (venueName?: string, venueId?: string) => {
-    onChange({ ...value, venueId, venueName })
-    // Other choices lie under the finger.
-    pageChanged()
-  }
+  const choose = (venueName?: string, venueId?: string) => onChange({ ...value, venueId, venueName })
 
   if (value.venueName !== undefined)
     return (

@@ -3,7 +3,6 @@ import { useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { Factions, themeForMode } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -163,11 +162,7 @@ export function ThreatRangeScreen() {
                 setWantsTogether(false)
                 change((now) => editAttacker(now, at))
               }}
-              onRemove={(at) => {
-                change((now) => removeAttacker(now, at))
-                // The next one lies under the finger.
-                pageChanged()
-              }}
+              onRemove={(at) => change((now) => removeAttacker(now, at))}
               onTogether={() => setWantsTogether(true)}
             />
           )}

@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { GameClock } from '@/battle/GameClock'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { inkOn, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -15,7 +15,6 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { askAboutLink, LinkState } from './link/LinkState'
 import { RoundSteps } from './RoundSteps'
-import { singleTap } from './singleTap'
 import { useSession, useSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
@@ -101,11 +100,6 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
   }))
   const { round, isPast, sides, showRound, askEnd } = view
   const common = { fullWidth: true, accentColor: tint }
-  const passTurn = () => {
-    endTurn()
-    // The button means the other turn now, which the second tap of a double tap must not skip.
-    pageChanged()
-  }
   if (isPast)
     return (
       <AccentButton
@@ -129,7 +123,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
       {...common}
       title={isLastTurn ? tr('End Battle') : tr('End Turn')}
       left={<Icon name={isLastTurn ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
-      onPress={isLastTurn ? askEnd : passTurn}
+      onPress={isLastTurn ? askEnd : singleTap(endTurn)}
     />
   )
 }

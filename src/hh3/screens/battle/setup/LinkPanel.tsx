@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { tidyRoomCode } from '@/battle/roomCode'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
@@ -57,11 +56,7 @@ function Unlinked() {
         variant="outline"
         title={tr('Create A Link')}
         disabled={!hydrated}
-        onPress={() => {
-          hh3Battle.createLink()
-          // “Leave The Link” comes to lie under the finger.
-          pageChanged()
-        }}
+        onPress={() => hh3Battle.createLink()}
       />
       <TextField
         placeholder={tr('CODE')}
@@ -108,10 +103,7 @@ function Linked({ link }: { link: HH3BattleLink }) {
         variant="ghost"
         accentColor={Palette.danger}
         title={tr('Leave The Link')}
-        onPress={() => {
-          hh3Battle.unlink()
-          pageChanged()
-        }}
+        onPress={() => hh3Battle.unlink()}
       />
     </>
   )

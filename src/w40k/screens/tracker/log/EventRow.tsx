@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
@@ -8,7 +9,6 @@ import { Text, type TextTone } from '@/ui/Text'
 import type { CpLogEntry } from '@/w40k/battle/records'
 import { cpEntryText, cpKindLabel } from '@/w40k/battle/rules/ledgerTexts'
 import { outOfPhaseNote } from '@/w40k/battle/rules/rows/phaseTexts'
-import { singleTap } from '../singleTap'
 
 interface EventRowProps {
   entry: CpLogEntry

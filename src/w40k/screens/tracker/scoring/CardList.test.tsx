@@ -2,13 +2,13 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { hitsWhatAppeared } from '@/platform/doubleTap'
+import { doubleTap } from '@/platform/testing/doubleTap'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { CardList } from './CardList'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('a double tap on a card picks no other one that moves up', async () => {
+test('a double tap on a card picks it once', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   const pick = vi.fn()
@@ -19,8 +19,7 @@ test('a double tap on a card picks no other one that moves up', async () => {
       </FactionThemeProvider>,
     ),
   )
-  hitsWhatAppeared(false)
-  await act(async () => document.querySelector<HTMLElement>('button, [role=button]')?.click())
-  expect([pick.mock.calls, hitsWhatAppeared(true)]).toEqual([[['Beacon']], true])
+  await doubleTap(() => document.querySelector('button, [role=button]'))
+  expect(pick.mock.calls).toEqual([['Beacon']])
   await act(async () => root.unmount())
 })

@@ -1,13 +1,13 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
-import { singleTap } from '../singleTap'
 
 interface CardListProps {
   /** `buried`: the first round puts it back into the deck. */

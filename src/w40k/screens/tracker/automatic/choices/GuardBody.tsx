@@ -10,7 +10,6 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { guardianEntries, livingGuards, parseGuardianChoice } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
-import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
@@ -41,10 +40,10 @@ export function GuardBody(props: BodyProps) {
   const guards = parseGuardianChoice(livingGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
   const shown = useGuards(value, listed, view)
-  const edit = singleTap((id: string) => {
+  const edit = (id: string) => {
     decided.current = false
     setEditing(id)
-  })
+  }
   if (editing === undefined)
     return (
       <>

@@ -2,6 +2,7 @@ import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
@@ -17,7 +18,6 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { triggerUseLimit } from '@/w40k/battle/rules/rows/activations'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
-import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import type { LayerProps } from '../layers'
 import { dueReminders, seatOf } from './remindersPart'
@@ -85,14 +85,14 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
           roomy
           label={tr('MUTE')}
           accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
-          onPress={singleTap(() => void muteReminder(row, seatOf(engine, row)))}
+          onPress={() => void muteReminder(row, seatOf(engine, row))}
         />
         <LinkButton
           small
           roomy
           label={tr('DONE')}
           accessibilityLabel={tr('Dismiss {name}', { name })}
-          onPress={singleTap(() => engine.dismissTrigger(row.id))}
+          onPress={() => engine.dismissTrigger(row.id)}
         />
       </View>
       {(reacts || row.timing || row.unit) && (

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla'
-import { pageChanged } from '@/platform/doubleTap'
 import { type Due, type Flow, type FlowPart, type Scene, START } from './flow'
 import type { TrackerSheet } from './sheets'
 
@@ -76,8 +75,6 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     open(sheet: TrackerSheet) {
       stopWaiting()
       data.setState({ sheet })
-      // Its choices may lie where the button was, under the second tap of a double tap.
-      pageChanged()
     },
     close() {
       change((flow, now) => {

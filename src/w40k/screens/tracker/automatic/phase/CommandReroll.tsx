@@ -10,7 +10,6 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../../../shared/StratUseButton'
-import { singleTap } from '../../singleTap'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { REROLL_ID, type Seat } from './rowItems'
@@ -45,7 +44,7 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
           <IconButton
             icon="check"
             label={tr('Dismiss {name}', { name: tg(name) })}
-            onPress={singleTap(() => dismissTrigger(REROLL_ID[seat]))}
+            onPress={() => dismissTrigger(REROLL_ID[seat])}
           />
         )}
       </View>

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { AccentScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
@@ -14,7 +15,6 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
 import { unitRowOffersUse } from '@/w40k/battle/rules/rows/activations'
 import type { PriorityRow } from '@/w40k/battle/rules/rows/rowPriorities'
-import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import { RemindMe } from '../choices/RemindMe'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
@@ -101,7 +101,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       onSpend={isStratagem ? (cost) => engine.spendStratagem(row.name, cost, reactive) : undefined}
       onGain={row.source === 'cp-ability' ? () => engine.activateCpAbility(row, reactive) : undefined}
       onUse={unitRowOffersUse(row) ? singleTap(() => engine.activateUnitAbility(row)) : undefined}
-      onDismiss={singleTap(() => engine.dismissTrigger(row.id))}
+      onDismiss={() => engine.dismissTrigger(row.id)}
       foot={
         <View style={styles.foot}>
           <View style={styles.remind}>
@@ -128,7 +128,7 @@ function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
       quiet
       label={tr('HIDE')}
       accessibilityLabel={tr('Hide {name}', { name: tg(row.name) })}
-      onPress={singleTap(() => hideRowPriority(list, row, scope))}
+      onPress={() => hideRowPriority(list, row, scope)}
     />
   )
 }

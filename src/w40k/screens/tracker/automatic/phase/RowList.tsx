@@ -12,7 +12,6 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { moveRowPriority, showRowPriority } from '@/w40k/battle/engine/priorityStore'
-import { singleTap } from '../../singleTap'
 import type { TrackerView } from '../../view'
 import { PhaseRow } from './PhaseRow'
 import type { RowItem, Seat } from './rowItems'
@@ -97,7 +96,7 @@ function FoldedRows({ seat }: { seat: Seat }) {
               small
               label={tr('SHOW')}
               accessibilityLabel={tr('Show {name}', { name: tg(row.name) })}
-              onPress={singleTap(() => showRowPriority(list, row, priorityScope))}
+              onPress={() => showRowPriority(list, row, priorityScope)}
             />
           </View>
         ))}

@@ -3,7 +3,6 @@ import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
 import { pageRow } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -92,11 +91,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       // Until the row is first seen, browsers may not know what it holds.
       accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
-      onPress={() => {
-        onToggle(side, name, uid, list)
-        // The row moves away, and the second tap of a double tap must not hit its neighbour.
-        pageChanged()
-      }}
+      onPress={() => onToggle(side, name, uid, list)}
       style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >

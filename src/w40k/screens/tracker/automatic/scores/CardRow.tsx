@@ -15,7 +15,6 @@ import { heldBy, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDec
 import { fixedCanGo, handCanPutBack } from '@/w40k/battle/rules/cards/secondaryHand'
 import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SecondaryScoring } from '../../../missions/SecondaryScoring'
-import { singleTap } from '../../singleTap'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { CardChoiceLine } from '../choices/CardChoiceLine'
@@ -120,7 +119,7 @@ function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInH
         <IconButton
           icon="trash"
           label={tr('Remove {name}', values)}
-          onPress={singleTap(() => engine.removeOpponentSecondary(name))}
+          onPress={() => engine.removeOpponentSecondary(name)}
         />
       )}
       {isInHand && (

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
-import { hitsWhatAppeared } from '@/platform/doubleTap'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type BattleEngine, createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
@@ -226,8 +225,6 @@ test('a sheet that the player opens takes no due one with it', async () => {
   })
   await game.next()
   await game.tap(() => game.flow.open({ kind: 'card', side: 'me', name: cards.me, round: 2 }))
-  // Nor does the second tap of a double tap fall on what it holds.
-  expect(hitsWhatAppeared(true)).toBe(true)
   await game.close()
   const due = game.kept.dueScores.map(({ card, spot }) => [card, spot.side, spot.handover])
   expect(due).toEqual([

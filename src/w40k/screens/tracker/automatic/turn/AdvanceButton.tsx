@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { pageChanged } from '@/platform/doubleTap'
+import { singleTap } from '@/platform/doubleTap'
 import { inkOn } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
@@ -39,15 +39,14 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
     if (isPast) showRound(viewed + 1)
     else if (ends) flow.change(endPlayed)
     else advance(flow, { advancePhase })
-    // The button means another phase now, which the second tap of a double tap must not skip.
-    pageChanged()
   }
   return (
     <AccentButton
       {...common}
       title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
       left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
-      onPress={press}
+      // It means another phase then.
+      onPress={singleTap(press)}
     />
   )
 }

@@ -13,7 +13,6 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState } from '../../link/LinkState'
 import { RoundSteps } from '../../RoundSteps'
-import { singleTap } from '../../singleTap'
 import { OpenRequest } from '../../TurnPanel'
 import { useSessionFields } from '../../useSession'
 import { type SectionProps, type TrackerView, turnTitle } from '../../view'
@@ -118,12 +117,7 @@ function Undo() {
 
 /** Says that the view is not the battle, and leads back. */
 const PastRound = ({ view: { viewed, round, showRound } }: { view: TrackerView }) => (
-  <Pressable
-    accessibilityRole="button"
-    hitSlop={6}
-    onPress={singleTap(() => showRound(round))}
-    style={styles.row}
-  >
+  <Pressable accessibilityRole="button" hitSlop={6} onPress={() => showRound(round)} style={styles.row}>
     <Icon name="spark" size={14} color={Palette.warning} />
     <Text variant="caption" tone="warning" style={styles.past}>
       {tr('Round {viewedRound} is complete · the pencil beside a score corrects it', { viewedRound: viewed })}
