@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
@@ -15,6 +15,7 @@ import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
@@ -56,7 +57,7 @@ export function CollectionSharePanel() {
 function useMyShare(userId: string) {
   const [share, setShare] = useState<CollectionShare | null>()
   const isKnown = share !== undefined
-  useEffect(() => {
+  usePageEffect(() => {
     if (isKnown) return
     let gone = false
     const read = async () => {

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useEffect, useReducer, useState } from 'react'
+import { useReducer, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -9,6 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -30,7 +31,7 @@ function useSharedCollection(token: string | undefined): [Answer, retry: () => v
   const [answer, setAnswer] = useState<Answer>('asking')
   const [round, retry] = useReducer((rounds: number) => rounds + 1, 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks again
-  useEffect(() => {
+  usePageEffect(() => {
     let gone = false
     const tell = (next: Answer) => {
       if (!gone) setAnswer(next)

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 
 /** The fields of a row, for `LeavingContext`. On a phone, a press on one of its buttons leaves none of them. */
 export function useRowFields() {
   const [fields] = useState(() => new Set<() => void>())
   const [action, setAction] = useState<() => void>()
-  useEffect(() => {
+  usePageEffect(() => {
     action?.()
   }, [action])
   /** Does what a button says once the fields hold nothing that isn't saved. */

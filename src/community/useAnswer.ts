@@ -1,4 +1,5 @@
-import { useEffect, useReducer, useRef, useState } from 'react'
+import { useReducer, useRef, useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 import type { CommunityResult } from './service/answers'
 
 export interface Answer<T> {
@@ -32,7 +33,7 @@ export function useAnswer<T>(
   const present = useRef({ ask, onProblem })
   present.current = { ask, onProblem }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks again
-  useEffect(() => {
+  usePageEffect(() => {
     if (key === undefined) return
     let gone = false
     void present.current.ask().then(({ data, error }) => {

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { usePageEffect } from '@/ui/pageOpening'
 import type { FoundResult } from './service/answers'
 import { type PageState, type ServicePage, servicePage } from './servicePage'
 
@@ -14,7 +15,7 @@ export function useServicePage<T>(
   latest.current = read
   const [{ store, ...actions }] = useState(() => servicePage<T>((before) => latest.current(before)))
   const { load } = actions
-  useEffect(() => {
+  usePageEffect(() => {
     if (key !== undefined) void load()
   }, [key, load])
   return { ...useStore(store), ...actions }

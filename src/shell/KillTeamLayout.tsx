@@ -14,7 +14,7 @@ export const KillTeamTabs = () => (
     tabs={[
       { name: 'index', title: 'HQ', icon: 'hq' },
       { name: 'rosters', title: tr('Rosters'), icon: 'rosters' },
-      { name: 'battle', title: tr('Battle'), icon: 'battle', acts: true },
+      { name: 'battle', title: tr('Battle'), icon: 'battle' },
       { name: 'rules', title: tr('Rules'), icon: 'patch-notes' },
     ]}
   />

@@ -14,7 +14,7 @@ export const NecromundaTabs = () => (
     tabs={[
       { name: 'index', title: 'HQ', icon: 'hq' },
       { name: 'gangs', title: tr('Gangs'), icon: 'rosters' },
-      { name: 'battle', title: tr('Battle'), icon: 'battle', acts: true },
+      { name: 'battle', title: tr('Battle'), icon: 'battle' },
       { name: 'rules', title: tr('Rules'), icon: 'patch-notes' },
     ]}
   />

@@ -31,6 +31,7 @@ import { whenLoaded } from '@/sync/whenLoaded'
 import { preloadBanners } from '@/theme/banners'
 import { FactionThemeProvider, ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
+import { Opening } from '@/ui/pageOpening'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
 import { BattlesProvider, battles } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
@@ -225,7 +226,9 @@ function Page({ children }: { children: ReactNode }) {
   const inFront = useInFront()
   return (
     <ThemeOfPage covered={!inFront}>
-      <ListsOfPage covered={!inFront}>{children}</ListsOfPage>
+      <ListsOfPage covered={!inFront}>
+        <Opening inFront={inFront}>{children}</Opening>
+      </ListsOfPage>
     </ThemeOfPage>
   )
 }

@@ -3,6 +3,7 @@ import { memo, type ReactNode, useLayoutEffect, useState } from 'react'
 import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { createCover, PageCover } from '@/ui/pageCovered'
+import { Opening } from '@/ui/pageOpening'
 import { SectionHome } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
 import { useInFront } from './useInFront'
@@ -13,7 +14,9 @@ function Page({ children }: { children: ReactNode }) {
   useLayoutEffect(() => cover.setState({ covered }), [cover, covered])
   return (
     <PageCover value={cover}>
-      <ThemeOfPage covered={covered}>{children}</ThemeOfPage>
+      <ThemeOfPage covered={covered}>
+        <Opening inFront={!covered}>{children}</Opening>
+      </ThemeOfPage>
     </PageCover>
   )
 }

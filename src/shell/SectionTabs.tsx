@@ -24,8 +24,6 @@ export interface SectionTab {
   icon?: ComponentProps<typeof Icon>['name']
   /** Why the tab is pale and does nothing, for a screen reader. */
   unavailable?: string
-  /** Its page changes something by opening, and so isn't built before. */
-  acts?: boolean
 }
 
 interface TabLabelProps {
@@ -125,8 +123,8 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
         },
       }}
     >
-      {tabs.map(({ name, title, short = title, icon, unavailable, acts }) => {
-        const lazy = name !== ahead || acts || unavailable !== undefined
+      {tabs.map(({ name, title, short = title, icon, unavailable }) => {
+        const lazy = name !== ahead || unavailable !== undefined
         return (
           <Tabs.Screen
             key={name}

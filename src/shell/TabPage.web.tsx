@@ -1,6 +1,7 @@
 import { useNavigationState } from 'expo-router/react-navigation'
 import { type CSSProperties, type ReactNode, useState } from 'react'
 import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
+import { Opening } from '@/ui/pageOpening'
 
 interface TabPageProps {
   id: string
@@ -16,7 +17,7 @@ export function TabPage({ id, children }: TabPageProps) {
   const style = inFront ? FRONT_PAGE : wasInFront ? COVERED_PAGE : PAGE_AHEAD
   return (
     <div id={id} inert={DRAWS_UNSEEN && !inFront} style={style}>
-      {children}
+      <Opening inFront={inFront}>{children}</Opening>
     </div>
   )
 }

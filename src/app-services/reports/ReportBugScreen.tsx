@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
@@ -12,6 +12,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -39,7 +40,7 @@ export function ReportBugScreen() {
   const [error, setError] = useState<string>()
   const leaving = useRef<AbortController>(undefined)
   // Whoever leaves the page has given up.
-  useEffect(() => () => leaving.current?.abort(), [])
+  usePageEffect(() => () => leaving.current?.abort(), [])
 
   async function send() {
     setSending(true)

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { Image, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -15,6 +15,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { BUG_IMAGE_MAX, BUG_IMAGE_MAX_BYTES, isTooLarge, tooLargeText } from './submit'
 
@@ -68,7 +69,7 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
 
   const paste = useRef(add)
   paste.current = add
-  useEffect(
+  usePageEffect(
     () =>
       onPastedPictures((pictures) => {
         onError(undefined)

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -7,6 +7,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
@@ -39,7 +40,7 @@ const NONE: readonly TipProduct[] = []
 
 function usePrices(products: readonly TipProduct[]): readonly TipPrice[] {
   const [prices, setPrices] = useState<readonly TipPrice[]>([])
-  useEffect(() => {
+  usePageEffect(() => {
     let wanted = true
     void loadTipPrices(products).then((found) => wanted && setPrices(found))
     return () => {
@@ -62,7 +63,7 @@ export function SupportDeveloperScreen() {
   const [result, setResult] = useState<TipResult>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the offer ends
-  useEffect(() => {
+  usePageEffect(() => {
     if (!isOn) goBack()
   }, [isOn])
 

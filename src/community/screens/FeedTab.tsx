@@ -1,4 +1,4 @@
-import { type ReactElement, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { LocateButton } from '@/community/PlaceControls'
@@ -15,6 +15,7 @@ import { Chip } from '@/ui/Chip'
 import { ListScreen } from '@/ui/ListScreen'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { notLocated } from './communityTexts'
 import { useCommunityGame } from './game'
@@ -57,7 +58,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
     () => fetchFeed(center ? { center, radiusKm } : {}),
     tell,
   )
-  useEffect(() => cardsChanged.on(feed.reload), [feed.reload])
+  usePageEffect(() => cardsChanged.on(feed.reload), [feed.reload])
   const clubs = useAnswer(userId, () => listMyClubs(userId!), tell)
   const friends = useAnswer(userId, () => listFriends(userId!), tell)
   const needed = { all: undefined, near: undefined, friends, clubs }[filter]

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { normalizeHandle } from '@/community/handles'
@@ -18,6 +18,7 @@ import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
@@ -105,10 +106,10 @@ function Page({ profile, userId }: PageProps) {
   const [problem, setProblem] = useState<string>()
 
   const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
-  useEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
+  usePageEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
   // Friends see more games than strangers do.
   const formerTie = useRef(tie)
-  useEffect(() => {
+  usePageEffect(() => {
     if (formerTie.current && formerTie.current !== tie) feed.reload()
     formerTie.current = tie
   }, [tie, feed.reload])

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
@@ -10,6 +10,7 @@ import { type EventResult, STALE_WRITE } from '@/events/service/answers'
 import { subscribeEventAdmins } from '@/events/service/live'
 import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useLists } from './game'
 
@@ -57,7 +58,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     },
   )
   const id = event?.id
-  useEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
+  usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
   return data ?? unnamed
 }
 
@@ -67,7 +68,7 @@ function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, user
     loaded,
     syncSubmissions,
   }))
-  useEffect(() => {
+  usePageEffect(() => {
     if (loaded && userId && event) syncSubmissions(me ? [registrationOf(event, me)] : [], [event.id])
   }, [loaded, userId, event, me, syncSubmissions])
 }
@@ -87,10 +88,10 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
   const [follower] = useState(() => followEvent(code))
   const { reload, follow, store } = follower
   const state = useStore(store)
-  useEffect(() => follow(), [follow])
+  usePageEffect(() => follow(), [follow])
   // What may be read depends on who reads.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each reader reads anew
-  useEffect(() => {
+  usePageEffect(() => {
     if (!loading) void reload()
   }, [loading, userId, reload])
   const { movedTo } = state

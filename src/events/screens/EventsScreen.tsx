@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { isBackendMissing } from '@/backend/errors'
@@ -24,6 +24,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
@@ -194,7 +195,7 @@ function MyEvents({ userId, children }: MyEventsProps) {
     loaded: state.loaded,
     syncSubmissions: state.syncSubmissions,
   }))
-  useEffect(() => {
+  usePageEffect(() => {
     if (loaded && registrations) syncSubmissions(registrations)
   }, [loaded, registrations, syncSubmissions])
   return (

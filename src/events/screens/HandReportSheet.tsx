@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
 import {
@@ -20,6 +20,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
@@ -72,7 +73,7 @@ export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheet
   const opening = target === 'new' ? target : target?.id
   const opened = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is typed stays when the event is read again
-  useEffect(() => {
+  usePageEffect(() => {
     opened.current += 1
     if (!target) return
     setForm(firstForm(target, me.id))

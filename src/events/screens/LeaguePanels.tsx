@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { View } from 'react-native'
 import { useAnswer } from '@/community/useAnswer'
 import {
@@ -19,6 +19,7 @@ import { themedSheet } from '@/theme/tokens'
 import { todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 import { eventDay } from './eventTexts'
@@ -37,8 +38,8 @@ function useAdjustments() {
       ? listEventAdjustments(id, hidden && code)
       : { data: NONE, error: null },
   )
-  useEffect(() => subscribeEventAdjustments(id, reload), [id, reload])
-  useEffect(() => {
+  usePageEffect(() => subscribeEventAdjustments(id, reload), [id, reload])
+  usePageEffect(() => {
     if (!hidden) return
     const timer = setInterval(reload, REREAD_MS)
     return () => clearInterval(timer)

@@ -1,9 +1,10 @@
-import { use, useEffect, useRef, useState } from 'react'
+import { use, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Field } from '@/ui/Field'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { LeavingContext } from '@/ui/typedText'
 import { NAME_MAX } from '../lists/gang'
@@ -35,7 +36,7 @@ export function AddField({ label, placeholder, onAdd, onlyByButton = false }: Ad
   const leave = useRef(add)
   leave.current = onlyByButton ? () => {} : add
   const fields = use(LeavingContext)
-  useEffect(() => {
+  usePageEffect(() => {
     const leaveNow = () => leave.current()
     fields?.add(leaveNow)
     return () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
@@ -7,6 +7,7 @@ import { tr } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
@@ -54,7 +55,7 @@ export function LogScreen() {
 
 function Game({ gangId }: { gangId: string }) {
   const goBack = useGoBack()
-  useEffect(() => gangs.watch(gangId), [gangId])
+  usePageEffect(() => gangs.watch(gangId), [gangId])
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('ev'))
   const [opponent, setOpponent] = useState('')

@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -16,7 +17,7 @@ export function AccountScreen() {
   const [updated, setUpdated] = useState(false)
 
   // Told once the page is there on which it is read.
-  useEffect(() => {
+  usePageEffect(() => {
     if (!updated) return
     setUpdated(false)
     confirm({ title: tr('Password updated.') })

@@ -1,11 +1,12 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { handedBack } from '@/account/socialSignIn'
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { openingLink } from '@/platform/browserSignIn'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 
@@ -21,7 +22,7 @@ export function AuthCallbackScreen() {
   const router = useRouter()
   const begun = useRef(false)
   const open = useRef(true)
-  useEffect(() => {
+  usePageEffect(() => {
     open.current = true
     if (!begun.current && !handedBack) {
       begun.current = true

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
@@ -13,6 +13,7 @@ import { confirm } from '@/ui/confirm'
 import { LanguagePanel } from '@/ui/LanguagePanel'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -33,11 +34,11 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
   const [undeleted, setUndeleted] = useState<string>()
   const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
   const [clubsPassOn, setClubsPassOn] = useState(false)
-  useEffect(() => void clubAdminsAvailable().then(setClubsPassOn), [])
+  usePageEffect(() => void clubAdminsAvailable().then(setClubsPassOn), [])
 
   const filled = useRef({ username, displayName })
   // The stored names may come while somebody types: what was typed stays.
-  useEffect(() => {
+  usePageEffect(() => {
     const before = filled.current
     const next = { username: profile?.username ?? '', displayName: profile?.displayName ?? '' }
     filled.current = next

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { signInWithGoogle, signInWithProvider } from '@/account/socialSignIn'
 import { offeredProviders } from '@/backend/client'
@@ -6,6 +6,7 @@ import { tr, trk } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 
 const PROVIDERS = [
@@ -22,7 +23,7 @@ export function SocialAuth() {
   const [connecting, setConnecting] = useState<string>()
   const [error, setError] = useState<string>()
   const [offered, setOffered] = useState<typeof PROVIDERS>([])
-  useEffect(() => {
+  usePageEffect(() => {
     offeredProviders().then(
       (isOffered) => setOffered(PROVIDERS.filter(({ id }) => isOffered(id))),
       // Without an answer all are shown: pressed, they say that the server can't be reached.

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { changesOf, isEmpty } from '@/community/changes'
 import type { CommunitySettings, HomeBase, ProfileExtras } from '@/community/records'
@@ -12,6 +12,7 @@ import {
   updateMyProfileExtras,
 } from '@/community/service/profiles'
 import { tr } from '@/i18n/tr'
+import { usePageEffect } from '@/ui/pageOpening'
 
 type Profile = Required<ProfileExtras>
 type Fields = Profile & CommunitySettings
@@ -52,7 +53,7 @@ export function useCommunityProfile(userId: string) {
   const [reading, setReading] = useState(1)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
-  useEffect(() => {
+  usePageEffect(() => {
     let gone = false
     /** Hands over what was read, unless the page has been left. */
     const apply = <T>(read: Promise<{ data: T | null }>, take: (data: T) => void) =>

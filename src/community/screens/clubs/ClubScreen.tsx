@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { type ReactElement, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { type ReactElement, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { type ClubPage, clubViewer, readClubPage } from '@/community/clubPage'
@@ -12,6 +12,7 @@ import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { ListScreen } from '@/ui/ListScreen'
 import { PanelSlice } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
@@ -44,7 +45,7 @@ function Club({ userId, waits }: ClubProps) {
   const shown = page.page
   const [former, setFormer] = useState<string>()
   const { handle: present, movedFrom } = shown?.club ?? {}
-  useEffect(() => {
+  usePageEffect(() => {
     if (!movedFrom) return
     setFormer(movedFrom)
     router.setParams({ handle: present })

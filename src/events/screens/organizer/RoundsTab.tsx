@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { activeCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
@@ -17,6 +17,7 @@ import { tr, trc, trn } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useEvent } from '../EventProvider'
@@ -72,7 +73,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
     setCutSize(undefined)
   }
   // Results and players that come meanwhile change who meets whom.
-  useEffect(() => {
+  usePageEffect(() => {
     if (!plan || busy || obstacle || basis === drawnFrom(view)) return
     // Somebody else has stored the round, or its answer was lost.
     if (contests.some(({ logged, round }) => !logged && round === plan.round)) discard()

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { rollD6 } from '@/basics/dice'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -8,6 +8,7 @@ import { ThemeScope } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { PickerRow } from '@/ui/PickerSheet'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { mergeForces, mergeRefusal } from '../../battle/doubles'
 import { missionRolled, seizeSteals } from '../../battle/missions'
@@ -69,7 +70,7 @@ function useFollowBattle(): void {
     joined: link !== null && link.seat !== 0,
   }))
   const wasThere = useRef(isThere)
-  useEffect(() => {
+  usePageEffect(() => {
     if (joined && isThere && !wasThere.current) router.replace(ROUND)
     wasThere.current = isThere
   }, [joined, isThere, router])

@@ -1,4 +1,4 @@
-import { memo, useEffect } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
 import { pauseClock, useBattleClock } from '@/battle/clockStore'
@@ -15,6 +15,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
 import { advance } from '../../battle/session'
@@ -135,7 +136,7 @@ const turnOf = ({ acting, ownSide }: TurnProps['view']): Side => (acting === own
 function Clock({ view }: TurnProps) {
   const { id, turn, forces, themes, acting, ownSide, place } = view
   const { running } = useBattleClock(id, turnOf(view))
-  useEffect(() => {
+  usePageEffect(() => {
     if (turn.over && running) pauseClock(id)
   }, [turn.over, running, id])
   const foe = otherSide(ownSide)

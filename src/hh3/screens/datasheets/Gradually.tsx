@@ -1,4 +1,4 @@
-import { type ReactElement, startTransition, useEffect, useState } from 'react'
+import { type ReactElement, startTransition, useLayoutEffect, useState } from 'react'
 import { View } from 'react-native'
 import { whenIdle } from '@/platform/idle'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -11,7 +11,7 @@ export function Gradually({ pieces }: { pieces: readonly ReactElement[] }) {
   useThemeRepaint()
   const [drawn, setDrawn] = useState(AT_ONCE)
   const more = drawn < pieces.length
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (more) return whenIdle(() => startTransition(() => setDrawn(drawn + AT_ONCE)))
   }, [more, drawn])
   return <View style={styles.column}>{pieces.slice(0, drawn)}</View>

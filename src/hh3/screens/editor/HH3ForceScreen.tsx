@@ -1,14 +1,5 @@
-import { useLocalSearchParams, useNavigation } from 'expo-router'
-import {
-  memo,
-  type ReactNode,
-  useCallback,
-  useDeferredValue,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { useLocalSearchParams } from 'expo-router'
+import { memo, type ReactNode, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { listCoverKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
@@ -29,6 +20,7 @@ import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -68,11 +60,9 @@ export function HH3ForceScreen() {
   const force = useForce(id)
   const ready = useHH3Rosters((state) => state.ready)
   const found = force !== undefined
-  const navigation = useNavigation()
-  useEffect(() => {
-    // A page that is only prepared hasn't been opened.
-    if (found && navigation.isFocused()) forces.setActive(id)
-  }, [id, found, navigation])
+  usePageEffect(() => {
+    if (found) forces.setActive(id)
+  }, [id, found])
   useUpkeep(data, force)
   // A tap shows at once where it was made; the rest of the page follows.
   const settled = useDeferredValue(force)
@@ -92,10 +82,10 @@ export function HH3ForceScreen() {
 /** Brings the force to the present data: its names once, its slots after each change, too. */
 function useUpkeep(data: HH3Data | undefined, force: HH3Roster | undefined) {
   const id = force?.id
-  useEffect(() => {
+  usePageEffect(() => {
     if (data && id) forces.upkeep(id, (now) => migrateNames(data, now))
   }, [data, id])
-  useEffect(() => {
+  usePageEffect(() => {
     if (data && force) forces.upkeep(force.id, (now) => rescueSlots(data, now))
   }, [data, force])
 }
@@ -263,7 +253,7 @@ function useSlots(data: HH3Data, id: string, onAddDetachment: () => void) {
   const split = useSplit()
   const [selected, setSelected] = useState<Place>()
   const [copied, setCopied] = useState<Place>()
-  useEffect(() => {
+  usePageEffect(() => {
     if (!copied) return
     const timer = setTimeout(() => setCopied(undefined), HIGHLIGHT_MS)
     return () => clearTimeout(timer)

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { downloadProblem } from '@/backend/errors'
 import type { Progress } from '@/backend/timeLimits'
 import { tr } from '@/i18n/tr'
+import { usePageEffect } from '@/ui/pageOpening'
 import { ensureHH3, getHH3, useHH3Swap } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 
@@ -25,7 +26,7 @@ export function useDownload(): Download {
       setError(downloadProblem(problem, tr('The Horus Heresy data could not be loaded.'))),
     )
   }, [])
-  useEffect(() => {
+  usePageEffect(() => {
     if (!getHH3()) start()
   }, [start])
   return { data: getHH3(), progress, error, start }

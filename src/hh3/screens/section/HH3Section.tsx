@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { whenIdle } from '@/platform/idle'
 import { ThemeScope } from '@/theme/ThemeProvider'
+import { usePageEffect } from '@/ui/pageOpening'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3, useHH3Swap } from '../../data/pack'
 import { hh3KeywordSource, prepareKeywords } from '../../datasheets/keywordSource'
@@ -13,12 +14,12 @@ export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()
   // Other games have channels of their own; the battle stays on the device.
-  useEffect(() => {
+  usePageEffect(() => {
     hh3Battle.open()
     return hh3Battle.rest
   }, [])
   const data = getHH3()
-  useEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
+  usePageEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (
     <ThemeScope theme={useHH3Theme(legion)}>
       <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>

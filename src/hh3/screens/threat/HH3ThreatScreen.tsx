@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -7,6 +7,7 @@ import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { AddAttacker } from '@/ui/simulator/AttackerRow'
@@ -76,7 +77,7 @@ function useThreatState(faction?: string, unitId?: string): [HH3ThreatState, Cha
   }, [])
   const first = useRef(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only for another unit
-  useEffect(() => {
+  usePageEffect(() => {
     if (!first.current) change(opened)
     first.current = false
   }, [faction, unitId])

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
@@ -9,6 +9,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
@@ -40,7 +41,7 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
   const endBattle = useCallback(() => setEnding(true), [])
   const page = useRef<ScrollView>(null)
 
-  useEffect(() => {
+  usePageEffect(() => {
     // What is to be done before the battle comes up as it begins.
     if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
@@ -101,7 +102,7 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
+  usePageEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
   if (!battle) return null
 
   const { tracking, tp, us, ploys, spent, choices, pools, opponent } = battle

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useDeferredValue, useEffect } from 'react'
+import { memo, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr } from '@/i18n/tr'
@@ -13,6 +13,7 @@ import { dayOfTime, prettyDate } from '@/ui/dates'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -43,7 +44,7 @@ export function RosterScreen() {
     loaded,
   }))
   const team = ktTeam(teamId)
-  useEffect(() => rosters.watch(id), [id])
+  usePageEffect(() => rosters.watch(id), [id])
   if (!team) {
     return (
       <NotFound

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useCallback, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { bothHidden } from '@/battle/bothHidden'
@@ -10,6 +10,7 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
@@ -37,9 +38,9 @@ export function RunningBattle({ gangId }: { gangId: string }) {
   const page = useRef<ScrollView>(null)
 
   // What another device has done to the gang is there before the battle is settled.
-  useEffect(() => gangs.watch(gangId), [gangId])
+  usePageEffect(() => gangs.watch(gangId), [gangId])
 
-  useEffect(() => {
+  usePageEffect(() => {
     // What is to be done before the battle comes up as it begins.
     if (gangs.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
@@ -112,7 +113,7 @@ function Parts({ page, reach, onEnd }: PartsProps) {
   const { battle, gang } = useBattle()
   const { step, activeId } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])
+  usePageEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])
   if (!battle || !gang) return null
 
   const isManual = isManualTracking(battle)

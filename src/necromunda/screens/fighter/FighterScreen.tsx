@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useEffect } from 'react'
+import { memo, useCallback } from 'react'
 import { View } from 'react-native'
 import { having } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
@@ -11,6 +11,7 @@ import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
@@ -37,7 +38,7 @@ export function FighterScreen() {
     return gang && fighter && { title: fighterName(fighter), overline: gang.name }
   })
   const { loaded, trouble } = useNecromunda((state) => ({ loaded: state.loaded, trouble: state.trouble }))
-  useEffect(() => gangs.watch(params.gang), [params.gang])
+  usePageEffect(() => gangs.watch(params.gang), [params.gang])
   if (!shown) {
     return (
       <NotFound

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
@@ -9,6 +9,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
@@ -33,7 +34,7 @@ export function GangScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const gang = useGang(id)
   const loaded = useNecromunda((state) => state.loaded)
-  useEffect(() => gangs.watch(id), [id])
+  usePageEffect(() => gangs.watch(id), [id])
   if (!gang) {
     return (
       <NotFound title={tr('Gang')} text={loaded ? tr('This gang is not on this device.') : tr('Loading…')} />

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { toggled } from '@/basics/toggled'
@@ -11,6 +11,7 @@ import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { ListPage, PageList } from '@/ui/ListScreen'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -115,7 +116,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   drawn.current = rows
 
   // A row that has gone comes back closed.
-  useEffect(() => {
+  usePageEffect(() => {
     const left = rows.flatMap((row) => (row.type === 'unit' && row.open ? [row.key] : []))
     setOpenUnits((open) => (left.length === open.size ? open : new Set(left)))
   }, [rows])

@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, startTransition, use, useEffect, useMemo, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  startTransition,
+  use,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { View } from 'react-native'
 import { KeywordChip } from '@/datasheets/KeywordChip'
 import { tg } from '@/i18n/content'
@@ -12,7 +20,7 @@ const ListContext = createContext<Roster | null>(null)
 /** The list for which the chips are worked out. They follow once the rows themselves are on the screen. */
 export function SynergyList({ roster, children }: { roster: Roster; children: ReactNode }) {
   const [settled, setSettled] = useState<Roster | null>(null)
-  useEffect(() => startTransition(() => setSettled(roster)), [roster])
+  useLayoutEffect(() => startTransition(() => setSettled(roster)), [roster])
   return <ListContext value={settled}>{children}</ListContext>
 }
 

@@ -3,7 +3,6 @@ import {
   type ReactNode,
   startTransition,
   useDeferredValue,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -22,6 +21,7 @@ import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
 import { Modal } from '@/ui/Modal'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetBackdrop, useSwipeDismissHandlers } from '@/ui/SwipeSheet'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -104,7 +104,7 @@ function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
   const opensUnits = props.onOpenUnit !== undefined
   // What a datasheet works out as it opens holds for the most part for all of them.
-  useEffect(() => {
+  usePageEffect(() => {
     const army = visible && opensUnits ? armyShown(roster, sharedArmy) : undefined
     return army && eachWhenIdle(army.units, (unit) => viewInList(army, unit))
   }, [visible, opensUnits, roster, sharedArmy])
@@ -238,7 +238,7 @@ function Content(props: ContentProps) {
   const { onOpenUnit, onOpenReference, onOpenSpawned } = props
   // What lies further down comes right after, so that a tap need not wait for all of it.
   const [isWhole, setWhole] = useState(props.returns)
-  useEffect(() => startTransition(() => setWhole(true)), [])
+  useLayoutEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
   const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
   const sections = useMemo(() => (army ? armySections(army, fallen) : []), [army, fallen])

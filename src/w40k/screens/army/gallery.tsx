@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
@@ -32,7 +32,7 @@ export function Armies() {
     free: loaded && !session,
   }))
   const { id, factionId, detachmentNames } = roster ?? {}
-  useEffect(() => {
+  usePageEffect(() => {
     if (!id || !free) return
     startSession({
       ...NO_SESSION,

@@ -1,9 +1,10 @@
-import { memo, useEffect } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { tr, trk } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { type Disposition, resolveDisposition } from '@/w40k/data/missions'
@@ -30,7 +31,7 @@ export function useSettledDisposition(id: string): void {
       settleDisposition: state.settleDisposition,
     }
   })
-  useEffect(() => {
+  usePageEffect(() => {
     if (settled) return
     const change = resolveDisposition(disposition, dispositionAuto, offered)
     if (change) settleDisposition(id, change)

@@ -1,6 +1,7 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
+import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
 import type { SheetOf } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
@@ -24,7 +25,7 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
     const { item, isOpen } = sharing.get()
     return item === 'share' && isOpen === true
   })
-  useEffect(() => (choosing ? whenIdle(() => preparePicture(roster)) : undefined), [choosing, roster])
+  usePageEffect(() => (choosing ? whenIdle(() => preparePicture(roster)) : undefined), [choosing, roster])
   const rows: ExtraRows = ({ schedule, close }) => (
     <>
       <ShareRow

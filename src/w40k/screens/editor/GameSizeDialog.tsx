@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tr, trk, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -7,6 +7,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { GameSizePicker } from '@/ui/GameSizePicker'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
@@ -105,7 +106,7 @@ const SETTLE_MS = 400
  */
 function useLater<T>(value: T): T {
   const [settled, setSettled] = useState(value)
-  useEffect(() => {
+  usePageEffect(() => {
     const timer = setTimeout(() => setSettled(value), SETTLE_MS)
     return () => clearTimeout(timer)
   }, [value])

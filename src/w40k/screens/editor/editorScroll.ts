@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { PILL_FROM } from '@/lists/PointsPill'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
 import { useSteadyUnits } from './steadyUnits'
 
@@ -22,7 +23,7 @@ export function useEditorScroll(split: boolean) {
 
   // With the window's width the list gets another place to scroll in, and begins at its top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
-  useEffect(() => {
+  usePageEffect(() => {
     offset.current = 0
     setFarDown(false)
   }, [split])

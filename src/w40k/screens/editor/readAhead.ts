@@ -1,5 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
+import { usePageEffect } from '@/ui/pageOpening'
 import type { Roster } from '@/w40k/lists/records'
 import { splitPlan } from '@/w40k/lists/rules/split'
 import { readAllies } from '../add/allyCatalog'
@@ -12,7 +13,7 @@ import { sheetOf } from './entry/sheet'
  */
 export function useReadAhead(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster
-  useEffect(
+  usePageEffect(
     () => whenIdle(() => readAllies({ edition, factionId, detachmentNames })),
     [edition, factionId, detachmentNames],
   )
@@ -20,7 +21,7 @@ export function useReadAhead(roster: Roster): void {
   const latest = useRef(roster)
   latest.current = roster
   const datasheets = [...new Set(units.map(({ unitId }) => unitId))].join()
-  useEffect(
+  usePageEffect(
     () =>
       eachWhenIdle(datasheets.split(','), (id) => {
         const unit = latest.current.units.find(({ unitId }) => unitId === id)

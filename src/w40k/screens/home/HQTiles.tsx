@@ -40,7 +40,7 @@ export function HQTiles() {
   return (
     <>
       <View style={styles.grid}>
-        {shown.map(({ key, path, acts, ...tile }, at) => (
+        {shown.map(({ key, path, ...tile }, at) => (
           <QuickAction
             key={key}
             {...tile}
@@ -49,7 +49,6 @@ export function HQTiles() {
             // Until the device has been read, nobody knows whether a battle runs.
             disabled={key === 'battle' && !loaded}
             {...wayTo(path)}
-            {...(acts && { onPressIn: undefined })}
           />
         ))}
       </View>

@@ -28,8 +28,6 @@ export interface HqTile {
   sub: string
   icon: IconName
   path: string
-  /** Its page changes something by opening, and so isn't built before. */
-  acts?: boolean
 }
 
 interface HqState {
@@ -50,7 +48,7 @@ export const ownedText = ({ models, factions }: { models: number; factions: numb
 export function hqTiles({ edition, factions, round, owned }: HqState): Partial<Record<HqTileKey, HqTile>> {
   const battle =
     round === undefined
-      ? { title: tr('Start Battle'), sub: tr('Track a game'), path: '/battle/start', acts: true }
+      ? { title: tr('Start Battle'), sub: tr('Track a game'), path: '/battle/start' }
       : { title: tr('Resume Battle'), sub: tr('In progress'), path: `/battle/round/${round}` }
   const tiles: Record<HqTileKey, HqTile> = {
     forces: {

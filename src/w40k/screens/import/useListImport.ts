@@ -1,10 +1,11 @@
 import { useRouter } from 'expo-router'
-import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
+import { startTransition, useCallback, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { eachWhenIdle } from '@/platform/idle'
 import { pickFile } from '@/platform/pickedFile'
 import { confirm } from '@/ui/confirm'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useEditionId } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -73,7 +74,7 @@ export function useListImport() {
     [edition, finish],
   )
 
-  useEffect(() => {
+  usePageEffect(() => {
     open.current = true
     return () => {
       open.current = false
@@ -81,9 +82,9 @@ export function useListImport() {
   }, [])
 
   // A unit that the list's own faction lacks is looked for in all others.
-  useEffect(() => eachWhenIdle(getEditionFactions(edition), factionNames), [edition])
+  usePageEffect(() => eachWhenIdle(getEditionFactions(edition), factionNames), [edition])
 
-  useEffect(() => {
+  usePageEffect(() => {
     let wanted = true
     const read = async () => {
       await take(await readPasted(text, edition), 'paste', () => wanted)

@@ -1,10 +1,10 @@
-import { useEffect } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { claims, useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
@@ -14,7 +14,7 @@ import { playerNames } from '@/w40k/battle/report/facts'
 export function ClaimPanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
   const claim = useClaimOn(id)
-  useEffect(() => void claims.refresh(), [])
+  usePageEffect(() => void claims.refresh(), [])
   if (!claim) return null
 
   const keepMine = () =>

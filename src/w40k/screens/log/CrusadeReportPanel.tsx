@@ -1,11 +1,12 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
@@ -26,7 +27,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
 
   // The force is stored first. A record that missed it, or lost its mark to an older copy, is marked here.
   const unmarked = settled && !battle.crusade
-  useEffect(() => {
+  usePageEffect(() => {
     if (unmarked && forceId)
       updateBattle(battle.id, { crusade: { forceId, settledAt: new Date().toISOString() } })
   }, [unmarked, forceId, battle.id, updateBattle])

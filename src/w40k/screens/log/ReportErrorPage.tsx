@@ -1,8 +1,8 @@
 import { type ErrorBoundaryProps, useRouter } from 'expo-router'
-import { useEffect } from 'react'
 import { recordCrash } from '@/app-services/crashLog'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -30,7 +30,7 @@ interface ErrorPageProps extends ErrorBoundaryProps {
 
 export function ErrorPage({ error, retry, source, title, text, home }: ErrorPageProps) {
   const router = useRouter()
-  useEffect(() => recordCrash(source, error), [source, error])
+  usePageEffect(() => recordCrash(source, error), [source, error])
   const thrown = error as { message?: unknown } | null | undefined
   return (
     <Screen>

@@ -1,7 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
@@ -43,7 +44,7 @@ function GameFormPage() {
   const { tournament, round } = useLocalSearchParams<{ tournament?: string; round?: string }>()
   const named = useTournamentRuns(({ views }) => views.find(({ run }) => run.id === tournament))
   const [isApplied, setApplied] = useState(false)
-  useEffect(() => {
+  usePageEffect(() => {
     if (!named || isApplied) return
     setApplied(true)
     setForm((before) => withTournament(before, named, round, lists))

@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { SvgPicture } from '@/platform/SvgPicture'
@@ -7,6 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { layoutAspect } from '@/w40k/boards/boardView'
 import { terrainLegendAspect, terrainLegendSvg } from '@/w40k/boards/layoutKey'
 import { terrainLayoutSvg } from '@/w40k/boards/layoutSvg'
@@ -25,7 +26,7 @@ export const Battlefields = memo(function Battlefields({ mine, theirs }: Battlef
   const { faction, mode } = useFactionTheme()
   const [letter, setLetter] = useState<TerrainLayout['v']>('A')
   const layouts = useMemo(() => missionPairing(mine, theirs).layouts, [mine, theirs])
-  useEffect(() => warmLayoutSvg(layouts), [layouts])
+  usePageEffect(() => warmLayoutSvg(layouts), [layouts])
   const layout = layouts.find(({ v }) => v === letter) ?? layouts[0]
   if (!layout) return null
   return (

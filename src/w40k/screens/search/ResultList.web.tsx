@@ -1,4 +1,4 @@
-import { createContext, Fragment, startTransition, use, useEffect, useMemo, useState } from 'react'
+import { createContext, Fragment, startTransition, use, useLayoutEffect, useMemo, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
 import { Screen } from '@/ui/Screen'
 import type { ResultListProps } from './ResultList'
@@ -35,7 +35,7 @@ function Results() {
   const { rows, renderRow, head, offset } = use(Content)!
   const { height } = useWindowDimensions()
   const [later, setLater] = useState(rows)
-  useEffect(() => {
+  useLayoutEffect(() => {
     const frame = requestAnimationFrame(() => startTransition(() => setLater(rows)))
     return () => cancelAnimationFrame(frame)
   }, [rows])

@@ -1,5 +1,6 @@
-import { startTransition, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { startTransition, useMemo, useState, useSyncExternalStore } from 'react'
 import { inPauses } from '@/platform/idle'
+import { usePageEffect } from '@/ui/pageOpening'
 import { packedFaction } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { comesWithApp, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
@@ -47,7 +48,7 @@ export function useSearch(edition: EditionId): { search: Search; ready: boolean 
   const source = useSyncExternalStore(subscribeEditions, () => sourceOf(edition))
   const found = searches.get(source)
   const [, setRead] = useState<Source>()
-  useEffect(() => {
+  usePageEffect(() => {
     if (!source.length) return
     let wanted = true
     const coming = readings.get(source) ?? read(source, edition)

@@ -1,9 +1,10 @@
-import { createContext, type ReactNode, type RefObject, use, useEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { Dimensions, View } from 'react-native'
 import { pageSection } from '@/platform/longPage'
 import { TextScales } from '@/theme/appearance'
 import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
+import { usePageEffect } from '@/ui/pageOpening'
 
 type Views = Set<RefObject<View | null>>
 
@@ -36,7 +37,7 @@ export function LongPage({ children }: { children: ReactNode }) {
 /** Whether what begins with this view is out of sight, for `ThemeOfPage`. */
 export function useIsFar(view: RefObject<View | null>): boolean {
   const { all, far } = use(Parts)
-  useEffect(() => {
+  usePageEffect(() => {
     all.add(view)
     return () => void all.delete(view)
   }, [all, view])

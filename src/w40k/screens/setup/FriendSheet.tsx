@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { ActivityIndicator } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { FriendEntry } from '@/community/records'
@@ -15,6 +15,7 @@ import { sharedListDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { type PickerProps, PickerRow } from '@/ui/PickerSheet'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -189,7 +190,7 @@ function FriendLists({ friend, lists, onGone, onList }: FriendListsProps) {
   const [fetching, setFetching] = useState<string>()
   const [problem, setProblem] = useState<string>()
   const isShown = useRef(false)
-  useEffect(() => {
+  usePageEffect(() => {
     isShown.current = true
     return () => {
       isShown.current = false

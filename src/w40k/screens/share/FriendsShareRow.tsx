@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
@@ -6,6 +6,7 @@ import { Pressable } from '@/platform/Pressable'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import { canShareWithFriends, shareListWithFriends } from '@/w40k/lists/friendShares'
@@ -34,7 +35,7 @@ function SharedSwitch({ userId, roster }: { userId: string; roster: Roster }) {
     const { data } = await listMySharedLists(userId)
     setState(data ? (data.some(({ rosterId }) => rosterId === id) ? 'shared' : 'private') : 'unknown')
   }, [userId, id])
-  useEffect(() => void check(), [check])
+  usePageEffect(() => void check(), [check])
 
   const toggle = async () => {
     const before = state

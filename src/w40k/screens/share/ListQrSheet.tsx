@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
+import { usePageEffect } from '@/ui/pageOpening'
 import { QrPicture } from '@/ui/QrPicture'
 import { SheetHeader } from '@/ui/SheetHeader'
 import type { Roster } from '@/w40k/lists/records'
@@ -45,7 +46,7 @@ export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
  */
 function useQrPayload(code: string | undefined): QrPayload | undefined {
   const [made, setMade] = useState<{ code: string; payload: QrPayload }>()
-  useEffect(() => {
+  usePageEffect(() => {
     if (!code) return
     let wanted = true
     void qrPayloadFor(code).then((payload) => {

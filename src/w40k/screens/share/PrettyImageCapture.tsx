@@ -1,4 +1,4 @@
-import { type Ref, useEffect, useRef, useState } from 'react'
+import { type Ref, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type Svg from 'react-native-svg'
@@ -9,6 +9,7 @@ import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { handOver, tellFailure } from '@/ui/handOver'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { SceneSvg } from '@/w40k/sharing/picture/SceneSvg'
@@ -45,7 +46,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
   const [backstage, setBackstage] = useState<{ scene: Scene; onDrawn: () => void }>()
   const [ready, setReady] = useState(false)
 
-  useEffect(() => {
+  usePageEffect(() => {
     const { roster, player, pageFree, onEnd } = task.current
     const file = sheetFile(roster)
     let wanted = true
@@ -98,7 +99,7 @@ interface BackstageProps {
 
 function Backstage({ scene, onDrawn, ref }: BackstageProps) {
   const hasBanner = scene.prims.some(({ k }) => k === 'img')
-  useEffect(() => {
+  usePageEffect(() => {
     const timer = setTimeout(onDrawn, hasBanner ? BANNER_AT_MOST_MS : 0)
     return () => clearTimeout(timer)
   }, [hasBanner, onDrawn])

@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { ReferenceDialog as Dialog } from '@/paper/ReferenceDialog'
 import { eachWhenIdle } from '@/platform/idle'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { Roster } from '@/w40k/lists/records'
@@ -17,7 +18,7 @@ interface ReferenceDialogProps {
 export function ReferenceDialog({ roster, visible, onClose }: ReferenceDialogProps) {
   const [sameOnce, setSameOnce] = useState(false)
   // The longest part of the work is done while the player chooses.
-  useEffect(
+  usePageEffect(
     () => (visible ? eachWhenIdle(roster.units, (unit) => viewInList(roster, unit)) : undefined),
     [visible, roster],
   )

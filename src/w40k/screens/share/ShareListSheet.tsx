@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { ScrollView } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
@@ -13,6 +13,7 @@ import { confirm } from '@/ui/confirm'
 import { Dialog } from '@/ui/Dialog'
 import { handOver, handOverText, tellFailure } from '@/ui/handOver'
 import { IconButton } from '@/ui/IconButton'
+import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { shareMessage } from '@/ui/shareMessage'
@@ -166,7 +167,7 @@ const shareRosterFile = ({ name }: Roster, { text, fileName }: ReturnType<typeof
 /** The format that was just copied, for a moment. */
 function useCopiedMark() {
   const [mark, setMark] = useState<{ format: ExportFormat }>()
-  useEffect(() => {
+  usePageEffect(() => {
     if (!mark) return
     const timer = setTimeout(() => setMark(undefined), COPIED_MS)
     return () => clearTimeout(timer)

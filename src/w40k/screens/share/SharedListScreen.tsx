@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { useCallback, useEffect, useMemo, useReducer, useRef, useState } from 'react'
+import { useCallback, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
@@ -7,6 +7,7 @@ import { systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -86,7 +87,7 @@ export function SharedListScreen() {
   const [opened, setOpened] = useState<Opened>()
   const [attempts, tryAgain] = useReducer((made: number) => made + 1, 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
-  useEffect(() => {
+  usePageEffect(() => {
     let wanted = true
     setOpened(undefined)
     void openPointer(pointer).then((found) => {

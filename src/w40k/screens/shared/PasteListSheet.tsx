@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { DataRow } from '@/ui/DataRow'
 import { Dialog } from '@/ui/Dialog'
 import { PasteField } from '@/ui/PasteField'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
@@ -43,7 +44,7 @@ function useRead(text: string, displayName?: string, edition?: EditionId) {
     text: '',
     result: { kind: 'empty' },
   })
-  useEffect(() => {
+  usePageEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
       const read = async (): Promise<OpponentListResult> => {

@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Icon } from '@/ui/Icon'
+import { usePageEffect } from '@/ui/pageOpening'
 import {
   placingList,
   placingListRaw,
@@ -43,7 +44,7 @@ export function PlacingSheet({ event, placing, onClose }: OpenPlacing & { onClos
   const open = useRef(true)
   const copyList = useCopyList()
   // biome-ignore lint/correctness/useExhaustiveDependencies: each placing has a sheet of its own
-  useEffect(() => {
+  usePageEffect(() => {
     open.current = true
     void read({ event, placing }).then((list) => {
       if (open.current) setShown(list)

@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { remember } from '@/basics/remember'
 import { normalizeSearch, searchable } from '@/basics/searching'
@@ -11,6 +11,7 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { LinkButton } from '@/ui/LinkButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import {
@@ -48,7 +49,7 @@ interface Answer {
 /** Undefined while it is on its way. */
 function useRecentEvents(days: number): Answer | undefined {
   const [answer, setAnswer] = useState<Answer & { days: number }>()
-  useEffect(() => {
+  usePageEffect(() => {
     let wanted = true
     void recentEvents(days).then(({ data, error }) => {
       if (wanted) setAnswer({ days, events: data ?? [], error })
@@ -62,7 +63,7 @@ function useRecentEvents(days: number): Answer | undefined {
 
 function useMirrored(): boolean {
   const [mirrored, setMirrored] = useState(false)
-  useEffect(() => void fetchTournamentsEnabled().then(setMirrored), [])
+  usePageEffect(() => void fetchTournamentsEnabled().then(setMirrored), [])
   return mirrored
 }
 

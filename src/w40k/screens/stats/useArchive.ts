@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 import {
   type ArchiveSummary,
   browseBattles,
@@ -39,14 +40,14 @@ export function useArchive(shown: boolean) {
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins anew with each showing and each source
-  useEffect(() => {
+  usePageEffect(() => {
     if (!shown) return
     void load([])
     return () => {
       asked.current += 1
     }
   }, [shown, source])
-  useEffect(() => {
+  usePageEffect(() => {
     if (shown) void browseBattlesSummary().then(setSummary)
   }, [shown])
 

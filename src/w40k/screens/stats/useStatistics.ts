@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { fetchGameStats } from '@/events/service/gameStats'
 import { fetchRecentEventGames } from '@/events/service/results'
+import { usePageEffect } from '@/ui/pageOpening'
 import {
   fetchFactionMatchups,
   fetchMatchupWeekends,
@@ -25,7 +26,7 @@ const RECENT_GAMES = 15
 /** Everything is read once, when the page opens. */
 export function useStatsData(): StatsData {
   const [data, setData] = useState(NOTHING)
-  useEffect(() => {
+  usePageEffect(() => {
     let open = true
     const learn = (more: Partial<StatsData>) => {
       if (open) setData((known) => ({ ...known, ...more }))

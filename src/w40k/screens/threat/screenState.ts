@@ -1,6 +1,7 @@
 import { useNavigation } from 'expo-router'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { rememberThreatState, type SideSetup, type ThreatState, threatMemory } from '@/prefs/threatMemory'
+import { usePageEffect } from '@/ui/pageOpening'
 import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
 
 /** What the screen is opened with. */
@@ -76,7 +77,7 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeState]
   const asked = JSON.stringify(params)
   const openedWith = useRef(asked)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text says all of the parameters
-  useEffect(() => {
+  usePageEffect(() => {
     const isApplied = openedWith.current === asked
     openedWith.current = asked
     if (!attackerOf(params) && !params.df) return

@@ -1,6 +1,7 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { recordCrash } from '@/app-services/crashLog'
 import type { SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEditionId } from '@/w40k/data/edition'
 import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
@@ -73,7 +74,7 @@ function useRules(factionIds: readonly string[]): { rules: Rules; retry: () => v
   const [failed, setFailed] = useState(false)
   const [, redraw] = useState(0)
   const missing = missingEffects(factionIds).join()
-  useEffect(() => {
+  usePageEffect(() => {
     if (!missing || failed) return
     let left = false
     fetchEffects(missing.split(',')).then(
@@ -125,7 +126,7 @@ function useEnd(meeting: Meeting, complete: boolean): End {
   const last = useMemo(() => endOf(followed, complete), [followed, complete])
   // Only here: what fails at the tap fails again when this follows.
   const { error } = last
-  useEffect(() => {
+  usePageEffect(() => {
     if (error !== undefined) recordCrash('threat-range', error)
   }, [error])
   return useMemo(() => {

@@ -1,8 +1,9 @@
 import { useRouter } from 'expo-router'
-import { memo, useEffect } from 'react'
+import { memo } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tr } from '@/i18n/tr'
 import { useManualView } from '@/prefs/useManualView'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -23,7 +24,7 @@ export const RoundScreen = memo(function RoundScreen() {
   const isManual = useManualView(useBattles(({ session }) => session && { tracking: session.tracking }))
   const end = useBattleEnd({ byPhase: !isManual })
   const { isOpen, loaded } = useBattles(({ session, loaded }) => ({ isOpen: session !== null, loaded }))
-  useEffect(() => {
+  usePageEffect(() => {
     if (loaded && !isOpen && !end.isLeaving.current) router.replace('/battle/start')
   }, [loaded, isOpen, end, router])
   return isOpen ? (

@@ -1,5 +1,6 @@
 import { useLocalSearchParams, useNavigation } from 'expo-router'
-import { useDeferredValue, useEffect, useRef, useState } from 'react'
+import { useDeferredValue, useRef, useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 
 /** What the address says; what is no number stands for the round being played. */
 export const viewedRound = (param: string | undefined, round: number): number =>
@@ -20,7 +21,7 @@ export function useViewedRound(round: number): [viewed: number, show: (round: nu
   }
   // The router draws its layers anew for each address. It hears of a round that has been painted.
   const painted = useDeferredValue(viewed)
-  useEffect(() => {
+  usePageEffect(() => {
     if (painted !== viewed) return
     told.current = String(viewed)
     if (n !== told.current) navigation.setParams({ n: told.current })

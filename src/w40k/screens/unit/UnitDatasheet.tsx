@@ -16,11 +16,11 @@ import {
   sheetLayoutToSave,
   withArrangement,
 } from '@/ui/arrange/sheetLayout'
+import { useOpened } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
-import { useOpened } from '@/ui/useOpened'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { coreNames } from '../shared/sheetPrefs'

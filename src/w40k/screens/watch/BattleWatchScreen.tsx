@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
@@ -7,6 +7,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -28,7 +29,7 @@ const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 /** As the setup left it. Where the app has just started, it is still being read. */
 function useDraftAtOpening(): SetupDraft | null {
   const [draft, setDraft] = useState(getSetupDraft)
-  useEffect(() => {
+  usePageEffect(() => {
     const read = () => setDraft(getSetupDraft())
     read()
     return onSetupDraftLoaded(read)
@@ -57,7 +58,7 @@ export function BattleWatchScreen() {
     () => (force && state && position ? playsOf(force, state, position) : []),
     [force, state, position],
   )
-  useEffect(() => settleAsks(plays), [settleAsks, plays])
+  usePageEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
   const [ours, theirs] = [pair(mine, partner), pair(opponentArmy, opponentPartnerArmy)]
   return (

@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { backend } from '@/backend/client'
+import { usePageEffect } from '@/ui/pageOpening'
 import type { Seat } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
 import { askFor, type Play, positionOfWatched, type Watched, withHeard } from '@/w40k/battle/room/watching'
@@ -15,11 +16,11 @@ export function useWatchedBattle(code: string | undefined, seat: Seat, by: strin
       onEnd: () => setWatched((now) => ({ ...now, ended: true })),
     }),
   )
-  useEffect(() => {
+  usePageEffect(() => {
     watch.follow(code)
     return () => watch.follow(undefined)
   }, [watch, code])
-  useEffect(() => {
+  usePageEffect(() => {
     if (watched.ended && code) endWatched(code)
   }, [watched.ended, code])
 

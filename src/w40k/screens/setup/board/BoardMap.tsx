@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useState } from 'react'
+import { startTransition, useLayoutEffect, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -61,7 +61,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
 /** Drawing takes a while: the page comes first, also one that was built before it is shown. */
 function LaterPicture({ board }: Pick<BoardMapProps, 'board'>) {
   const [drawn, setDrawn] = useState<BattleBoard>()
-  useEffect(() => startTransition(() => setDrawn(board)), [board])
+  useLayoutEffect(() => startTransition(() => setDrawn(board)), [board])
   return drawn && <SvgPicture svg={drawn.svg()} aspect={drawn.aspect} label={boardName(drawn)} />
 }
 

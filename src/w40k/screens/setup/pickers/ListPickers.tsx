@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { useCallback, useMemo, useRef } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { keepPlace } from '@/platform/keyboardFocus'
@@ -11,6 +11,7 @@ import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
@@ -89,7 +90,7 @@ function useMakePatrol(pick: (roster: Roster) => void): () => void {
   latest.current = pick
   const made = useRef<string>(undefined)
   const stopListening = useRef(() => {})
-  useEffect(() => () => stopListening.current(), [])
+  usePageEffect(() => () => stopListening.current(), [])
   useFocusEffect(
     useCallback(() => {
       stopListening.current()

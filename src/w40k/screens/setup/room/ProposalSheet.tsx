@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { sayValue } from '@/i18n/phrase'
@@ -6,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
@@ -24,7 +24,7 @@ export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
   const { incoming, aside } = useBeginning((beginning) => beginning)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
-  useEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
+  usePageEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
   return (
     <Dialog visible={incoming !== undefined && aside === undefined} onClose={NOTHING} testID="proposal">
       {incoming && <Proposal proposal={incoming} />}

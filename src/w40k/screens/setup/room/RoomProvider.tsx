@@ -1,8 +1,9 @@
-import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { backend } from '@/backend/client'
 import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
@@ -37,7 +38,7 @@ export function RoomProvider({ children }: { children: ReactNode }) {
   const startBattle = useStartBattle()
   const [linked] = useState(() => createLinkedSetup(setup, backend, startBattle))
   const [sheet, open] = useState<RoomSheet>()
-  useEffect(() => linked.start(), [linked])
+  usePageEffect(() => linked.start(), [linked])
   useFocusEffect(
     useCallback(() => {
       linked.setInFront(true)
@@ -47,11 +48,11 @@ export function RoomProvider({ children }: { children: ReactNode }) {
 
   const isConnected = useStore(linked.room.data, ({ phase }) => phase === 'connected')
   const isCalled = useStore(linked.beginnings.data, (now) => Boolean(now.trackedIn || now.incoming))
-  useEffect(() => {
+  usePageEffect(() => {
     if (isConnected) open((now) => (now?.kind === 'joining' ? { kind: 'sync' } : now))
   }, [isConnected])
   // Only one window is shown at a time: a proposal would wait behind this one, unread.
-  useEffect(() => {
+  usePageEffect(() => {
     if (isCalled) open(undefined)
   }, [isCalled])
 

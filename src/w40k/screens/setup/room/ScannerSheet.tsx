@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { KeyboardAvoidingView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { parseEventScan } from '@/events/codes'
@@ -11,6 +11,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CameraRefused } from '@/ui/CameraRefused'
 import { Modal } from '@/ui/Modal'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
@@ -58,7 +59,7 @@ function Scan({ target }: { target: ScanTarget }) {
       .then(setMayScan)
       .catch(() => setMayScan(false))
   }
-  useEffect(ask, [])
+  usePageEffect(ask, [])
 
   /** The camera reports a code many times. */
   const scanned = (text: string) => {
@@ -108,7 +109,7 @@ function Joining() {
   const { close } = useRoomSheet()
   const code = useRoom((room) => room.code)
   const [isSlow, setSlow] = useState(false)
-  useEffect(() => {
+  usePageEffect(() => {
     const timer = setTimeout(() => setSlow(true), SLOW_MS)
     return () => clearTimeout(timer)
   }, [])

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ANSWER_WAIT_MS, beginAnywayOffered, SEEN_FRESH_MS } from '@/w40k/battle/room/proposals'
@@ -32,7 +33,7 @@ export function WaitingSheet() {
 
 function useClock(): number {
   const [now, setNow] = useState(Date.now)
-  useEffect(() => {
+  usePageEffect(() => {
     const tick = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(tick)
   }, [])

@@ -1,10 +1,11 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { HeaderAction } from '@/ui/HeaderAction'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -189,7 +190,7 @@ function Layouts({ layouts, said, onChoose }: LayoutsProps) {
   const letter = useSetup(({ choices }) => choices.terrainLayout)
   const ids = idsOf(layouts)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same layouts may come in a new list
-  useEffect(() => warmLayoutSvg(layouts), [ids])
+  usePageEffect(() => warmLayoutSvg(layouts), [ids])
   const layout = layoutShown(layouts, letter)
   const board = useMemo(() => layout && layoutBoard(layout), [layout])
   return (

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
@@ -11,6 +11,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
@@ -63,7 +64,7 @@ export function EventSection() {
 
   // The round may have been reported since the link was made.
   const isStale = entrants !== undefined && eventPairingId && eventOpponentId && round === undefined
-  useEffect(() => {
+  usePageEffect(() => {
     if (isStale) change(pickEventOpponent(eventOpponentId, unplayed))
   }, [isStale, eventOpponentId, unplayed, change])
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -11,6 +11,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import type { Way } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -59,7 +60,7 @@ export function OpponentSection() {
   // It still goes away when the army that was picked there takes the place of its button.
   const lists = useSheetOf<'lists'>()
   // A linked phone may tell its army meanwhile, and a pick would take its place.
-  useEffect(() => {
+  usePageEffect(() => {
     if (army && lists.get().isOpen) lists.close()
   }, [army, lists])
   return (

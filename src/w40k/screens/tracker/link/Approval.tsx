@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -7,6 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { confirm } from '@/ui/confirm'
 import { Overlay } from '@/ui/Overlay'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -29,7 +29,7 @@ function useDeclined() {
     clearOutgoing: engine.clearOutgoing,
   }))
   const opponent = useSession(({ opponentName }) => opponentName)
-  useEffect(() => {
+  usePageEffect(() => {
     if (!outgoingDeclined) return
     clearOutgoing()
     const v = opponent || tr('Your opponent')

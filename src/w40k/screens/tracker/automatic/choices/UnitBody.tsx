@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -101,11 +102,11 @@ export function TypedUnit({
     onStore(text)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each letter starts the pause anew
-  useEffect(() => {
+  usePageEffect(() => {
     const timer = setTimeout(store, TYPING_PAUSE_MS)
     return () => clearTimeout(timer)
   }, [text, store])
-  useEffect(() => store, [store])
+  usePageEffect(() => store, [store])
   return (
     <>
       <Text variant="caption" tone="secondary">

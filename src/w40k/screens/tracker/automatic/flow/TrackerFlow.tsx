@@ -1,7 +1,7 @@
-import { createContext, type ReactNode, use, useEffect, useState } from 'react'
+import { createContext, type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { useOpened } from '@/ui/useOpened'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderWishes } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
@@ -13,7 +13,7 @@ const FlowContext = createContext<FlowStore | null>(null)
 /** Keeps the flow of the tracker inside it, from its first drawing to its last. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
   const [store] = useState(() => createFlowStore(PARTS))
-  useEffect(() => store.stop, [store])
+  usePageEffect(() => store.stop, [store])
   return (
     <FlowContext value={store}>
       {children}
@@ -27,10 +27,9 @@ function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
   const reminders = useReminderWishes()
-  const opened = useOpened()
-  useEffect(() => {
-    if (opened && session) store.see({ engine, session, viewed, reminders })
-  }, [opened, store, engine, session, viewed, reminders])
+  usePageEffect(() => {
+    if (session) store.see({ engine, session, viewed, reminders })
+  }, [store, engine, session, viewed, reminders])
   return null
 }
 

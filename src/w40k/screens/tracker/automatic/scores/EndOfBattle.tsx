@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
 import type { Side } from '@/battle/sides'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 
 /** Draws nothing. Ends the battle once its last sheet has been answered. */
@@ -9,7 +9,7 @@ export function EndOfBattle({ onEnd }: { onEnd: (conceded?: Side) => void }) {
     isOver: endRun?.isOver === true,
     conceded: endRun?.conceded,
   }))
-  useEffect(() => {
+  usePageEffect(() => {
     if (!isOver) return
     // Where no record can be made the battle goes on, and can be ended again.
     change(() => ({ endRun: null }))

@@ -1,0 +1,49 @@
+import {
+  createContext,
+  type DependencyList,
+  type EffectCallback,
+  type ReactNode,
+  use,
+  useEffect,
+  useState,
+} from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+
+/**
+ * A browser builds a page while a finger still rests on what leads there, and that may only want to scroll. This tells
+ * whether the page around the reader has been open by now.
+ */
+const createOpening = (opened: boolean) => createStore(() => ({ opened }))
+const PageOpening = createContext(createOpening(true))
+
+export const useOpened = (): boolean => useStore(use(PageOpening), ({ opened }) => opened)
+
+/** A page, or a tab of one. */
+export function Opening({ inFront, children }: { inFront: boolean; children: ReactNode }) {
+  const opened = useOpened() && inFront
+  const [opening] = useState(() => createOpening(opened))
+  useEffect(() => {
+    if (opened) opening.setState({ opened })
+  }, [opening, opened])
+  return <PageOpening value={opening}>{children}</PageOpening>
+}
+
+/** React's `useEffect`, for what a page does by itself, such as to ask, to store or to move on: it waits for its opening. */
+export function usePageEffect(effect: EffectCallback, deps?: DependencyList): void {
+  const opening = use(PageOpening)
+  const onceOpen = () => {
+    if (opening.getState().opened) return effect()
+    let end: ReturnType<EffectCallback>
+    const stop = opening.subscribe(() => {
+      stop()
+      end = effect()
+    })
+    return () => {
+      stop()
+      end?.()
+    }
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: those of the caller
+  useEffect(onceOpen, deps)
+}
