@@ -7,6 +7,7 @@ import { testForce } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
+import { readTexts } from './deviceTexts'
 import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -361,3 +362,34 @@ test.each(['mouse', 'finger'])(
     await question.waitFor({ state: 'hidden' })
   },
 )
+
+test('a finger that only rests on a way asks, stores and moves nothing', async () => {
+  const { page, open, seed } = await product.device()
+  const forces = [entry('c-canoptek-scarabs')]
+  await seed(holding([list(forces)]))
+  const asked: string[] = []
+  page.on('request', (request) => request.method() === 'POST' && asked.push(request.url()))
+  const finger = await page.context().newCDPSession(page)
+  for (const [at, way, name] of [
+    ['/', 'Account', 'account'],
+    ['/', 'Community', 'community'],
+    ['/', 'Events', 'events'],
+    ['/', 'Start Battle', 'battle'],
+    ['/', 'Statistics', 'battle-stats'],
+    ['/rosters', /^Test/, 'roster'],
+  ] as const) {
+    await open(at)
+    const target = page.getByRole('button', { name: way }).first()
+    await target.click({ trial: true })
+    const [before, { x, y, width, height }] = [await page.evaluate(readTexts), (await target.boundingBox())!]
+    asked.length = 0
+    await finger.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [{ x: x + width / 2, y: y + height / 2 }],
+    })
+    await page.locator(`[id^="${name}"]`).first().waitFor({ state: 'attached' })
+    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
+    expect([way, asked, await page.evaluate(readTexts)]).toEqual([way, [], before])
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+  }
+})

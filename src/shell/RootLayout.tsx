@@ -148,14 +148,7 @@ const App = memo(function App() {
                                   <AppStack />
                                 </Suspense>
                               </PagesWithSaveNotice>
-                              <LookChooser />
-                              <AppServices />
-                              <DisplayNamePrompt />
-                              <AnonRostersPrompt />
-                              <TwoVersionsNotice />
-                              <DamageNotice />
-                              <LockedListNotice />
-                              <SubmissionsWatch />
+                              <Questions />
                               <SplashGate />
                               <GameSystemGate />
                             </GalleryOr>
@@ -173,6 +166,25 @@ const App = memo(function App() {
     </View>
   )
 })
+
+/** They come over the page, which stands before. */
+function Questions() {
+  const pageStands = useDeferredValue(true, false)
+  return (
+    pageStands && (
+      <>
+        <LookChooser />
+        <AppServices />
+        <DisplayNamePrompt />
+        <AnonRostersPrompt />
+        <TwoVersionsNotice />
+        <DamageNotice />
+        <LockedListNotice />
+        <SubmissionsWatch />
+      </>
+    )
+  )
+}
 
 /** Pictures of single units go with their lists. */
 function PhotosOfLists({ children }: { children: ReactNode }) {

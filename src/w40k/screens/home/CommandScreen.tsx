@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { useSignedIn } from '@/account/AuthProvider'
 import { buildLabel } from '@/app-services/updates/retiredBuild'
 import { tg } from '@/i18n/content'
@@ -56,7 +56,8 @@ export function CommandScreen() {
       <Text variant="caption" tone="muted" style={styles.foot}>
         {ICON_CREDIT}
       </Text>
-      <SystemPicker visible={picking} onClose={() => setPicking(false)} />
+      {/* The page stands first. */}
+      <SystemPicker visible={useDeferredValue(picking, false)} onClose={() => setPicking(false)} />
     </Screen>
   )
 }

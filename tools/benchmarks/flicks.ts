@@ -1,0 +1,47 @@
+// `npx tsx tools/benchmarks/flicks.ts`: what ten flicks through 20 lists cost the page's thread, whose rows lead to the
+// editor. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it tells how that compares
+// to another test build.
+import type { Page } from 'playwright-core'
+import { measureList, storedList } from './taps'
+
+const FLICKS = 10
+/** How far a finger has come, in pixels, at each of its reports, which a phone gives 120 times a second. */
+const WAY = [0, 2, 7, 15, 26, 40, 56, 74, 94, 116, 140, 166]
+const REPORT_MS = 8
+
+const lists = Array.from({ length: 20 }, (_, id) => ({
+  ...storedList((units) => units.slice(id, id + 25)),
+  id: `list-${id}`,
+  name: `List ${id}`,
+}))
+
+async function flick(page: Page, upwards: boolean) {
+  const finger = await page.context().newCDPSession(page)
+  const at = (way: number) => [{ x: 120, y: upwards ? 600 - way : 300 + way }]
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) })
+  for (const way of WAY) {
+    await page.waitForTimeout(REPORT_MS)
+    void finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(way) })
+  }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  // It rolls out, and what was built for it is taken away.
+  await page.waitForTimeout(2000)
+  await finger.detach()
+}
+
+void measureList(
+  lists[0]!,
+  (page) => page.getByText('List 1', { exact: true }),
+  async ({ page, note }) => {
+    const inspector = await page.context().newCDPSession(page)
+    await inspector.send('Performance.enable', { timeDomain: 'threadTicks' })
+    const worked = async () => {
+      const { metrics } = await inspector.send('Performance.getMetrics')
+      return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+    }
+    const before = await worked()
+    for (let turn = 0; turn < FLICKS; turn++) await flick(page, turn % 4 < 2)
+    note('ten flicks', (await worked()) - before)
+  },
+  { path: '/rosters', texts: { 'quorvel.rosters.v1:anon': JSON.stringify(lists) } },
+)
