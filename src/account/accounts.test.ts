@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
+import { accountKeys } from '@/sync/itemKind'
 import { startServer } from '../../server/server'
 import { codeFor, connect, signUp } from '../../server/testing'
 
@@ -70,7 +71,10 @@ test('a wrong current password changes nothing and leaves the session alone', as
   expect(await accounts.sendProofCode(email)).toEqual({})
   const wrong = await accounts.changePassword(email, { code: '000' }, 'secret-3')
   expect(wrong).toEqual({ error: 'That code isn’t right, or it has expired.' })
-  expect(await accounts.changePassword(email, { code: codeFor(server, email) }, 'secret-3')).toEqual({})
+  const code = codeFor(server, email)
+  const old = await accounts.changePassword(email, { code }, 'secret-2')
+  expect(old).toEqual({ error: 'That’s your password already. Choose a new one.' })
+  expect(await accounts.changePassword(email, { code }, 'secret-3')).toEqual({})
   expect(await accounts.signInWithPassword(email, 'secret-3')).toEqual({})
 })
 
@@ -191,6 +195,7 @@ test('whoever signs out offline of an account that was deleted elsewhere has it 
 
 test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
   const id = await signedUp('deleted@example.com')
+  const notes = accountKeys('quorvel.notes', 'active')(id)
   await storage.setMany([
     [`quorvel.rosters.v1:${id}`, '[{"id":"a"},{"id":"b"}]'],
     ['quorvel.rosters.v1:anon', '[{"id":"b","old":true},{"id":"c"}]'],
@@ -198,6 +203,9 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.activeRoster.v1:${id}@10e`, 'b'],
     [`quorvel.rosters.deleted.v1:${id}`, '[{"id":"x","at":"2026"}]'],
     ['quorvel.rosters.v1:somebody', '[]'],
+    [notes.items, '[{"id":"n"}]'],
+    [notes.extras.active, 'n'],
+    ...[notes.deleted, notes.seen, notes.declined].map((key) => [key, '[]'] as const),
     [`quorvel.killteam.rosters.v1:${id}`, '[{"id":"a"}]'],
     [`quorvel.killteam.battle.v1:${id}`, '{}'],
     ['quorvel.killteam.battle.v1', '{"id":"signed out"}'],
@@ -216,6 +224,10 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     'b',
   ])
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
+  expect((await storage.keys('quorvel.notes')).sort()).toEqual([
+    'quorvel.notes.active.v1:anon',
+    'quorvel.notes.v1:anon',
+  ])
   expect(await storage.get('quorvel.collection.v1:anon')).toBe('{"entries":[1,2],"v":2}')
   expect(await storage.keys('quorvel.killteam')).toEqual([
     'quorvel.killteam.battle.v1',

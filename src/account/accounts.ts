@@ -90,15 +90,23 @@ function refusedProof(error: unknown, proof: PasswordProof): Outcome {
 }
 
 /** Proves who asks through a client of its own, so that a wrong password does not touch the session. */
+async function proofOf(email: string, proof: PasswordProof): Promise<Answer> {
+  const client = proofClient()
+  const proved = await answerOf(prove(client, email, proof))
+  void answerOf(client.auth.signOut({ scope: 'local' }))
+  return proved
+}
+
 export async function changePassword(
   email: string | undefined,
   proof: PasswordProof,
   password: string,
 ): Promise<Outcome> {
   if (!email) return signInAgain()
-  const client = proofClient()
-  const proved = await answerOf(prove(client, email, proof))
-  void answerOf(client.auth.signOut({ scope: 'local' }))
+  // The service refuses the old password only once it has taken the code, which holds for one try.
+  if ('code' in proof && !(await proofOf(email, { current: password })).error)
+    return outcomeOf({ code: 'same_password' })
+  const proved = await proofOf(email, proof)
   if (proved.error) return refusedProof(proved.error, proof)
   const { error } = await answerOf(backend.auth.updateUser({ password }))
   if ((error as { code?: string } | null)?.code === 'reauthentication_needed')

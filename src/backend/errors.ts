@@ -56,6 +56,7 @@ const REFUSALS = new Map([
     'email_not_confirmed',
     trk('This email isn’t confirmed yet. Create the account again, and we’ll send you a new code.'),
   ],
+  ['same_password', trk('That’s your password already. Choose a new one.')],
   ['over_request_rate_limit', trk('Too many tries. Wait 15 minutes, then try again.')],
   ['over_email_send_rate_limit', trk('Too many codes were sent. Wait some minutes, then ask for a new one.')],
 ])

@@ -12,7 +12,7 @@ import { StepperLock } from '@/ui/ModelStepper'
 import { SavedField } from '@/ui/SavedField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { LeavingContext } from '@/ui/typedText'
+import { LeavingContext, useLeftFields } from '@/ui/typedText'
 import { AlsoAsPanel } from './AlsoAsPanel'
 import { useCollection, useEditCollection } from './CollectionProvider'
 import { fixedCopySize } from './counting'
@@ -21,7 +21,6 @@ import { type CollectionGame, nameOf, type ShelfUnit } from './game'
 import { HobbyLine, HobbyPanel } from './Hobby'
 import { type CollectionEntry, entryFor, LABEL_MAX, shelfFaction } from './records'
 import { countingCaption, ShelfCount } from './ShelfCount'
-import { useRowFields } from './useRowFields'
 
 interface EntryRowProps {
   entry: CollectionEntry
@@ -49,7 +48,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   useThemeRepaint()
   const locked = use(StepperLock)
   const edit = useEditCollection()
-  const { fields, afterFields } = useRowFields()
+  const { fields, afterFields } = useLeftFields()
   // The page around may follow a moment later.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)

@@ -7,12 +7,11 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
-import { LeavingContext } from '@/ui/typedText'
+import { LeavingContext, useLeftFields } from '@/ui/typedText'
 import { useEditCollection } from './CollectionProvider'
 import { fulfilWish, setWant } from './edits'
 import { type CollectionGame, nameOf } from './game'
 import { type CollectionEntry, shelfFaction } from './records'
-import { useRowFields } from './useRowFields'
 
 interface WishRowProps {
   entry: CollectionEntry
@@ -26,7 +25,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
   useThemeRepaint()
   const edit = useEditCollection()
   const locked = use(StepperLock)
-  const { fields, afterFields } = useRowFields()
+  const { fields, afterFields } = useLeftFields()
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)
   const name = tg(nameOf(entry, game.unit(faction, entry.unitId)))

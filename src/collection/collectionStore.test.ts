@@ -173,7 +173,7 @@ test.each([
   expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
 })
 
-test('a new phone takes its models along, and the account keeps the greater number of each', async () => {
+test('a new phone takes its models along, and the account keeps the greater number, also after a start offline', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -185,10 +185,33 @@ test('a new phone takes its models along, and the account keeps the greater numb
   b.add('boyz', 0)
   b.add('nobz', 10)
   b.add('gretchin', 10)
+  b.state.online = false
   await b.signIn()
+  const [restarted, back] = [phone(b.storage), phone(a.storage)]
+  await restarted.signIn()
+  await back.signIn()
+  for (const { models } of [restarted, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
+})
+
+test('what an account takes in offline lowers nothing that another phone has counted', async () => {
+  const [a, b] = [phone(), phone()]
+  windows.listeners.clear()
+  await a.signIn()
+  a.add('boyz', 10)
+  await a.quiet()
+  await b.signIn()
+  b.add('boyz', 30)
+  await b.quiet()
+  a.state.online = false
+  await a.signIn('anon')
+  a.add('boyz', 20)
+  await a.signIn()
+  await a.store.answerOffer(true)
+  await a.quiet()
+  expect(a.models()).toEqual({ boyz: 20 })
   const back = phone(a.storage)
   await back.signIn()
-  for (const { models } of [b, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
+  expect(back.models()).toEqual({ boyz: 30 })
 })
 
 test('what was entered signed out is offered to an account that has models here, and stays where it is left', async () => {

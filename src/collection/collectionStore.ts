@@ -21,6 +21,11 @@ const PUSH_TRIES = 3
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
 /** Holds the time up to which the account has left with the signed-out user what was entered there. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
+/** Holds what the account has taken in from there, until the cloud has it, too. */
+const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
+
+const takenText = (entries: readonly CollectionEntry[]): string | null =>
+  entries.length ? collectionText({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
 
 export interface CollectionData {
   /** Whose collection it is; the former user's until that of the present one has been read. */
@@ -89,7 +94,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   let loads = 0
   /** Where changes are kept until the stored collection has been read: nothing may be written over it before. */
   let lateKey: string | null = null
-  /** What the account has taken in from the signed-out user before its own collection came from the cloud. */
+  /** What is kept under `takenKeyOf`. */
   let taken: readonly CollectionEntry[] = []
 
   // ---- Every change, and what follows from it ----
@@ -136,15 +141,14 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     collection: Collection
     changes: Changes
     offer: number
-    /** What was entered signed out, where the account has just taken it in. */
-    adopted?: readonly CollectionEntry[]
+    taken: readonly CollectionEntry[]
   }
 
   /** What the device keeps for a user, and what has to be stored anew. */
   async function open(identity: string): Promise<Opened> {
     const stored = await storage.keys(`${NAME}.late.v1.`)
     const late = [...new Set(lateKey ? [...stored, lateKey] : stored)]
-    const keys = [keyOf(identity), keyOf(ANON), declinedKeyOf(identity), ...late]
+    const keys = [keyOf(identity), keyOf(ANON), declinedKeyOf(identity), takenKeyOf(identity), ...late]
     const texts = await queue.read(keys)
     const textAt = new Map(keys.map((key, at) => [key, texts[at] || null]))
 
@@ -168,24 +172,34 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     }
 
     const { collection, changes } = await collectionOf(identity)
-    if (identity === ANON) return { collection, changes, offer: 0 }
+    const taken = parseCollection(textAt.get(takenKeyOf(identity)) ?? null).collection.entries
+    if (identity === ANON) return { collection, changes, offer: 0, taken }
     const anon = await collectionOf(ANON)
     changes.push(...anon.changes)
-    const { all, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
+    const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = modelsHeld(all) - modelsHeld(collection)
     // Wishes alone stay where they are.
-    if (!offer || modelsHeld(collection)) return { collection, changes, offer }
+    if (!offer || modelsHeld(collection)) return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
-    return { collection: all, changes, offer: 0, adopted: anon.collection.entries }
+    changes.push([takenKeyOf(identity), takenText(news)])
+    return { collection: all, changes, offer: 0, taken: news }
   }
 
   /** An account's collection with what was entered signed out, and the text of what stays there. */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitDeclined(anon, declined)
+    const all = withAnon(collection, open, stampAfter(collection.updatedAt))
     return {
-      all: withAnon(collection, open, stampAfter(collection.updatedAt)),
+      all,
+      news: all.entries.filter((entry) => !collection.entries.includes(entry)),
       rest: left.entries.length ? collectionText(left) : null,
     }
+  }
+
+  function keepTaken(identity: string, entries: readonly CollectionEntry[]): void {
+    if (!taken.length && !entries.length) return
+    taken = entries
+    queue.put(takenKeyOf(identity), takenText(entries))
   }
 
   /** Takes what was entered signed out into the account, or leaves it where it is. */
@@ -199,8 +213,9 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       if (data.getState().identity !== identity) return
       if (!yes) return queue.put(declinedKeyOf(identity), anon.updatedAt)
       // Both are stored together: at no time are the models in neither place.
-      const { all, rest } = joinedWith(data.getState().collection, anon, declined)
+      const { all, news, rest } = joinedWith(data.getState().collection, anon, declined)
       change(all)
+      keepTaken(identity, [...taken, ...news])
       queue.put(keyOf(ANON), rest)
     } catch (error) {
       console.warn('Failed to answer the offer of the collection made signed out', error)
@@ -212,7 +227,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const before = data.getState()
     const isSame = before.identity === identity
     try {
-      const { collection, changes, offer, adopted = [] } = await open(identity)
+      const { collection, changes, offer, taken: adopted } = await open(identity)
       if (own !== loads) return
       // An edit made meanwhile may not have been read.
       if (data.getState().collection !== before.collection) return load(identity)
@@ -261,6 +276,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       if (row !== over) return version !== null
       if (version) {
         row = { userId, version, collection }
+        if (data.getState().collection === collection) keepTaken(userId, [])
         return true
       }
       // Another device may have been faster: what it did is joined first.
@@ -285,11 +301,11 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const all = mergeCollections(collection, pulled.collection)
     const at = stampAfter(all.updatedAt)
     // That they were entered later doesn't make them right.
-    const known = taken.filter((entry) => collection.entries.includes(entry))
+    const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     const joined = withAnon(pulled.collection, { ...all, entries: known }, at)
     const entries = known.map((entry) => ({ ...entryFor(joined, entry)!, updatedAt: at }))
-    taken = []
     change(mergeCollections(all, { ...all, entries }))
+    keepTaken(identity, [])
   }
 
   const runner = createSyncRunner<CloudState, void>({

@@ -40,12 +40,12 @@ test('two won phases and the last one are worth the same, and nobody wins the ca
     const games = [game('a', 'b', result, `2026-05-0${phase + 2}T10:00:00.5+00:00`)]
     const rows = computeCampaignStandings(eventOf(1000), players, games, state)
     expect(phaseVictor(rows)).toBe(result === 'p1' ? 'X' : 'Y')
-    state = closePhase(state, rows, `2026-05-0${phase + 2}T12:00:00.000Z`)
+    state = closePhase(state, rows, games, `2026-05-0${phase + 2}T12:00:00.000Z`)
   }
   const rows = computeCampaignStandings(eventOf(1000), players, [], state)
   expect(rows.map(({ strategic }) => strategic)).toEqual([3, 3])
   expect(campaignWinner(rows, state)).toBeNull()
-  expect(closePhase(state, rows, 'later')).toBe(state)
+  expect(closePhase(state, rows, [], 'later')).toBe(state)
   expect(campaignView(eventOf(1000, state), players, [])).toMatchObject({
     over: true,
     phase: 3,
@@ -68,9 +68,27 @@ test('only games of the phase count, and a damaged campaign is a new one', () =>
   expect(rows[0]).toMatchObject({ alliance: 'Raiders', points: 1, games: 1 })
 })
 
+test('a game that ends after its phase counts there, and may turn it', () => {
+  const players = [entry('a', 'X'), entry('b', 'Y')]
+  const event = eventOf(1000, { alliances: ['X', 'Y'] })
+  const over = game('a', 'b', 'draw')
+  const late = { ...game('b', 'a', undefined), status: 'pending' } as Pairing
+  const { cfg, rows, leading } = campaignView(event, players, [over, late])
+  expect(leading).toBeNull()
+  const campaign = withPhaseClosed(
+    event.campaign,
+    closePhase(cfg, rows, [over, late], '2026-05-02T10:00:00Z'),
+  )
+  const after = [over, { ...late, status: 'complete', result: 'p1' } as Pairing]
+  expect(campaignView(eventOf(1000, campaign), players, after)).toMatchObject({
+    cfg: { phases: [{ victor: 'Y', points: { X: 3, Y: 5 }, wins: { X: 0, Y: 1 } }] },
+    rows: [{ alliance: 'Y', strategic: 1, games: 0 }, { alliance: 'X' }],
+  })
+})
+
 test('closing a phase keeps what is stored as it was written', () => {
   const stored = { note: 'x', phases: [{ phase: 1, own: true }] }
-  const closed = closePhase(campaignConfig(stored), [], '2026-05-01T10:00:00Z')
+  const closed = closePhase(campaignConfig(stored), [], [], '2026-05-01T10:00:00Z')
   expect(withPhaseClosed(stored, closed)).toMatchObject({
     note: 'x',
     phases: [{ phase: 1, own: true }, { phase: 2 }],

@@ -27,6 +27,8 @@ export interface ClosedPhase {
   victor: string | null
   points: Record<string, number>
   wins: Record<string, number>
+  /** Its games that were still being played then: once they are over, they count here. */
+  open: string[]
 }
 
 export interface CampaignState {
@@ -57,6 +59,7 @@ export function campaignConfig(value: unknown): CampaignState {
       victor: asText(phase.victor) ?? null,
       points: readNumbers(phase.points),
       wins: readNumbers(phase.wins),
+      open: asTexts(phase.open) ?? [],
     })),
   }
 }
@@ -73,7 +76,7 @@ export const campaignSizeFor = (pointsLimit: number) =>
 export const campaignPointsFor = (pointsLimit: number, outcome: GameResult): number =>
   campaignSizeFor(pointsLimit)[outcome]
 
-type Game = Pick<Pairing, 'p1' | 'p2' | 'result' | 'status' | 'createdAt'>
+type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'result' | 'status' | 'createdAt'>
 
 const isOver = ({ status, result }: Game): boolean => status === 'complete' && result !== undefined
 
@@ -81,12 +84,10 @@ export function outcomeFor(game: Game, player: string): GameResult | null {
   return isOver(game) ? resultAt(player === game.p1 ? 'p1' : 'p2', game.result!) : null
 }
 
-export function phaseGames<T extends Game>(
-  pairings: readonly T[],
-  { phaseStartedAt, phases }: CampaignState,
-): T[] {
+/** All games that were paired in the current phase. */
+function phaseGames<T extends Game>(pairings: readonly T[], { phaseStartedAt, phases }: CampaignState): T[] {
   const start = timeOf(phaseStartedAt ?? phases.at(-1)?.endedAt)
-  return pairings.filter((game) => isOver(game) && (Number.isNaN(start) || timeOf(game.createdAt) >= start))
+  return pairings.filter((game) => Number.isNaN(start) || timeOf(game.createdAt) >= start)
 }
 
 // ---- The table ----
@@ -169,6 +170,7 @@ const figures = (rows: readonly AllianceStanding[], figure: Figure): Record<stri
 export function closePhase(
   state: CampaignState,
   rows: readonly AllianceStanding[],
+  pairings: readonly Game[],
   endedAt: string,
 ): CampaignState {
   if (campaignOver(state)) return state
@@ -179,8 +181,27 @@ export function closePhase(
     victor: phaseVictor(rows),
     points: figures(rows, 'points'),
     wins: figures(rows, 'wins'),
+    open: phaseGames(pairings, state).flatMap((game) => (isOver(game) || game.p2 === null ? [] : game.id)),
   }
   return { ...state, phaseStartedAt: endedAt, phases: [...state.phases, closed] }
+}
+
+/** The phase with its games that ended after it. */
+function withLateGames(
+  phase: ClosedPhase,
+  event: Pick<Event, 'league' | 'pointsLimit'>,
+  players: readonly Entry[],
+  pairings: readonly Game[],
+): ClosedPhase {
+  const late = pairings.filter((game) => phase.open.includes(game.id) && isOver(game))
+  if (!late.length) return phase
+  const alone = { alliances: Object.keys(phase.points), phases: [] }
+  const rows = computeCampaignStandings(event, players, late, alone).map((row) => ({
+    ...row,
+    points: row.points + finite(phase.points[row.alliance]),
+    wins: row.wins + finite(phase.wins[row.alliance]),
+  }))
+  return { ...phase, victor: phaseVictor(rows), points: figures(rows, 'points'), wins: figures(rows, 'wins') }
 }
 
 /** The campaign to store after that. What is stored of it stays as it was written: the service keeps closed phases. */
@@ -213,7 +234,9 @@ export function campaignView(
   players: readonly EventPlayer[],
   pairings: readonly Pairing[],
 ): CampaignView {
-  const cfg = campaignConfig(event.campaign)
+  const stored = campaignConfig(event.campaign)
+  const phases = stored.phases.map((phase) => withLateGames(phase, event, players, pairings))
+  const cfg = { ...stored, phases }
   const rows = computeCampaignStandings(event, players, pairings, cfg)
   return {
     cfg,

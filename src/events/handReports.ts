@@ -1,4 +1,5 @@
 import { tr } from '@/i18n/tr'
+import { isOrganizerRow, organizerRoundNumbers } from './league'
 import type { Pairing } from './records'
 
 /** Results that players type in: whose game it is, what the report does, and what is said about it. */
@@ -33,24 +34,30 @@ export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefi
   return score <= most ? score : undefined
 }
 
-/** The newest game that the opponent has reported and the player has not. */
-export const joinableGame = (
+/** A tracked battle holds no typing error, and neither does what both have reported alike. */
+const isSettled = ({ disputed, battleId, p1Report, p2Report }: Pairing): boolean =>
+  !disputed && Boolean(battleId || (p1Report && p2Report))
+
+/**
+ * The game that a typed result is for: the newest one that the opponent has reported and the player has not, else what
+ * the latest round asks for. Typed once more, that result is corrected. Any other is a new game's.
+ */
+export function gameToReport(
   pairings: readonly Pairing[],
   player: string,
   opponent: string,
-): Pairing | undefined =>
-  pairings
-    .filter(
-      (game) =>
-        opponentIn(game, player) === opponent &&
-        !game.organizerRuled &&
-        reportBy(game, player, 'theirs') &&
-        !reportBy(game, player, 'mine'),
-    )
-    .reduce<Pairing | undefined>(
-      (newest, game) => (newest && (newest.createdAt ?? '') >= (game.createdAt ?? '') ? newest : game),
-      undefined,
-    )
+): Pairing | undefined {
+  const games = pairings.filter((game) => opponentIn(game, player) === opponent && !game.organizerRuled)
+  const [latest] = organizerRoundNumbers(pairings)
+  return (
+    games
+      .filter((game) => reportBy(game, player, 'theirs') && !reportBy(game, player, 'mine'))
+      .reduce<Pairing | undefined>(
+        (newest, game) => (newest && (newest.createdAt ?? '') >= (game.createdAt ?? '') ? newest : game),
+        undefined,
+      ) ?? games.find((game) => isOrganizerRow(game) && game.round === latest && !isSettled(game))
+  )
+}
 
 /** A phone's clock may be wrong by so much; no two games of a player end within it. */
 const CLOCK_SLIP_MS = 3_600_000
@@ -105,14 +112,17 @@ export function countsByHand(
   return counted.has(battle.id)
 }
 
-/** What a report does: it makes a game, is the first on one, agrees with the opponent's, contradicts it, or can't be. */
-export type ReportEffect = 'new' | 'sets' | 'confirms' | 'disputes' | 'ruled'
+/**
+ * What a report does: it makes a game, is the first on one, replaces the player's own, agrees with the opponent's,
+ * contradicts it, or can't be.
+ */
+export type ReportEffect = 'new' | 'sets' | 'corrects' | 'confirms' | 'disputes' | 'ruled'
 
 export function reportEffect(game: Game | undefined, player: string, scores: HandScores): ReportEffect {
   if (!game) return 'new'
   if (game.organizerRuled) return 'ruled'
   const theirs = reportBy(game, player, 'theirs')
-  if (!theirs) return 'sets'
+  if (!theirs) return reportBy(game, player, 'mine') ? 'corrects' : 'sets'
   return theirs.mine === scores.mine && theirs.theirs === scores.theirs ? 'confirms' : 'disputes'
 }
 
@@ -126,6 +136,7 @@ const ruledText = () => tr('The organizer has ruled on this game; ask them to ch
 /** What the report will do, told before it is sent. */
 export function reportHint(effect: ReportEffect | undefined, name: string, theirs?: HandScores): string {
   if (effect === 'ruled') return ruledText()
+  if (effect === 'corrects') return tr('This replaces the result that you reported before.')
   if (effect === 'confirms') return tr('This matches {name}’s report: the result will stand.', { name })
   if (effect === 'disputes' && theirs)
     return tr(

@@ -35,10 +35,9 @@ export function gameDay({ createdAt }: { createdAt?: string }): string | undefin
   return Number.isNaN(time) ? createdAt.slice(0, 10) : dayOfTime(new Date(time).toISOString())
 }
 
-export function inSeason({ createdAt }: Pick<Pairing, 'createdAt'>, { seasonStart, seasonEnd }: Settings) {
-  if (!createdAt) return true
-  const day = createdAt.slice(0, 10)
-  return (!seasonStart || day >= seasonStart) && (!seasonEnd || day <= seasonEnd)
+function inSeason(game: Pick<Pairing, 'createdAt'>, { seasonStart, seasonEnd }: Settings): boolean {
+  const day = gameDay(game)
+  return !day || ((!seasonStart || day >= seasonStart) && (!seasonEnd || day <= seasonEnd))
 }
 
 // ---- What counts ----

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
 import {
   EVENT_CREATE_URL,
@@ -12,8 +12,8 @@ import {
 } from './codes'
 import {
   countsByHand,
+  gameToReport,
   handReportRefusal,
-  joinableGame,
   readScore,
   reportEffect,
   reportHint,
@@ -235,6 +235,13 @@ describe('leagues', () => {
     expect(points(settings, games).A).toMatchObject({ played: 1, recorded: 3 })
   })
 
+  test('the season ends by the day on the player’s calendar', () => {
+    vi.stubEnv('TZ', 'America/New_York')
+    const late = game('A-B 9:1', { createdAt: '2025-03-11T02:00:00+00:00' })
+    expect(countingGames([late], { seasonEnd: '2025-03-10' }).counted).toEqual([late])
+    vi.unstubAllEnvs()
+  })
+
   test('a ladder ranks by win rate and adds no adjustment; too few games have no place', () => {
     const games = [on('A-B 9:1', '01'), on('A-B 1:9', '02'), on('B-C 9:1', '03')]
     const given = [{ playerId: 'A', points: 50 }]
@@ -331,8 +338,8 @@ describe('reports', () => {
   test('a report joins the newest game that waits for it', () => {
     const older = { ...theirs, id: 'old', createdAt: '1' }
     const done = { ...theirs, id: 'done', createdAt: '3', p1Report: { p1: 1, p2: 2 } }
-    expect(joinableGame([older, theirs, done], 'A', 'B')).toBe(theirs)
-    expect(joinableGame([older, theirs, done], 'B', 'A')).toBeUndefined()
+    expect(gameToReport([older, theirs, done], 'A', 'B')).toBe(theirs)
+    expect(gameToReport([older, theirs, done], 'B', 'A')).toBeUndefined()
   })
 
   test.each([

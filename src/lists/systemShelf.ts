@@ -12,12 +12,15 @@ import { createSyncedStore } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
 import { instant } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
+import { stampAside, stampEdit } from './stamps'
 
 /** A roster or gang of one of the smaller games. */
 export interface ShelfItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
+  /** Of the last edit of the item itself, where something was written into it since. */
+  editedAt?: string
 }
 
 export interface ShelfForm<T extends ShelfItem, B>
@@ -29,6 +32,8 @@ export interface ShelfForm<T extends ShelfItem, B>
   readBattle(value: unknown): B | undefined
   /** The id of the item that a battle is played with. */
   playedWith(battle: B): string
+  /** The battle played on with another item; a game that sets versions apart needs it. */
+  playedOnWith?(battle: B, id: string): B
 }
 
 type Battles = Record<'battle' | 'waiting', string | null>
@@ -143,6 +148,12 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     extras: { ...data.getState().extras, ...next },
   })
 
+  const replace = (id: string, next: (item: T) => T, stamp: (item: T, time: string) => T) =>
+    store.replace(id, (item, time) => {
+      const after = next(item)
+      return after === item ? item : stamp(after, time)
+    })
+
   const battleStore = `${kind.name}.battle`
   /** Whose battles this window has heard or changed itself: from then on it misses nothing. */
   let follows: string | null = null
@@ -156,6 +167,18 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     tellOtherWindows({ ...message, battle: text, waiting })
     whenAnswered(() => void store.saved().then(() => tellOtherWindows(message)))
   }
+
+  /** Where another device's version takes an item's place, its battle goes on with the one that it began with. */
+  const endMoves = data.subscribe(({ items }, before) => {
+    if (items === before.items || !form.playedOnWith) return
+    const { battle } = viewOf(before)
+    const played = battle && before.items.find(({ id }) => id === form.playedWith(battle))
+    // The version that is set apart keeps its time.
+    const apart =
+      played &&
+      items.find(({ id, updatedAt }) => id.startsWith(`${played.id}-`) && updatedAt === played.updatedAt)
+    if (apart) setBattle(form.playedOnWith(battle, apart.id))
+  })
 
   /** A window that opens while another one stores a battle has neither heard nor read it. */
   async function readBattles(): Promise<void> {
@@ -187,17 +210,16 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     follow: store.follow,
     saved: store.saved,
     stop(): void {
+      endMoves()
       endWindows()
       store.stop()
     },
     /** While an item is open, what other devices do to it arrives within seconds. */
     watch: store.watch,
     /** Changes the item as it is stored now. The very same record changes nothing. */
-    edit: (id: string, next: (item: T) => T) =>
-      store.replace(id, (item, updatedAt) => {
-        const after = next(item)
-        return after === item ? item : { ...after, updatedAt }
-      }),
+    edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
+    /** The same for what is no edit of the item itself, such as a game played with it. */
+    editAside: (id: string, next: (item: T) => T) => replace(id, next, stampAside),
     /** A new item comes into use at once. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Its battle ends with it. */

@@ -12,6 +12,20 @@ export interface ShelfKeys<Extra extends string> {
   declined?: string
 }
 
+/** All keys of a new kind that follows the account: by their form, the end of an account knows what to leave here. */
+export const accountKeys =
+  <Extra extends string = never>(name: string, ...extras: Extra[]) =>
+  (identity: string): Required<ShelfKeys<Extra>> => {
+    const key = (part = '') => `${name}${part}.v1:${identity}`
+    return {
+      items: key(),
+      extras: Object.fromEntries(extras.map((extra) => [extra, key(`.${extra}`)])) as Record<Extra, string>,
+      deleted: key('.deleted'),
+      seen: key('.seen'),
+      declined: key('.declined'),
+    }
+  }
+
 /** All that a store has to be told of a kind of item. `Extra` names the short texts that it keeps beside them. */
 export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Begins the keys that the store makes up itself, and tells its messages from those of other stores. */

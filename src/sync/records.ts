@@ -3,6 +3,8 @@ export interface SyncedItem {
   id: string
   /** The time of this version; the newest one wins. */
   updatedAt?: string
+  /** The time of its first version. */
+  createdAt?: string
   name?: string
   locked?: boolean
 }

@@ -2,7 +2,7 @@ import type { ItemKind } from './itemKind'
 import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { markedTime, markOf, type Seen, type SeenVersion, sameTime } from './seen'
+import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
 import { instant, stampAfter } from './times'
 
 interface Here<T> {
@@ -17,11 +17,12 @@ const contentOf = (item: object): string =>
 
 /** A row may have been read before the device's own newest version arrived. */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
-  const time = instant(versionOf(row))
-  // Whoever shares a new item brings it into the cloud ahead of its first push.
-  const isShared = version === undefined && sent !== undefined && time < markedTime(sent)
-  return !isShared && !(time <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
+  return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
 }
+
+/** All other versions of an item were built on its first one, however that came into the cloud. */
+const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
+  createdAt !== undefined && createdAt === updatedAt
 
 /** What is known of the cloud once these rows have been read. */
 export const seenIn = (rows: readonly PulledRow[], before: Seen): Seen =>
@@ -43,20 +44,19 @@ export function lostVersions<T extends SyncedItem>(
   rows: readonly PulledRow[],
 ): T[] {
   const here = new Map(items.map((item) => [item.id, item]))
-  return rows.flatMap((row) => {
+  const lost = rows.flatMap((row) => {
     const known = seen.get(row.id)
     if (!known || !isNews(row, known)) return []
     const mine = here.get(row.id)
     const theirs = row.deleted ? undefined : kind.read(row.data)
     if (!mine) return theirs && heldBy(pending, row) ? [theirs] : []
     if (sameTime(mine.updatedAt, known.version)) return []
-    // Elsewhere a new item can be changed only once the version has arrived that was sent first.
-    if (known.version === undefined && known.sent === markOf(mine)) return []
     if (theirs && contentOf(theirs) === contentOf(mine)) return []
     const left = mergeItem(kind, mine, row, true)
     if (!theirs) return left ? [] : [mine]
     return [left === mine ? theirs : mine]
   })
+  return lost.filter((item) => !isFirst(item))
 }
 
 /**

@@ -20,9 +20,6 @@ export function markOf(item: object): string {
   return `${(item as SyncedItem).updatedAt}#${sum}`
 }
 
-/** The time of the version that a mark tells of. */
-export const markedTime = (mark: string): number => instant(mark.split('#', 1)[0])
-
 /** By the ids of the items. */
 export type Seen = ReadonlyMap<string, SeenVersion>
 

@@ -65,9 +65,9 @@ const lateKeys = (name: string) => `${name}.late.v1.`
 export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
+const EXTRAS = '.extras'
 /** Where the short texts wait that belong to the items under a late key. */
 export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
-const EXTRAS = '.extras'
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
 export const waitingKeys = (name: string) => `${name}.waiting.v1.`

@@ -376,5 +376,5 @@ test('of two windows signed out, what one deletes does not come back with a chan
   other.remove(other.get('a')!)
   await vi.advanceTimersByTimeAsync(100)
   expect([one, other].map((store) => store.data.getState().items)).toEqual([[], []])
-  expect(storage.texts.get('test.notes:anon')).toBe('[]')
+  expect(storage.texts.get('test.notes.v1:anon')).toBe('[]')
 })

@@ -54,7 +54,10 @@ const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.
 
 describe.each(KINDS)('$title', ({ kind, table, make }) => {
   type Item = ReturnType<typeof make>
-  const made = (id: string) => make({ id, name: `${id} v1`, updatedAt: new Date().toISOString() })
+  const made = (id: string) => {
+    const now = new Date().toISOString()
+    return make({ id, name: `${id} v1`, createdAt: now, updatedAt: now })
+  }
 
   /** Of what it holds, a phone asks for no more than the version, or for the whole rows all the same. */
   function phone(asksWhole = false) {
@@ -235,6 +238,23 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     mine.state.online = true
     await mine.restart()
     expect([mine.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
+  })
+
+  test('what two phones make of an item that was shared ahead of its first push is kept', async () => {
+    const [a, b] = [phone(), phone()]
+    await a.restart()
+    a.add('l')
+    await createCloudTable<Item>(table).push(user, [made('l')])
+    a.edit('l', { name: 'by a' })
+    a.state.online = false
+    await a.quiet()
+    at('10:05')
+    await b.restart()
+    b.edit('l', { name: 'by b' })
+    await b.quiet()
+    a.state.online = true
+    await a.restart()
+    expect(named(a)).toEqual(['by a (from another device)', 'by b'])
   })
 
   test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {

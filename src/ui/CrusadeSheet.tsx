@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Keyboard, ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -7,7 +7,7 @@ import { Dialog } from './Dialog'
 import { DialogButtons } from './DialogButtons'
 import type { IconName } from './Icon'
 import { SheetHeader } from './SheetHeader'
-import { LeavingContext } from './typedText'
+import { LeavingContext, useLeftFields } from './typedText'
 
 interface CrusadeSheetProps {
   visible: boolean
@@ -31,19 +31,9 @@ interface CrusadeSheetProps {
 /** The dialog in which campaigns, gangs, kill teams and events ask for something. */
 export function CrusadeSheet(props: CrusadeSheetProps) {
   const { visible, onClose, eyebrow, icon = 'crusade', title, caption, chip, primary, footer } = props
-  const [fields] = useState(() => new Set<() => void>())
-  const [presses, setPresses] = useState(0)
+  const { fields, afterFields } = useLeftFields()
   const action = useRef<() => void>(undefined)
   action.current = primary?.disabled ? undefined : primary?.onPress
-  // Only once the caller holds what the fields still had to say.
-  useEffect(() => {
-    if (presses) action.current?.()
-  }, [presses])
-
-  const pressPrimary = () => {
-    for (const leave of fields) leave()
-    setPresses(presses + 1)
-  }
   return (
     <Dialog
       visible={visible}
@@ -68,7 +58,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           quietCancel
           title={primary.title}
           disabled={primary.disabled}
-          onPress={pressPrimary}
+          onPress={afterFields(() => action.current?.())}
           onCancel={onClose}
         />
       ) : (

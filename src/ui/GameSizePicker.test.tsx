@@ -55,7 +55,7 @@ const press = (label: string) =>
 
 const field = () => document.querySelector('input')
 
-/** Types letter by letter, then leaves the field. */
+/** Types letter by letter. */
 async function type(text: string) {
   const input = field()!
   const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!
@@ -70,7 +70,6 @@ async function type(text: string) {
       input.dispatchEvent(new Event('input', { bubbles: true }))
     })
   }
-  await act(async () => input.blur())
 }
 
 beforeEach(() => {
@@ -81,14 +80,16 @@ beforeEach(() => {
 afterEach(() => act(async () => root.unmount()))
 
 test.each([
-  ['12a34', [1235], '1235'],
-  ['1000', [100, 1000], '1000'],
+  ['12a34', [100, 125, 1235], '1235'],
+  ['1999', [100, 200, 2000], '2000'],
   ['50', [100], '100'],
   ['', [], '750'],
-  ['99999', [20000], '20000'],
-])('a size typed as "%s" is passed on only where it is legal', async (text, changes, left) => {
+  ['99999', [100, 1000, 10000, 20000], '20000'],
+])('of a size typed as "%s" the nearest legal one counts at once', async (text, changes, left) => {
   await show(750)
   await type(text)
+  expect([told, field()?.value]).toEqual([changes, text.replace(/\D/g, '')])
+  await act(async () => field()?.blur())
   expect([told, field()?.value]).toEqual([changes, left])
 })
 

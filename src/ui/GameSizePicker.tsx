@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { CUSTOM_POINTS_MAX, CUSTOM_POINTS_MIN, clampPointsLimit } from '@/basics/pointsLimit'
 import { formatNumberLocal, tr } from '@/i18n/tr'
@@ -7,6 +7,7 @@ import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
 import { Chip } from './Chip'
 import { Text } from './Text'
 import { TextField } from './TextField'
+import { useTyped } from './typedText'
 
 /** A format of the game that brings its own size. */
 export interface SizedFormat<Type extends string> {
@@ -112,22 +113,17 @@ interface CustomSizeProps {
   onChange: (points: number) => void
 }
 
-/** While it is typed, the size follows wherever it is legal; what is left in the end is made legal. */
+/** The nearest legal size counts while one is typed: on a phone, a press on a button doesn't end the typing. */
 function CustomSize({ value, onChange }: CustomSizeProps) {
-  const [typed, setTyped] = useState(String(value))
-  useEffect(() => setTyped(String(value)), [value])
+  const { typed, setTyped } = useTyped(String(value))
+  const before = useRef(value)
 
   const type = (text: string) => {
     const digits = text.replace(/\D/g, '')
     setTyped(digits)
-    const points = Number(digits)
-    if (points && clampPointsLimit(points) === points) onChange(points)
+    onChange(clampPointsLimit(Number(digits), before.current))
   }
-  const settle = () => {
-    const points = clampPointsLimit(Number(typed), value)
-    setTyped(String(points))
-    onChange(points)
-  }
+  const settle = () => setTyped(String(value))
 
   return (
     <View style={styles.custom}>
@@ -140,6 +136,9 @@ function CustomSize({ value, onChange }: CustomSizeProps) {
           returnKeyType="done"
           selectTextOnFocus
           value={typed}
+          onFocus={() => {
+            before.current = value
+          }}
           onChangeText={type}
           onBlur={settle}
           onSubmitEditing={settle}

@@ -18,6 +18,19 @@ export function useTyped(stored = '') {
 /** The fields of a sheet that save on being left: on a phone, a press on its button leaves none of them. */
 export const LeavingContext = createContext<Set<() => void> | undefined>(undefined)
 
+/** For `LeavingContext`, around fields, and for the button beside them. */
+export function useLeftFields() {
+  const [fields] = useState(() => new Set<() => void>())
+  const [action, setAction] = useState<() => void>()
+  useEffect(() => action?.(), [action])
+  /** Does what a button says once its caller holds what the fields still had to say. */
+  const afterFields = (next: () => void) => () => {
+    for (const leave of fields) leave()
+    setAction(() => () => next())
+  }
+  return { fields, afterFields }
+}
+
 /** Saves when the page is left, and when the app is: the system may end it there. */
 export function useSaveOnLeaving(save: () => void): void {
   const latest = useRef(save)

@@ -2,8 +2,10 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { ARMY_CHOICES } from '@/w40k/battle/rules/choices/armyChoiceTable'
 import type { Edition } from '@/w40k/data/records'
 import { checkEdition } from './breaches'
+import { checkTables } from './ruleTables'
 
 const served = (file: string) =>
   readFileSync(join(import.meta.dirname, '../../server/files/data', file), 'utf8')
@@ -28,6 +30,16 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   // Its catalogue calls it an upgrade.
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
+})
+
+test('choices of a detachment find it by the name that the 10th edition gives it', () => {
+  const { factions }: Edition = JSON.parse(served('10e.json'))
+  const choices = ARMY_CHOICES.flatMap((choice) => choice.earlier ?? choice)
+    .filter(({ detachment }) => detachment)
+    .flatMap(({ factionId, detachment, rule }) =>
+      [factionId].flat().map((id) => ({ factionId: id, detachment, rule })),
+    )
+  expect(checkTables(factions, { choices }, {})).toEqual([])
 })
 
 test('no text of the 10th edition tells a rule of the 11th in its terms', () => {

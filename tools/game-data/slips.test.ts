@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { builtinEdition } from '@/w40k/data/builtin'
 import type { Faction } from '@/w40k/data/records'
-import { datasheet } from '@/w40k/data/testing'
+import { datasheet, weapon } from '@/w40k/data/testing'
 import type { ROWS } from '@/w40k/lists/stats/modTable'
 import { slips } from './slips'
 
@@ -40,6 +40,20 @@ test.each<[string, Faction, number]>([
         }),
       ],
       armyRules: [{ name: 'Waaagh!', description: 'Shout.' }],
+    }),
+    1,
+  ],
+  [
+    'a weapon ability that nothing explains',
+    bookWith('Weapons have +1 A.', {
+      units: [
+        datasheet('Boyz', {
+          weapons: [
+            { ...weapon('Choppa'), keywords: ['Anti-Vehicle 4+', 'Dead Choppy', 'Psychic Assassin'] },
+          ],
+          abilities: [{ name: 'Dead Choppy', description: 'Hits twice.' }],
+        }),
+      ],
     }),
     1,
   ],

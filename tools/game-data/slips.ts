@@ -1,14 +1,18 @@
 /** What a new book makes one forget: texts and the records beside them that say different things. */
 import { norm } from '@/basics/names'
+import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import type { Faction, StatMod } from '@/w40k/data/records'
 import { ROWS } from '@/w40k/lists/stats/modTable'
 import { CORE_RULES } from './source/names'
 
 export function slips(factions: Faction[], rows: typeof ROWS = ROWS): string[] {
   return factions.flatMap((faction) =>
-    [...battlelineUntold(faction), ...withoutText(faction), ...figuresApart(faction, rows)].map(
-      (slip) => `${faction.id}: ${slip}`,
-    ),
+    [
+      ...battlelineUntold(faction),
+      ...withoutText(faction),
+      ...unexplained(faction),
+      ...figuresApart(faction, rows),
+    ].map((slip) => `${faction.id}: ${slip}`),
   )
 }
 
@@ -34,6 +38,14 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
       .map(({ name }) => `${name} of ${unit.name} has no text`),
   )
 }
+
+/** What only some weapons can do stands on their datasheet, where a tap on the weapon's keyword finds it. */
+const unexplained = ({ units }: Faction): string[] =>
+  units.flatMap(({ name, weapons, abilities }) =>
+    [...new Set(weapons.flatMap(({ keywords }) => keywords))]
+      .filter((keyword) => !lookupKeywordOrAbility(keyword, abilities))
+      .map((keyword) => `[${keyword}] of ${name} has no text`),
+  )
 
 // ---- The table of characteristics ----
 

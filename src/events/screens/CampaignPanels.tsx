@@ -96,7 +96,7 @@ function Campaign() {
             disabled={busy || !available}
             onPress={() =>
               askToEnd(view, () => {
-                const closed = closePhase(cfg, rows, new Date().toISOString())
+                const closed = closePhase(cfg, rows, pairings, new Date().toISOString())
                 void run(() => updateEvent(event.id, { campaign: withPhaseClosed(event.campaign, closed) }))
               })
             }

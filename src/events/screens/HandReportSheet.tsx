@@ -2,9 +2,9 @@ import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
 import {
+  gameToReport,
   HAND_SCORE_MAX,
   handReportDone,
-  joinableGame,
   opponentIn,
   readScore,
   reportBy,
@@ -88,7 +88,7 @@ export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheet
   const game = corrected
     ? (pairings.find(({ id }) => id === corrected.id) ?? corrected)
     : opponent
-      ? joinableGame(pairings, me.id, opponent)
+      ? gameToReport(pairings, me.id, opponent)
       : undefined
   const effect = opponent && scores ? reportEffect(game, me.id, scores) : undefined
   const name = opponent ? nameOf(opponent) : ''

@@ -13,6 +13,7 @@ import {
   updatePairing,
 } from './results'
 import { createEvent, type NewEvent, updateEvent } from './running'
+import { reportGameByHand } from './sendReport'
 import { by, got, type Player, refused, startPlayers } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
@@ -140,6 +141,24 @@ test('a round’s game that its players type in is that game, also where both do
   expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
   const [another, same] = await report('again')
   expect([another === round, another === same]).toEqual([false, true])
+})
+
+test('a round’s result that is typed once more replaces the first one, until both agree', async () => {
+  const event = await newEvent()
+  const round = await newPairing(event)
+  const type = async (player: Player, mine: number, theirs: number) => {
+    const [me, opponent] = player === ann ? [event.ann, event.bob] : [event.bob, event.ann]
+    const pairings = await games(event.id)
+    const scores = { mine, theirs }
+    const report = { eventId: event.id, player: me, opponent, scores, pairings, key: `${mine}:${theirs}` }
+    expect(await by(player, () => reportGameByHand(report))).toMatchObject({ error: null })
+    return games(event.id)
+  }
+  await type(ann, 7, 60)
+  expect(await type(ann, 70, 60)).toMatchObject([{ id: round, p1Score: 70, p2Score: 60 }])
+  expect(await type(bob, 6, 70)).toMatchObject([{ disputed: true }])
+  expect(await type(bob, 60, 70)).toMatchObject([{ id: round, p1Score: 70, disputed: false }])
+  expect(await type(ann, 50, 40)).toHaveLength(2)
 })
 
 test('who may not report is told why', async () => {

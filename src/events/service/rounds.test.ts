@@ -230,7 +230,7 @@ test('of two who end a phase at once one is told, and the next phase begins by t
   const { id } = await newEvent({ kind: 'crusade', pairing: 'open', campaign: { alliances: ['X', 'Y'] } })
   const { campaign } = (await got(host, () => getEventById(id)))!
   const ended = (endedAt: string, stored = campaign) =>
-    withPhaseClosed(stored, closePhase(campaignConfig(stored), [], endedAt))
+    withPhaseClosed(stored, closePhase(campaignConfig(stored), [], [], endedAt))
   const end = (endedAt: string) => updateEvent(id, { campaign: ended(endedAt) })
   const answers = await by(host, () =>
     Promise.all([end('2036-01-01T10:00:00.000Z'), end('2036-01-01T10:00:00.001Z')]),

@@ -1,7 +1,7 @@
 import {
+  gameToReport,
   type HandScores,
   handReportRefusal,
-  joinableGame,
   type ReportEffect,
   reportEffect,
 } from '../handReports'
@@ -15,7 +15,7 @@ export interface HandReport {
   opponent: string
   scores: HandScores
   pairings: readonly Pairing[]
-  /** The game that is corrected; without one, the game that waits for this report, or a new one. */
+  /** The game that is corrected; without one, the one that the report is for, or a new one. */
   target?: Pairing
   /** Names the new game: sent twice, it counts once. */
   key: string
@@ -26,7 +26,7 @@ export async function reportGameByHand(
   report: HandReport,
 ): Promise<{ error: string | null; effect: ReportEffect }> {
   const { eventId, player, opponent, scores, pairings, key } = report
-  const game = report.target ?? joinableGame(pairings, player, opponent)
+  const game = report.target ?? gameToReport(pairings, player, opponent)
   const effect = reportEffect(game, player, scores)
   if (effect === 'ruled') return { error: handReportRefusal('the organizer has ruled'), effect }
   const { mine, theirs } = scores

@@ -133,7 +133,8 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   }
 
   for (const reaction of special) {
-    const { source = '', sourceUnits = [], discipline, allegiance = force.allegiance } = reaction
+    const { source = '', sourceUnits = [], discipline, allegiance, zoneMortalis } = reaction
+    if (zoneMortalis || (allegiance && allegiance !== force.allegiance)) continue
     const byAdvantage = BY_ADVANTAGE.test(source)
     const granted =
       (byAdvantage
@@ -141,8 +142,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
         : source !== '' && units.has(source)) ||
       sourceUnits.some((name) => units.has(name)) ||
       (discipline !== undefined && gifts.has(discipline))
-    if (allegiance !== force.allegiance) continue
-    if (granted && !reaction.zoneMortalis) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
+    if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
   }
   return cards
 }

@@ -49,8 +49,6 @@ export function primeAdvantageBlock(
   if (advantage.primaryOnly && detachmentDef(data, detachment.defId)?.kind !== 'primary') {
     return tr('the primary detachment only')
   }
-  // Only knights have prime slots of this role.
-  if (fill.role === 'Lord of War' && !legionGate?.includes(fill.factionId)) return tr('no household rank')
   if (subFactionGate && subFaction !== subFactionGate) {
     return tr('{subFactionGate} armies only', { subFactionGate })
   }
@@ -88,6 +86,8 @@ export function primeAdvantageBlock(
   if (limiting) return tr('never under {oathBan}', { oathBan: limiting })
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
+  // Of the Lords of War only knights have advantages, those of their household.
+  if (fill.role === 'Lord of War' && !legionGate?.includes(fill.factionId)) return tr('no household rank')
   if (isUnique(unit) && name !== SPECIAL_ASSIGNMENT && name !== LOGISTICAL_BENEFIT) {
     return tr('a unique unit may take only Special Assignment or Logistical Benefit')
   }

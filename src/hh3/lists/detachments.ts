@@ -271,7 +271,7 @@ export function warlordDefsFor(data: HH3Data, force: HH3Roster): HH3DetachmentDe
     (def) =>
       def.kind === 'warlord' &&
       !def.gateUnresolved &&
-      (!def.gate?.legion || def.gate.legion === force.legion) &&
+      gateAdmits(data, def.gate, force.legion) &&
       (!def.riteGate || def.riteGate === rite),
   )
 }

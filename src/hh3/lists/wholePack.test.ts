@@ -35,12 +35,15 @@ test('each unit of the served pack is legal as it comes, at its least price', ()
 })
 
 /** Picks that break a rule although the unit is offered them. Groups that ask for several picks are left aside. */
-function unsoundOffers(unit: HH3Unit, legion: string): string[] {
+function unsoundOffers(unit: HH3Unit, legion: string, tried: Set<string>): string[] {
   const before = validateConfig(unit, undefined)
-  return offeredGroups(unit, undefined, { legion }).flatMap(({ key, group, cap, bearers, choosable }) => {
+  return offeredGroups(unit, undefined, { legion }).flatMap((offer) => {
+    const { key, group, bearers, choosable } = offer
     if ((group.min ?? 0) * Math.max(1, bearers) > 1) return []
     return choosable.flatMap(({ name }) => {
-      if (optionHeadroom(unit, undefined, { key, group, cap, bearers }, name) < 1) return []
+      const place = `${key}/${name}`
+      if (tried.has(place) || optionHeadroom(unit, undefined, offer, name) < 1) return []
+      tried.add(place)
       const config = { choices: { [key]: { [name]: 1 } } }
       const carried = configuredLoadout(unit, config, { legion }).flatMap((block) => block.lines)
       const shown = carried.some((line) => line.name === name)
@@ -52,10 +55,14 @@ function unsoundOffers(unit: HH3Unit, legion: string): string[] {
 
 test('what a unit of the served pack is offered leaves it legal', { timeout: 60_000 }, () => {
   const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
-  const faults = ofAllUnits((unit, listId) =>
-    (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) => unsoundOffers(unit, legion)),
-  )
-  expect([...new Set(faults)]).toEqual([])
+  const faults = ofAllUnits((unit, listId) => {
+    // Most options are the same for all Legions.
+    const tried = new Set<string>()
+    return (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) =>
+      unsoundOffers(unit, legion, tried),
+    )
+  })
+  expect(faults).toEqual([])
 })
 
 test('a list whose units all fight for one side offers no other', () => {

@@ -7,19 +7,19 @@ export const GAMES_MAX = 30
 
 /** The game in front, in the place of an older record of it. */
 export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
-  ...stampAside(roster, roster.updatedAt),
+  ...roster,
   games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),
 })
 
-/** The roster with those games that only its other version has; the other one's content, where that was edited later. */
+/** Of two versions of a roster the one edited last, with the games of both and the time of the first. */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const own = roster.games ?? []
   const ids = new Set(own.map(({ id }) => id))
   const more = (other.games ?? []).filter(({ id }) => !ids.has(id))
-  const editedLast = editTime(other) > editTime(roster) ? stampAside(other, roster.updatedAt) : roster
+  const editedLast = editTime(other) > editTime(roster) ? other : roster
   if (!more.length && editedLast === roster) return roster
   const games = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0)).slice(0, GAMES_MAX)
-  return { ...editedLast, games }
+  return { ...stampAside(editedLast, roster.updatedAt), games }
 }
 
 const editTime = ({ editedAt, updatedAt }: KTRoster): number => instant(editedAt ?? updatedAt)

@@ -6,7 +6,6 @@ import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import { testBattle, testGame, testRoster } from '../testing'
 import { recordGame } from './games'
-import { editRoster, rosters } from './rosters'
 import { ROSTERS, readBattle, readRoster } from './savedRosters'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
@@ -201,7 +200,7 @@ test.each([
   await synced(() => expect(b.ids()).toEqual(['r']))
   session.online = false
   const steps = [
-    () => b.edit('r', (now) => recordGame(now, testGame('second', { at: '2026-02-01T00:00:00.000Z' }))),
+    () => b.editAside('r', (now) => recordGame(now, testGame('second', { at: '2026-02-01T00:00:00.000Z' }))),
     () => a.edit('r', (now) => ({ ...now, ops: [{ uid: 'u', opId: 'o' }] })),
   ]
   for (const step of first === 'plays' ? steps : steps.reverse()) {
@@ -218,12 +217,10 @@ test.each([
 })
 
 test('a roster that is changed after a game was edited then, not before the game', async () => {
-  rosters.follow('anon', null)
-  await vi.waitFor(() => expect(rosters.view().loaded).toBe(true))
   const added = testRoster('r')
-  rosters.add(added)
-  for (const game of ['first', 'second']) rosters.edit('r', (now) => recordGame(now, testGame(game)))
-  expect(rosters.get('r')!.editedAt).toBe(added.updatedAt)
-  editRoster('r', (now) => ({ ...now, name: 'Renamed' }))
-  expect(rosters.get('r')).not.toHaveProperty('editedAt')
+  const shelf = await open({ [ITEMS]: [added] })
+  for (const game of ['first', 'second']) shelf.editAside('r', (now) => recordGame(now, testGame(game)))
+  expect(shelf.get('r')!.editedAt).toBe(added.updatedAt)
+  shelf.edit('r', (now) => ({ ...now, name: 'Renamed' }))
+  expect(shelf.get('r')).not.toHaveProperty('editedAt')
 })

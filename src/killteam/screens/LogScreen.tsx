@@ -66,7 +66,7 @@ function Game({ roster }: { roster: KTRoster }) {
   const save = () => {
     const { teamId } = opponent
     const { critOp, killzone } = mission
-    rosters.edit(roster.id, (now) =>
+    rosters.editAside(roster.id, (now) =>
       recordGame(now, {
         id: id.current,
         at: new Date().toISOString(),

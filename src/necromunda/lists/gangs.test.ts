@@ -4,7 +4,7 @@ import { createSystemShelf } from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
-import { testGang } from '../testing'
+import { testBattle, testGang } from '../testing'
 import { GANGS } from './savedGangs'
 import { decodeGang, encodeGang } from './shareCode'
 
@@ -29,7 +29,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a gang changed on two phones without a network keeps both versions, and the player is told', async () => {
+test('a gang changed on two phones without a network keeps both versions, a battle its own, and the player is told', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'gang@example.com')
   const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
@@ -56,6 +56,7 @@ test('a gang changed on two phones without a network keeps both versions, and th
 
   session.online = false
   a.edit('gang-1', (now) => ({ ...now, name: 'Kin', credits: 10 }))
+  a.setBattle(testBattle(a.get('gang-1')!))
   await new Promise((resolve) => setTimeout(resolve, 20))
   b.edit('gang-1', (now) => ({ ...now, name: 'Kin', credits: 20 }))
   session.online = true
@@ -65,6 +66,7 @@ test('a gang changed on two phones without a network keeps both versions, and th
       expect(found.sort()).toEqual(['Kin (from another device): 10', 'Kin: 20'])
     }
   })
+  expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
   expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (from another device)'])
   for (const phone of phones) phone.stop()
 })

@@ -108,6 +108,17 @@ export interface NecroOutcome {
   injuries: Record<string, number>
 }
 
+/** Two dice, of which the first is the tens. */
+export interface D66 {
+  tens?: number
+  units?: number
+}
+
+/** What has been entered of an outcome so far. */
+export interface NecroAftermath extends Partial<Omit<NecroOutcome, 'injuries'>> {
+  dice?: Record<string, D66>
+}
+
 export const NECRO_STEPS = ['setup', 'priority', 'action', 'end'] as const
 
 /** Optional fields without a value are absent. */
@@ -135,6 +146,8 @@ export interface NecroBattle {
   tactics?: BattleTactic[]
   /** Reminders that have been shown: the round, "|" and a key. */
   seen?: string[]
+  /** Kept until the battle is written into its gang. */
+  after?: NecroAftermath
 }
 
 /** A tactic that was taken into the battle, and the round in which it was played. */

@@ -1,12 +1,11 @@
-import { use, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Field } from '@/ui/Field'
-import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
-import { LeavingContext } from '@/ui/typedText'
+import { useSaveOnLeaving } from '@/ui/typedText'
 import { NAME_MAX } from '../lists/gang'
 
 interface AddFieldProps {
@@ -33,27 +32,12 @@ export function AddField({ label, placeholder, onAdd, onlyByButton = false }: Ad
     type('')
     onAdd(entry)
   }
-  const leave = useRef(add)
-  leave.current = onlyByButton ? () => {} : add
-  const fields = use(LeavingContext)
-  usePageEffect(() => {
-    const leaveNow = () => leave.current()
-    fields?.add(leaveNow)
-    return () => {
-      fields?.delete(leaveNow)
-      leaveNow()
-    }
-  }, [fields])
+  const leave = onlyByButton ? () => {} : add
+  useSaveOnLeaving(leave)
   return (
     <View style={rowStyles.row}>
       <View style={rowStyles.name}>
-        <Field
-          label={label}
-          placeholder={placeholder}
-          value={text}
-          onChangeText={type}
-          onCommit={leave.current}
-        />
+        <Field label={label} placeholder={placeholder} value={text} onChangeText={type} onCommit={leave} />
       </View>
       <AccentButton size="sm" variant="outline" title={tr('Add')} disabled={!text.trim()} onPress={add} />
     </View>

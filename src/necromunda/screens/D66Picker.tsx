@@ -5,12 +5,7 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { injuryBand } from '../data/injuries'
-
-/** Two dice, of which the first is the tens. */
-export interface D66 {
-  tens?: number
-  units?: number
-}
+import type { D66 } from '../lists/records'
 
 /** The number, once both dice lie. */
 export const d66Of = ({ tens, units }: D66): number | undefined =>

@@ -114,13 +114,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             />
           </Labelled>
         )}
-        {homes.length > 0 && (
-          <Labelled tone="muted" label={tr('HOME BASES')}>
-            {homes.map((home) => (
-              <HomeRow key={home.venueId ?? home.clubId} home={home} onRemove={() => void letGo(home)} />
-            ))}
-          </Labelled>
-        )}
+        <HomeBases homes={homes} onRemove={(home) => void letGo(home)} />
         <Text variant="caption" tone="muted">
           {tr('Add a home base from a venue’s or a club’s page in the Community.')}
         </Text>
@@ -183,10 +177,40 @@ function BannerArt({ factionId, onChoose }: BannerArtProps) {
   )
 }
 
+const nameOf = ({ venueId, venueName, clubName }: HomeBase): string =>
+  venueId ? (venueName ?? tr('A venue')) : (clubName ?? tr('A club'))
+
+interface HomeBasesProps {
+  /** Undefined until they have been read. */
+  homes: readonly HomeBase[] | undefined
+  onRemove: (home: HomeBase) => void
+}
+
+/** They come late: folded, they take the same room before and after. */
+function HomeBases({ homes, onRemove }: HomeBasesProps) {
+  const [open, setOpen] = useState(false)
+  const names = homes?.map(nameOf).join(', ')
+  const label = names === '' ? tr('None') : (names ?? '…')
+  return (
+    <Labelled tone="muted" label={tr('HOME BASES')}>
+      <FieldButton
+        label={label}
+        accessibilityLabel={`${tr('HOME BASES')}: ${label}`}
+        open={open}
+        onPress={names ? () => setOpen(!open) : undefined}
+      />
+      {open &&
+        homes?.map((home) => (
+          <HomeRow key={home.venueId ?? home.clubId} home={home} onRemove={() => onRemove(home)} />
+        ))}
+    </Labelled>
+  )
+}
+
 function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
   const router = useRouter()
   const { venueId } = home
-  const name = venueId ? (home.venueName ?? tr('A venue')) : (home.clubName ?? tr('A club'))
+  const name = nameOf(home)
   return (
     <View style={styles.home}>
       <View style={styles.name}>

@@ -45,7 +45,7 @@ export function useCommunityProfile(userId: string) {
   const [settings, setSettings] = useState<CommunitySettings>()
   /** They have their room until the service says that it knows none. */
   const [hasSettings, setHasSettings] = useState(true)
-  const [homes, setHomes] = useState<HomeBase[]>([])
+  const [homes, setHomes] = useState<HomeBase[]>()
   const [edits, setEdits] = useState<Partial<Fields>>({})
   const [saving, setSaving] = useState(false)
   const [message, setMessage] = useState<Message>()
@@ -130,7 +130,7 @@ export function useCommunityProfile(userId: string) {
     async letGo(home: HomeBase) {
       const { error } = await removeHome(userId, home)
       if (error !== null) setMessage({ text: error })
-      else setHomes((now) => now.filter((other) => other !== home))
+      else setHomes((now) => now?.filter((other) => other !== home))
     },
   }
 }

@@ -1,6 +1,6 @@
 import { LISTS } from '@/w40k/lists/savedLists'
 import { list } from '@/w40k/lists/testing'
-import type { ItemKind } from '../itemKind'
+import { accountKeys, type ItemKind } from '../itemKind'
 import type { SyncedItem } from '../records'
 
 /** The least that a store can keep. */
@@ -15,13 +15,7 @@ const NOTES: ItemKind<Note, 'active'> = {
   name: 'test.notes',
   read: (value) => (isNote(value) ? value : undefined),
   setApart: (note, id) => ({ ...note, id, name: `${note.name} (from another device)` }),
-  keys: (identity) => ({
-    items: `test.notes:${identity}`,
-    extras: { active: `test.notes.active:${identity}` },
-    deleted: `test.notes.deleted:${identity}`,
-    seen: `test.notes.seen:${identity}`,
-    declined: `test.notes.declined:${identity}`,
-  }),
+  keys: accountKeys('test.notes', 'active'),
 }
 
 type NoteFields = Pick<Note, 'id'> & Partial<Note>

@@ -3,6 +3,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import type { EditionId, Stratagem, UnitScope } from '@/w40k/data/records'
 import type { UnitWindows } from '@/w40k/lists/stats/crusadeEffects'
 import type { CpClaim } from './records'
+import type { StratagemLimit } from './rules/rows/stratagemLimits'
 
 /** A unit as the rules of a phase see it. */
 export interface ForceUnit {
@@ -103,6 +104,7 @@ export interface PhaseTrigger {
   enhancement?: string
   upgrade?: string
   cost?: number
-  limit?: 'battle' | 'round' | 'turn'
+  /** Of a stratagem. */
+  limit?: StratagemLimit
   amount?: number
 }

@@ -132,7 +132,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   Assassination: {
     fixed: {
-      when: 'End of a turn',
+      when: 'While this card is active',
       scoring: [
         { label: 'Per enemy CHARACTER model destroyed this turn', vp: 3, per: true },
         { label: 'Per such model with 4 or more Wounds', vp: 1, per: true, cumulative: true },

@@ -102,35 +102,31 @@ export const failed = (error: unknown): { data: null; error: string } => ({
 
 export type ShareResult = Result<true> & { deletedElsewhere?: true }
 
+/** The ids of lists that are shared once the backend has them: sent from here, one could arrive behind its own deletion. */
+export const toShare = new Set<string>()
+
 export async function shareListWithFriends(userId: string, roster: Roster): Promise<ShareResult> {
   if (!canShareWithFriends(roster)) return { data: null, error: 'not an 11th Edition list' }
-  const { id, updatedAt } = roster
-  // A list that has not been sent yet can be shared at once; one that is there stays as it is.
-  const listed = await answer(
-    backend
-      .from('rosters')
-      .upsert(
-        { id, user_id: userId, data: roster, updated_at: updatedAt, deleted: false },
-        { onConflict: 'id', ignoreDuplicates: true },
-      ),
-  )
-  if (listed.error) return failed(listed.error)
   const { error } = await answer(
     backend.from('roster_shares').upsert(rosterShareRow(userId, roster), { onConflict: 'roster_id' }),
   )
   if (!error) return { data: true, error: null }
   if (error.code !== '42501') return failed(error)
-  const { data } = await answer(backend.from('rosters').select('deleted').eq('id', id).maybeSingle())
-  const deleted = (data as { deleted?: boolean } | null | undefined)?.deleted
+  const stored = await answer(backend.from('rosters').select('deleted').eq('id', roster.id).maybeSingle())
+  if (stored.data === null && !stored.error) {
+    toShare.add(roster.id)
+    return { data: true, error: null }
+  }
+  const deleted = (stored.data as { deleted?: boolean } | null | undefined)?.deleted
   return { ...failed(error), ...(deleted && { deletedElsewhere: true as const }) }
 }
 
-/** Shares a list as it is made, for players who have asked for that. */
+/** Shares a list that was just made, for players who have asked for that. */
 export function shareNewList(event: RosterEvent): void {
-  const userId = account.getState().session?.user.id
-  if (!userId || !shareNewLists.get()) return
-  if (event.type === 'created' || event.type === 'imported') void shareListWithFriends(userId, event.roster)
-  else if (event.type === 'duplicated') void shareListWithFriends(userId, event.to)
+  if (!account.getState().session || !shareNewLists.get()) return
+  const isNew = event.type === 'created' || event.type === 'imported'
+  const made = isNew ? event.roster : event.type === 'duplicated' ? event.to : undefined
+  if (made && canShareWithFriends(made)) toShare.add(made.id)
 }
 
 /** Brings what friends see up to lists that have just reached the backend. */
@@ -138,6 +134,8 @@ export async function refreshSharedLists(userId: string, rosters: readonly Roste
   if (!rosters.length) return
   try {
     if (!(await friendListsAvailable())) return
+    for (const roster of rosters.filter(({ id }) => toShare.delete(id)))
+      if (!(await shareListWithFriends(userId, roster)).data) toShare.add(roster.id)
     const { data } = await backend
       .from('roster_shares')
       .select('roster_id, code_sha, points, list_updated_at')

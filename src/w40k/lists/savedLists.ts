@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { asRecord, asTexts, type Fields, isRecords, isTexts } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { stampAside } from '@/lists/stamps'
-import type { ItemKind } from '@/sync/itemKind'
+import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { soundForce } from './crusade/readers'
 import { emitRosterEvent } from './events'
@@ -79,13 +79,11 @@ export const LISTS: ItemKind<Roster, EditionId> = {
     return to
   },
   keys: (identity) => ({
-    items: `quorvel.rosters.v1:${identity}`,
+    ...accountKeys('quorvel.rosters')(identity),
     extras: {
       '11e': `quorvel.activeRoster.v1:${identity}`,
       '10e': `quorvel.activeRoster.v1:${identity}@10e`,
     },
-    deleted: `quorvel.rosters.deleted.v1:${identity}`,
-    seen: `quorvel.rosters.seen.v1:${identity}`,
     declined: `quorvel.anonAdoptAsked.v1:${identity}`,
   }),
   oldKeys: { items: 'quorvel.rosters.v1', extras: { '11e': 'quorvel.activeRoster.v1' } },

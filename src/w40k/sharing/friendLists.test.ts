@@ -5,6 +5,7 @@ import { shareNewLists } from '@/prefs/commonPrefs'
 import { sharedListDate } from '@/ui/dates'
 import { getFactionData } from '@/w40k/data/registry'
 import { shareListWithFriends, shareNewList } from '@/w40k/lists/friendShares'
+import { rosterCloud } from '@/w40k/lists/rosterSync'
 import { entry, list } from '@/w40k/lists/testing'
 import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
@@ -48,9 +49,14 @@ test('a friend takes a shared list into a battle, sees it change and sees it go'
 
   as(ann)
   expect(await shareListWithFriends(me, horde('old', { edition: '10e' }))).toMatchObject({ data: null })
-  await ann
-    .from('rosters')
-    .insert({ id: 'gone', user_id: me, data: {}, updated_at: new Date(), deleted: true })
+  const row = (id: string, deleted = false) => ({
+    id,
+    user_id: me,
+    data: {},
+    updated_at: new Date(),
+    deleted,
+  })
+  await ann.from('rosters').insert([row('one'), row('gone', true)])
   const lists = [
     horde('one'),
     horde('two'),
@@ -109,18 +115,24 @@ test('friends and dates have short names', () => {
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
 })
 
-test('a new list is shared at once, for players who want that', async () => {
+test('a new list is shared once the backend has it, for players who want that', async () => {
   const ann = connect(server)
   const me = await signUp(server, ann, 'new@example.com')
   session.client = ann
-  const make = (id: string, more = {}) => shareNewList({ type: 'created', roster: list([], { id, ...more }) })
-  make('signed-out')
+  const make = (id: string, more = {}) => {
+    const roster = list([], { id, ...more })
+    shareNewList({ type: 'created', roster })
+    return roster
+  }
+  const made = [make('signed-out')]
   account.setState({ session: { user: { id: me } } as Session })
-  make('not-asked-for')
+  made.push(make('not-asked-for'), make('by hand'))
+  expect(await shareListWithFriends(me, made.at(-1)!)).toEqual({ data: true, error: null })
   shareNewLists.set(true)
-  make('old', { edition: '10e' })
-  shareNewList({ type: 'deleted', roster: horde('deleted') })
-  make('new')
+  made.push(make('old', { edition: '10e' }), make('new'))
+  make('deleted before it was sent')
+  await rosterCloud.push(me, made)
   const shared = async () => (await listMySharedLists(me)).data?.map(({ rosterId }) => rosterId)
-  await expect.poll(shared).toEqual(['new'])
+  await expect.poll(async () => (await shared())?.sort()).toEqual(['by hand', 'new'])
+  expect((await ann.from('rosters').select('id')).data).toHaveLength(made.length)
 })

@@ -11,6 +11,7 @@ import {
   type Result,
   SHAREABLE_EDITION,
   shareListWithFriends,
+  toShare,
 } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
 import { armyOfCode, type CodedArmy } from './import/codedArmy'
@@ -73,11 +74,15 @@ export async function shareAllListsWithFriends(
   return counts
 }
 
-export const stopSharingList = (rosterId: string): Promise<Result<true>> =>
-  done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
+export function stopSharingList(rosterId: string): Promise<Result<true>> {
+  toShare.delete(rosterId)
+  return done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
+}
 
-export const stopSharingAllLists = (userId: string): Promise<Result<true>> =>
-  done(backend.from('roster_shares').delete().eq('user_id', userId))
+export function stopSharingAllLists(userId: string): Promise<Result<true>> {
+  toShare.clear()
+  return done(backend.from('roster_shares').delete().eq('user_id', userId))
+}
 
 interface SharedRow {
   roster_id: string

@@ -138,13 +138,15 @@ const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
 function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   const { composition, size } = shapeOf(unit, entry)
   if (!composition) return true
-  // "2 macro-scalpels": on each of its models.
+  // "2 macro-scalpels", "2 melee weapons": on each of its models.
   const [, count, each = ''] = /^(\d) (.+)$/.exec(wargear) ?? []
   if (count) {
-    const carried = modelInstances(unit, entry, size).map(
-      ({ weapons }) => weapons.get(weaponKey(each))?.n ?? 0,
-    )
-    return carried.every((n) => n >= Number(count))
+    const melee = unit.weapons.filter(({ kind }) => kind === 'melee').map(({ name }) => name)
+    const counted = new Set((each === 'melee weapons' ? melee : [each]).map(weaponKey))
+    return modelInstances(unit, entry, size).every(({ weapons }) => {
+      const held = [...counted].reduce((sum, key) => sum + (weapons.get(key)?.n ?? 0), 0)
+      return held >= Number(count)
+    })
   }
   const name = norm(wargear)
   return (

@@ -6,6 +6,7 @@ import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
@@ -51,6 +52,10 @@ export interface SideForce {
   /** Other units of the list, each kind once; absent outside a list. */
   supporters?: readonly SideSupporter[]
 }
+
+/** How many models they are together. */
+export const modelsIn = ({ units }: SideForce): number =>
+  units.reduce((sum, { unit, entry }) => sum + shapeOf(unit, entry).size, 0)
 
 export interface ThreatSide {
   force: SideForce
@@ -260,12 +265,3 @@ export const BATTLE_OPPONENT_ROSTER_ID = 'battle-opponent'
 export const opponentRoster = memoByRecord((army: SharedArmy): Roster | undefined =>
   army.units.length ? { ...sharedArmyToRoster(army), id: BATTLE_OPPONENT_ROSTER_ID } : undefined,
 )
-
-let opponent: Roster | undefined
-
-/** Hands the opponent's list of a running battle to the simulator. It is stored nowhere. */
-export function setBattleOpponentRoster(roster: Roster | undefined): void {
-  opponent = roster
-}
-
-export const battleOpponentRoster = (): Roster | undefined => opponent

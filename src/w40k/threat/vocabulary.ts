@@ -6,7 +6,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
-import type { SideForce } from './sides'
+import { modelsIn, type SideForce } from './sides'
 
 /** Keywords that conditions name: which a side has, and which a player chooses, so that it may have them. */
 
@@ -54,8 +54,15 @@ export function withUnitTests(
 ): EffectSpec[] {
   return specs.flatMap((spec): EffectSpec[] => {
     if (!spec.unitIf) return [spec]
-    const { text, anyKeywords = [], allKeywords = [], noneKeywords = [], leaders } = spec.unitIf
-    if (leaders && !isLedBy(leaders, force)) return []
+    const {
+      text,
+      anyKeywords = [],
+      allKeywords = [],
+      noneKeywords = [],
+      leaders,
+      minModels = 0,
+    } = spec.unitIf
+    if ((leaders && !isLedBy(leaders, force)) || modelsIn(force) < minModels) return []
     const any = anyKeywords.map(held).find(Boolean)
     const all = allKeywords.map(held)
     if ((anyKeywords.length && !any) || all.includes(false) || noneKeywords.some(held)) return []

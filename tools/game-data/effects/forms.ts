@@ -281,6 +281,16 @@ export const FORMS: Form[] = [
     ([, a, b]) => condition(targets(`${a} or ${b}`, true)),
   ],
   [
+    `against (?:units (?:with|of)|(${KEYWORDS}) units with) (\\d+|five) or more(?: models)?`,
+    ([, list, models]) =>
+      condition({
+        defenderIf: {
+          ...(list && { anyKeywords: keywordsIn(list) }),
+          minModels: models === 'five' ? 5 : Number(models),
+        },
+      }),
+  ],
+  [
     `against (?:visible |enemy |other )*(?:units|targets|models) (\\(excluding [^)]*\\))`,
     ([, list]) => condition({ defenderIf: { noneKeywords: excludedIn(list!) } }),
   ],
@@ -345,7 +355,10 @@ export const FORMS: Form[] = [
     `(?:that it can see|(?:that (?:is|are) )?visible to (?:it|this model|the model))`,
     () => assume('the target is visible to it'),
   ],
-  [`with \\d+ or more models(?: in it)?`, ([all]) => assume(all!)],
+  [
+    `(?:(?:while|if) (?:it|(?:its|this|your|the) unit) has|with) (\\d+)(?: or more)? models(?: in it)?(?=[,.;]|$)`,
+    ([all, models]) => condition({ unitIf: { minModels: Number(models), text: all! } }),
+  ],
   [`in close-quarters shooting`, ([all]) => assume(all!)],
   [
     `that (?:it|this one|this unit|this model) (?:Spotted|hit|picked)`,

@@ -1,5 +1,5 @@
 import type { WeaponKind } from '@/w40k/data/records'
-import type { OpponentTest, RerollMode, RollKind, WeaponTest } from '@/w40k/threat/records'
+import type { OpponentTest, RerollMode, RollKind, UnitTest, WeaponTest } from '@/w40k/threat/records'
 
 /** The phrases of rules texts: who is meant, what changes, and when. Each stands at one place of a sentence. */
 
@@ -85,7 +85,7 @@ export interface Condition {
   membersNot?: string[]
   kind?: WeaponKind
   /** Of the unit itself. */
-  unitIf?: { anyKeywords?: string[]; noneKeywords?: string[]; leaders?: string[]; text: string }
+  unitIf?: UnitTest & { text: string }
 }
 
 export type Token =

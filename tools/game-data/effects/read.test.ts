@@ -59,6 +59,13 @@ test.each<[text: string, effects: string[]]>([
     ['always {defenderIf:{noneKeywords:[MONSTER,VEHICLE]}} attack {addKeywords:[LETHAL HITS]}'],
   ],
   [
+    'Attacks made by this unit have +1 AP while it has 10 or more models, and +1 S against ORKS units with five or more models.',
+    [
+      'always attack {unitIf:{minModels:10,text:while it has 10 or more models},improveAp:1}',
+      'always {defenderIf:{anyKeywords:[ORKS],minModels:5}} attack {strengthDelta:1}',
+    ],
+  ],
+  [
     'While this model leads an EMBER GUARD unit, attacks made by that unit have +1 AP.',
     ['always {ledIf:{anyKeywords:[EMBER GUARD]}} attack {improveAp:1}'],
   ],

@@ -2,7 +2,9 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { focusWillpower } from '@/hh3/battle/psychic'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
+import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
@@ -371,6 +373,12 @@ test('a Titan is a vehicle, in battle as in the simulator', () => {
   const part = collectHH3DefenderModels(warhound).at(-1)
   expect(part?.name).toBe(legs.model)
   expect(hh3DefenderFrom(part, 'Rear', '-', 1)).toMatchObject({ kind: 'vehicle', av: 14, hp: 10 })
+})
+
+test('the Thousand Sons manifest with 1 more Willpower than is printed', () => {
+  const psykers = fielding({ legion: 'thousand-sons' }, [], { 'primary/Command#0': 'Librarian' })
+  const [librarian] = battleUnits(data, psykers, 0)
+  expect(focusWillpower(librarian!.unit)).toBe(focusWillpower(unit('Librarian'))! + 1)
 })
 
 test('allies are lists that can field a unit', () => {

@@ -36,6 +36,15 @@ export interface Node {
   costs?: { typeId: string; value: number }[]
 }
 
+/** The fields that hold what a player can take. */
+export const ENTRIES = [
+  'selectionEntries',
+  'sharedSelectionEntries',
+  'selectionEntryGroups',
+  'sharedSelectionEntryGroups',
+  'entryLinks',
+] as const
+
 export interface Constraint {
   id: string
   type: 'min' | 'max'

@@ -58,7 +58,7 @@ const LISTS = [
   'entryLinks',
 ] as const
 
-const conditionsOf = (holder: Conditional): Condition[] => [
+export const conditionsOf = (holder: Conditional): Condition[] => [
   ...(holder.conditions ?? []),
   ...(holder.conditionGroups ?? []).flatMap(conditionsOf),
 ]

@@ -39,7 +39,7 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
     // A second press finds the battle gone.
     if (!finished) return
     const game = gameOf(finished, new Date().toISOString())
-    rosters.edit(finished.rosterId, (roster) => recordGame(roster, game))
+    rosters.editAside(finished.rosterId, (roster) => recordGame(roster, game))
     rosters.setBattle(null)
   }
   return (

@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import type { KTOperative, KTTeam } from '../../data/records'
 import { canAddMore } from '../../lists/composition'
 import { addOperative } from '../../lists/roster'
-import { editRoster, useRoster } from '../../lists/rosters'
+import { rosters, useRoster } from '../../lists/rosters'
 
 interface AddSheetProps {
   visible: boolean
@@ -65,7 +65,7 @@ const Datacard = memo(function Datacard({ op, rosterId, count, free }: DatacardP
   return (
     <ChoiceRow
       dim={!free}
-      onPress={() => editRoster(rosterId, (now) => addOperative(now, op, newId('op')))}
+      onPress={() => rosters.edit(rosterId, (now) => addOperative(now, op, newId('op')))}
       style={count > 0 && { borderColor: hexToRgba(accent, 0.5) }}
     >
       <View style={styles.texts}>

@@ -11,7 +11,7 @@ import type { KTTeam } from '../../data/records'
 import { ktTeamRules, ktUniversalEquipmentRules } from '../../data/rules'
 import { ktUniversalEquipment } from '../../data/teams'
 import { EQUIPMENT_MAX, toggleEquipment } from '../../lists/roster'
-import { editRoster } from '../../lists/rosters'
+import { rosters } from '../../lists/rosters'
 
 interface EquipmentPanelProps {
   rosterId: string
@@ -82,7 +82,7 @@ const Item = memo(({ rosterId, name, on, disabled }: ItemProps) => (
     label={name}
     on={on}
     disabled={disabled}
-    onPress={() => editRoster(rosterId, (roster) => toggleEquipment(roster, name))}
+    onPress={() => rosters.edit(rosterId, (roster) => toggleEquipment(roster, name))}
   />
 ))
 

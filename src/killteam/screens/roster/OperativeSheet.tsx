@@ -19,7 +19,7 @@ import { effectiveCard, sourcesFor } from '../../datasheets/effects'
 import { loadoutOf, ownChoices, pickOf, saveOf } from '../../lists/loadout'
 import type { KTRoster, KTRosterOp } from '../../lists/records'
 import { pickOption, removeOperative, renameOperative } from '../../lists/roster'
-import { editRoster, useKillTeam, useRoster } from '../../lists/rosters'
+import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { OPERATIVE_NAME_MAX } from '../../lists/savedRosters'
 
 interface OperativeSheetProps {
@@ -92,7 +92,7 @@ function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
           key={choice.id}
           choice={choice}
           picked={pickOf(choice, picks)?.id}
-          onPick={(option) => editRoster(rosterId, (now) => pickOption(now, uid, choice.id, option))}
+          onPick={(option) => rosters.edit(rosterId, (now) => pickOption(now, uid, choice.id, option))}
         />
       ))}
       <Labelled tone="muted" label={tr('Carries')}>
@@ -120,7 +120,7 @@ const Name = memo(function Name({ rosterId, uid, stored, placeholder }: NameProp
         placeholder={placeholder}
         longest={OPERATIVE_NAME_MAX}
         stored={stored}
-        onSave={(name) => editRoster(rosterId, (now) => renameOperative(now, uid, name))}
+        onSave={(name) => rosters.edit(rosterId, (now) => renameOperative(now, uid, name))}
       />
     </Labelled>
   )
@@ -152,7 +152,7 @@ const Buttons = memo(function Buttons({ teamId, opId, rosterId, uid, onClose }: 
         title={tr('Remove')}
         onPress={() => {
           onClose()
-          editRoster(rosterId, (now) => removeOperative(now, uid))
+          rosters.edit(rosterId, (now) => removeOperative(now, uid))
         }}
       />
     </View>

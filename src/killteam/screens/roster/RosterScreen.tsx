@@ -25,7 +25,7 @@ import { ktTeam } from '../../data/teams'
 import { composition } from '../../lists/composition'
 import type { KTGameRecord, KTRoster } from '../../lists/records'
 import { EQUIPMENT_MAX } from '../../lists/roster'
-import { editRoster, rosters, useKillTeam, useRoster } from '../../lists/rosters'
+import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { rosterText } from '../../lists/shareCode'
 import { AddSheet } from './AddSheet'
 import { CompositionPanel } from './CompositionPanel'
@@ -137,7 +137,7 @@ const Name = memo(function Name({ id, name, teamName }: { id: string; name: stri
       placeholder={teamName}
       longest={LIST_NAME_MAX}
       stored={name}
-      onSave={(text) => editRoster(id, (now) => ({ ...now, name: text || teamName }))}
+      onSave={(text) => rosters.edit(id, (now) => ({ ...now, name: text || teamName }))}
     />
   )
 })
@@ -194,7 +194,7 @@ const Notes = memo(function Notes({ id, notes }: Pick<KTRoster, 'id' | 'notes'>)
         label={tr('Roster Notes')}
         placeholder={tr('Tactics, ploys to remember, who does what')}
         stored={notes}
-        onSave={(text) => editRoster(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
+        onSave={(text) => rosters.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
       />
     </Panel>
   )

@@ -6,7 +6,7 @@ import { Panel } from '@/ui/Panel'
 import { ktTeamRules, picksOf, selectionRules } from '../../data/rules'
 import type { KTRoster } from '../../lists/records'
 import { pickForTeam } from '../../lists/roster'
-import { editRoster } from '../../lists/rosters'
+import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 
 interface TeamRulesPanelProps extends Pick<KTRoster, 'teamId' | 'choices'> {
@@ -27,7 +27,7 @@ export const TeamRulesPanel = memo(function TeamRulesPanel(props: TeamRulesPanel
             rule={rule}
             picked={picksOf(choices, rule.name)}
             count={rule.picks}
-            onChange={(next) => editRoster(rosterId, (roster) => pickForTeam(roster, rule.name, next))}
+            onChange={(next) => rosters.edit(rosterId, (roster) => pickForTeam(roster, rule.name, next))}
           />
         ))}
       </View>

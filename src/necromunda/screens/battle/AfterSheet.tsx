@@ -1,6 +1,5 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
-import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { bothHidden } from '@/battle/bothHidden'
 import { ReminderList } from '@/battle/ReminderList'
@@ -16,8 +15,8 @@ import { type Fighters, isOut } from '../../battle/crew'
 import { remindersAt } from '../../battle/reminders'
 import { fighterName, settleBattle } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
-import type { NecroBattle, NecroFighter, NecroOutcome } from '../../lists/records'
-import { type D66, D66Picker, d66Of } from '../D66Picker'
+import type { NecroAftermath, NecroBattle, NecroFighter, NecroOutcome } from '../../lists/records'
+import { D66Picker, d66Of } from '../D66Picker'
 import { FundsRows, ResultPills } from '../GameParts'
 import { reminderRows } from './reminderRows'
 
@@ -28,13 +27,11 @@ interface AfterSheetProps {
   onClose: () => void
 }
 
-/** What a battle leaves to the gang. Closed, the sheet keeps what was entered. */
+/** What a battle leaves to the gang. The battle keeps what was entered. */
 export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
   useThemeRepaint()
-  const [result, setResult] = useState<GameResult>()
-  const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
-  const [xp, setXp] = useState<Record<string, number>>({})
-  const [dice, setDice] = useState<Record<string, D66>>({})
+  const { result, xp = {}, dice = {} } = battle.after ?? {}
+  const funds = fundsOf(battle.after)
   const crew = battle.crew.flatMap((entry) => fighters.get(entry.fighterId) ?? [])
   const fallen = battle.crew.filter(isOut).flatMap((entry) => fighters.get(entry.fighterId) ?? [])
   const rolled = fallen.flatMap(({ id }) => {
@@ -61,9 +58,9 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
     >
       <View style={rowStyles.roomy}>
         <Labelled tone="muted" label={tr('Result')}>
-          <ResultPills result={result} onChange={setResult} />
+          <ResultPills result={result} onChange={(next) => enter(() => ({ result: next }))} />
         </Labelled>
-        <FundsRows funds={funds} onChange={setFunds} />
+        <FundsRows funds={funds} onChange={(change) => enter((now) => change(fundsOf(now)))} />
         <Labelled tone="muted" label={tr('XP Earned')}>
           {crew.map((fighter) => (
             <XpRow
@@ -71,7 +68,9 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
               fighter={fighter}
               xp={xp[fighter.id] ?? 0}
               onChange={(by) =>
-                setXp((now) => ({ ...now, [fighter.id]: Math.max(0, (now[fighter.id] ?? 0) + by) }))
+                enter((now) => ({
+                  xp: { ...now.xp, [fighter.id]: Math.max(0, (now.xp?.[fighter.id] ?? 0) + by) },
+                }))
               }
             />
           ))}
@@ -92,7 +91,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
                 <D66Picker
                   who={fighterName(fighter)}
                   value={dice[fighter.id] ?? {}}
-                  onChange={(next) => setDice((now) => ({ ...now, [fighter.id]: next }))}
+                  onChange={(next) => enter((now) => ({ dice: { ...now.dice, [fighter.id]: next } }))}
                 />
               </View>
             ))}
@@ -102,6 +101,11 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
     </CrusadeSheet>
   )
 }, bothHidden)
+
+const fundsOf = ({ credits = 0, reputation = 0 }: NecroAftermath = {}) => ({ credits, reputation })
+
+const enter = (next: (now: NecroAftermath) => NecroAftermath) =>
+  gangs.editBattle(({ after = {}, ...battle }) => ({ ...battle, after: { ...after, ...next(after) } }))
 
 /** Writes the battle into its gang, and ends it. */
 function settle(outcome: NecroOutcome) {

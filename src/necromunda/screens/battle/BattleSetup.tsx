@@ -4,7 +4,6 @@ import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
 import { TrackingPanel } from '@/battle/TrackingPanel'
-import { useRowFields } from '@/collection/useRowFields'
 import { cutText } from '@/i18n/cutText'
 import { tr, trn } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
@@ -23,7 +22,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { LeavingContext } from '@/ui/typedText'
+import { LeavingContext, useLeftFields } from '@/ui/typedText'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useSteady } from '@/ui/useSteady'
 import { startBattle, THEIR_CREW_MAX } from '../../battle/startBattle'
@@ -102,7 +101,7 @@ function Setup({ items, gang }: SetupProps) {
       }),
     )
   }
-  const { fields, afterFields } = useRowFields()
+  const { fields, afterFields } = useLeftFields()
   // With the tactic that is still being typed.
   const beginLatest = useSteady(begin)
   return (

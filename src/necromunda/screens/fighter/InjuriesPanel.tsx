@@ -13,8 +13,8 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { injuryName } from '../../data/injuries'
 import { injure } from '../../lists/gang'
-import type { NecroInjury } from '../../lists/records'
-import { type D66, D66Picker, d66Of } from '../D66Picker'
+import type { D66, NecroInjury } from '../../lists/records'
+import { D66Picker, d66Of } from '../D66Picker'
 import type { EditFighter } from './editFighter'
 
 interface InjuriesPanelProps {

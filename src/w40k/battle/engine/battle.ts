@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, CpLogEntry, SessionPatch, SideScore } from '../records'
 import { cpTotal } from '../rules/ledger'
@@ -19,20 +20,21 @@ export type Change = SessionPatch | undefined
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
-/** The other phone counts its own side, unless it has been gone for long; once it is back, its word replaces this. */
-export const countsBoth = ({ session, link }: Battle): boolean => !isLinked(session) || link.handBack
+/** As on one phone: a linked one pays for both sides too, until the other one sends its own entries. */
+export const asUnlinked = (battle: Battle): Battle => ({
+  ...battle,
+  session: withFields(battle.session, { roomCode: undefined }),
+})
 
 const withCp = (score: SideScore, cp: number): SideScore => (score.cp === cp ? score : { ...score, cp })
 
 /** The ledger with the totals that follow from it. */
-export const withTotals = (battle: Battle, cpLog: CpLogEntry[]): SessionPatch => {
-  const { me, opponent } = battle.session
-  return {
-    cpLog,
-    me: withCp(me, cpTotal(cpLog, 'me')),
-    ...(countsBoth(battle) && { opponent: withCp(opponent, cpTotal(cpLog, 'opponent')) }),
-  }
-}
+export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
+  cpLog,
+  me: withCp(session.me, cpTotal(cpLog, 'me')),
+  // The other phone counts its own side.
+  ...(!isLinked(session) && { opponent: withCp(session.opponent, cpTotal(cpLog, 'opponent')) }),
+})
 
 /** A battle of which nothing has been played. */
 export const UNPLAYED = {

@@ -5,11 +5,11 @@ import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { BattlePosition, CpLogEntry } from '../records'
 import { bonusUsed, pushCp } from '../rules/ledger'
 import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/rows/cpSources'
-import { type Battle, countsBoth } from './battle'
+import { type Battle, isLinked } from './battle'
 
 /** The command points that a Command phase brings. Each phone of a linked battle pays its own side. */
 
-const paidSides = (battle: Battle): readonly Side[] => (countsBoth(battle) ? ['me', 'opponent'] : ['me'])
+const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
 
 /**
  * The ledger once the Command phase of a turn has opened: a point for each of `pointSides`, what the units of the side

@@ -161,11 +161,11 @@ test('each turn deals its side two cards, and none that the first round buries',
   ])
 })
 
-test('a linked phone moves and pays its own side alone', async () => {
+test('a linked phone moves its own side alone, and pays the other one until that tells its own points', async () => {
   const game = await play({ roomCode: 'R' })
   const opened = game.session.cpLog.length
   await game.tap(() => game.now.endTurn())
-  expect(told(game.session.cpLog.slice(opened))).toBe('me +1')
+  expect(told(game.session.cpLog.slice(opened))).toBe('me +1, opponent +1, opponent +1')
   await game.tap(() => game.now.advancePhase())
   expect([game.session.phase, game.now.canAdvance, game.now.undoLast()]).toEqual(['command', false, false])
   await game.tap(() => game.now.goSolo())

@@ -15,7 +15,7 @@ import {
 import { startingCpLog } from '../rules/formats/crusade'
 import { patrolOpening } from '../rules/formats/patrolBattle'
 import { cpTotal } from '../rules/ledger'
-import { type Battle, isLinked, withTotals } from './battle'
+import { asUnlinked, type Battle, isLinked, withTotals } from './battle'
 import { ledgerAtTurn } from './commandPhase'
 import { IDLE_LINK } from './link'
 
@@ -52,8 +52,7 @@ export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession
   const session = patrolOpening(kotcOpening(setUp), roster)
   const { firstTurn } = session
   const start = isManualTracking(session) ? [] : startingCpLog(session.crusadeGame)
-  // A linked phone opens for both sides too, until the other one sends its own entries.
-  const alone = { session: withFields(session, { roomCode: undefined }), roster, link: IDLE_LINK }
+  const alone = asUnlinked({ session, roster, link: IDLE_LINK })
   const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, start)
   return {
     ...session,

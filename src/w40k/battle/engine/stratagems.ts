@@ -8,7 +8,8 @@ import type { BattlePosition } from '../records'
 import { pushCp, STRATAGEM } from '../rules/ledger'
 import { positionIndex, positionOf } from '../rules/positions'
 import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
-import { cpHeld, isSpent, stratagemOnUnit, stratagemUsesAt } from '../rules/rows/stratagemUses'
+import type { StratagemLimit } from '../rules/rows/stratagemLimits'
+import { cpHeld, limitsReached, spentLimit, stratagemOnUnit } from '../rules/rows/stratagemUses'
 import {
   type StratagemRules,
   type StratagemVerdict,
@@ -47,7 +48,7 @@ function spendStratagem(
   const side = payerAt(battle, reactive, position)
   const { limit = 'phase', fromRound = 1 } = rulesOf(battle, name) ?? {}
   if (cpHeld(cpLog, side) < cost || round < fromRound) return undefined
-  if (isSpent(stratagemUsesAt(cpLog, side, name, position), limit)) return undefined
+  if (spentLimit(limitsReached(cpLog, side, name, position), limit)) return undefined
   if (unit && stratagemOnUnit(cpLog, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
   const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }
@@ -84,7 +85,7 @@ const stratagemState =
       ...positionOf(position),
       side,
       cp: cpHeld(cpLog, payer),
-      ...stratagemUsesAt(cpLog, payer, stratagem.name, position),
+      reached: limitsReached(cpLog, payer, stratagem.name, position),
       unitTaken: unit && stratagemOnUnit(cpLog, payer, unit, position),
     })
   }
@@ -106,8 +107,12 @@ const stratagemsAt =
 
 // ---- Whether one was used ----
 
-const usesOf = (battle: Battle, name: string, reactive: boolean, position: BattlePosition = battle.session) =>
-  stratagemUsesAt(battle.session.cpLog, payerAt(battle, reactive, position), name, position)
+const reachedBy = (
+  battle: Battle,
+  name: string,
+  reactive: boolean,
+  position: BattlePosition = battle.session,
+) => limitsReached(battle.session.cpLog, payerAt(battle, reactive, position), name, position)
 
 export const stratagemOperations = { spendStratagem }
 
@@ -117,15 +122,15 @@ export const stratagemViews = {
   stratagemUsedThisPhase:
     (battle: Battle) =>
     (name: string, reactive = false, position?: BattlePosition): boolean =>
-      usesOf(battle, name, reactive, position).usedThisPhase,
+      reachedBy(battle, name, reactive, position).has('phase'),
   stratagemSpent:
     (battle: Battle) =>
     (
-      { name, limit = 'phase' }: { name: string; limit?: StratagemRules['limit'] },
+      { name, limit = 'phase' }: { name: string; limit?: StratagemLimit },
       reactive = false,
       position?: BattlePosition,
     ): boolean =>
-      isSpent(usesOf(battle, name, reactive, position), limit),
+      spentLimit(reachedBy(battle, name, reactive, position), limit) !== undefined,
   /** The stratagem that the unit has had in that phase. */
   unitStratagemThisPhase:
     (battle: Battle) =>
@@ -134,5 +139,5 @@ export const stratagemViews = {
   stratagemUsedThisPhaseBy:
     ({ session }: Battle) =>
     (name: string, side: Side): boolean =>
-      stratagemUsesAt(session.cpLog, side, name, session).usedThisPhase,
+      limitsReached(session.cpLog, side, name, session).has('phase'),
 }

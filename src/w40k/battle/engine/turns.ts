@@ -15,7 +15,7 @@ import {
   turnAfter,
 } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
-import { type Battle, type Change, isLinked, withTotals } from './battle'
+import { asUnlinked, type Battle, type Change, isLinked, withTotals } from './battle'
 import { ledgerAtTurn } from './commandPhase'
 
 /** The way of a battle through its phases, turns and rounds. */
@@ -41,11 +41,12 @@ function nextTurn(battle: Battle): SessionPatch {
   // Where the battle has been before, everything has been paid and dealt.
   if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
+  const unlinked = asUnlinked(battle)
   return {
     ...target,
     ...markAt(target),
     dismissedTriggers: [],
-    ...withTotals(battle, ledgerAtTurn(battle, target)),
+    ...withTotals(unlinked, ledgerAtTurn(unlinked, target)),
     ...(deals && dealTurn(session, target.activeTurn, target.round)),
   }
 }

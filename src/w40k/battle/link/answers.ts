@@ -9,7 +9,7 @@ import type { SessionPatch } from '../records'
 import { highWaterOf, markAt, positionIndex } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { openedUpTo } from './adopt'
+import { isSameTurn, openedUpTo } from './adopt'
 import { setupFromWire } from './setupWire'
 
 /** This player answers what the other one asks. */
@@ -51,5 +51,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
 }
 
 /** Back to an approved position: before the other phone heard of the answer, its state may have led this one on. */
-export const stepAgain = ({ session }: Battle, { position }: BattleChangeRequest): SessionPatch =>
-  position ? { ...position, activeTurn: flip(position.activeTurn), ...markAt(highWaterOf(session)) } : {}
+export function stepAgain({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
+  const target = position && { ...position, activeTurn: flip(position.activeTurn) }
+  // Once its turn is over here, the other phone plays it to its end alone.
+  return target && isSameTurn(target, session) ? { ...target, ...markAt(highWaterOf(session)) } : {}
+}

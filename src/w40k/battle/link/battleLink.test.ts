@@ -236,8 +236,9 @@ test('a phone that slept two turns has all of its command points, with those of 
 test('who plays on without their phone has the command points of all turns, once the link has ended', async () => {
   const { ana, bo } = await table()
   bo.online(false)
+  ana.now.endTurn()
   await wait(110_000)
-  for (let turns = 0; turns < 3; turns++) ana.now.endTurn()
+  for (let turns = 0; turns < 2; turns++) ana.now.endTurn()
   ana.now.goSolo()
   expect([ana.session.me.cp, ana.session.opponent.cp]).toEqual([4, 6])
 })
@@ -282,7 +283,10 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('a phone that was offline as its phase back was approved still hears of it', async () => {
+test.each([
+  ['at once', 5000, '1 opponent command'],
+  ['once the other player has gone on to the next turn', 110_000, '1 me command'],
+])('a phone that was offline as its phase back was approved hears of it %s', async (_, offline, theirs) => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   ana.now.advancePhase()
@@ -291,10 +295,11 @@ test('a phone that was offline as its phase back was approved still hears of it'
   await wait()
   ana.online(false)
   bo.now.answerRequest(true)
-  await wait(5000)
+  await wait(offline)
+  bo.now.endTurn()
   ana.online(true)
   await wait(20_000)
-  expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', '1 opponent command'])
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', theirs])
   expect([ana.now.outgoingRequest, bo.now.incomingRequest]).toEqual([undefined, undefined])
   expectAgreement(ana, bo)
 })

@@ -41,7 +41,7 @@ const CROSSING_MS = 5000
 export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<Beginning>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
-  /** All of this phone's proposals, by id. */
+  /** All of this phone's proposals, by id: older apps answer without one. */
   const proposed = new Map<string, BeginProposal>()
   /** When it went out; 0 once it is answered. */
   let sentAt = 0
@@ -111,10 +111,12 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       beginAsProposed()
     },
     receiveAnswer(approved: boolean, disposition?: string, id = ''): void {
-      if (!proposal) return
+      const answered = proposed.get(id) ?? proposal
+      // Whoever refuses an earlier one may still confirm this.
+      if (!answered || (!approved && answered !== proposal)) return
       sentAt = 0
       stopWaiting()
-      if (approved) beginAsProposed(disposition, proposed.get(id))
+      if (approved) beginAsProposed(disposition, answered)
       else data.setState({ declined: true })
     },
 

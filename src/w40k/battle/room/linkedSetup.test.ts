@@ -237,6 +237,23 @@ test('a refusal is shown, and changes nothing', async () => {
   expect([ana.session, bo.session, bo.choices.firstTurn]).toEqual([null, null, undefined])
 })
 
+test('who refuses an earlier proposal may still confirm the next one', async () => {
+  const { channels, ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  channels.weather = () => [400]
+  ana.choose({ pointsLimit: 1000 })
+  ana.linked.beginnings.propose()
+  channels.weather = SOUND
+  bo.linked.beginnings.refuse()
+  await wait(1000)
+  expect(ana.beginning).toMatchObject({ declined: false, askedAt: expect.any(Number) })
+  bo.linked.beginnings.accept()
+  await wait()
+  expect([ana.session?.pointsLimit, bo.session?.pointsLimit]).toEqual([1000, 1000])
+})
+
 test('where the answer gets lost, the other phone’s battle is taken for it', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })

@@ -123,13 +123,19 @@ test('before anything is played, the other side may still go first, with cards o
   expect(session.oppSecondaries).toHaveLength(2)
 })
 
-test('units that were destroyed stay so on the list that takes over', () => {
-  const setup = edited(running({}, { round: 2 }), {}, other)
+test('units that were destroyed stay so on the list that takes over, also in the log', () => {
+  const two = { ...other, units: ['c', 'd'].map((uid) => entry(uid, { name: 'Nobz' })) }
+  const setup = edited(running({}, { round: 2 }), {}, two)
   const lost = { name: 'Nobz', uid: 'b', list: 'mine' }
   const battle = applySessionPatch(setup.battle!, { deadCpUnits: { me: ['Nobz'], opponent: [] } })
   expect(isMarkedDead(battle.deadCpUnits!.me, lost)).toBe(true)
   const correction = correctionOf({ ...setup, battle })!
-  const { deadCpUnits, rosterId } = table(battle, mine).play('changeSetup', correction)
+  const { deadCpUnits, destroyedLog, rosterId } = table(battle, mine).play('changeSetup', correction)
   expect(rosterId).toBe('other')
-  expect(isMarkedDead(deadCpUnits!.me, { name: 'Nobz', uid: 'c', list: 'other' })).toBe(true)
+  const isDead = (uid: string) => isMarkedDead(deadCpUnits!.me, { name: 'Nobz', uid, list: 'other' })
+  expect([isDead('c'), isDead('d')]).toEqual([true, false])
+  expect(destroyedLog?.map(({ uid, dead }) => [uid, dead])).toEqual([
+    ['c', true],
+    [undefined, false],
+  ])
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { FactionList } from '@/theme/factionThemes'
 import type { Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { actsInFormations, givesInfiltrators, redeployTiming } from './moveTexts'
+import { actsInFormations, givesInfiltrators, redeployTiming, unitInfiltrates, unitScouts } from './moveTexts'
 
 /** Moves are found by fixed phrases in the texts of rules: a text that is worded anew would lose its move unseen. */
 
@@ -26,6 +26,8 @@ const kindsOf = (text: string) => [
   ...(actsInFormations(text) ? ['formations'] : []),
   ...(redeployTiming(text) ? [`redeploy ${redeployTiming(text)}`] : []),
   ...(givesInfiltrators(text) ? ['infiltrators'] : []),
+  ...(unitInfiltrates(text) ? ['whole unit infiltrates'] : []),
+  ...(unitScouts(text) ? [`whole unit has ${unitScouts(text)}`] : []),
 ]
 
 test('every text that allows a move before the battle is found', async () => {

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { createCloudTable } from '@/sync/cloudTable'
-import type { ItemKind } from '@/sync/itemKind'
+import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { BattleRecord } from '../records'
 import { migrateBattleRecord } from './battleRecord'
 
@@ -47,13 +47,7 @@ export const BATTLES: ItemKind<BattleRecord, never> = {
   name: 'quorvel.battles',
   read: migrateBattleRecord,
   withRest: withAdditions,
-  keys: (identity) => ({
-    items: `quorvel.battles.v1:${identity}`,
-    extras: {},
-    deleted: `quorvel.battles.deleted.v1:${identity}`,
-    seen: `quorvel.battles.seen.v1:${identity}`,
-    declined: `quorvel.battles.declined.v1:${identity}`,
-  }),
+  keys: accountKeys('quorvel.battles'),
   oldKeys: { items: 'quorvel.battles.v1', extras: {} },
 }
 

@@ -20,6 +20,10 @@ export const CHARACTER_GRANT_DETACHMENTS: ReadonlyMap<string, CharacterGrant> = 
   ['Solar Spearhead', { require: ['Walker'], exclude: [], cap: 2 }],
   ['Houndpack Lance', { require: ['War Dog'], exclude: [], cap: 3 }],
   ['Subterranean Assault', { require: ['Trygon'], exclude: [], cap: 2 }],
+  [
+    'Headhunter Task Force',
+    { require: ['Vehicle'], exclude: ['Fortification', 'Drop Pod', 'Walker', 'Fly'], cap: 3 },
+  ],
   ['Steel Hammer', { require: ['Titanic'], exclude: [], cap: Number.POSITIVE_INFINITY }],
 ])
 

@@ -21,7 +21,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 import { draftChanges, draftOf, type GameSizeDraft, settledDraft } from './gameSizeDraft'
-import { PatrolHead } from './HeaderPanel'
+import { PatrolHead } from './PatrolHead'
 
 interface GameSizeProps {
   roster: Roster
@@ -97,13 +97,9 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
   return tr('{name} · {dp} DP · {v}', { name, dp: defaultDp(points), v })
 }
 
-/** Longer than an unhurried tap. */
 const SETTLE_MS = 400
 
-/**
- * The value as it was a moment ago. A tap on a button ends the typing of a size, which may change what the dialog
- * tells and with it the dialog's height: the button must not move away before the tap has landed.
- */
+/** The value as it was a moment ago: the dialog's height must not change with each digit of a size. */
 function useLater<T>(value: T): T {
   const [settled, setSettled] = useState(value)
   usePageEffect(() => {

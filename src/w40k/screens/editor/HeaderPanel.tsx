@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { Pressable } from '@/platform/Pressable'
@@ -17,13 +16,14 @@ import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
-import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useFollowingRosters, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
 import type { EditorDialog } from './EditorDialogs'
+import { PatrolHead } from './PatrolHead'
 import { ValidationSummary } from './ValidationSummary'
 
 /** In a column below this width, at the usual size of texts, the actions stand without their icons. */
@@ -177,32 +177,6 @@ function Points({ id, way }: { id: string; way: Way }) {
         />
       </View>
     </View>
-  )
-}
-
-/** Stands in for the points of a Combat Patrol list; without a way it only names the box. */
-export function PatrolHead({ name, way }: { name: string; way?: Way }) {
-  const { accent } = useFactionTheme().faction
-  const format = tr(PATROL.name)
-  return (
-    <Pressable
-      accessibilityRole={way && 'button'}
-      accessibilityLabel={way && tr('Game size, {name}. Change it.', { name: format })}
-      disabled={!way}
-      {...way}
-      style={styles.row}
-    >
-      <Icon name="banner" size={22} color={accent} />
-      <View style={styles.space}>
-        <Text variant="label" color={accent}>
-          {format}
-        </Text>
-        <Text variant="heading" numberOfLines={2}>
-          {tg(name)}
-        </Text>
-      </View>
-      {way && <Icon name="edit" size={13} color={Palette.textMuted} />}
-    </Pressable>
   )
 }
 

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { formatNumberLocal, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
@@ -15,7 +15,8 @@ import { formatsOf } from '../shared/gameFormats'
 import { useForm } from './useForm'
 
 /** "1.5k" */
-const sizeLabel = (points: number): string => (points >= 1000 ? `${points / 1000}k` : String(points))
+const sizeLabel = (points: number): string =>
+  points >= 1000 ? `${formatNumberLocal(points / 1000)}k` : String(points)
 
 /** The size of the game, and the missions. */
 export function GamePanel() {

@@ -54,17 +54,18 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       dropSheet()
       tellFailure(tr('Couldn’t Build The Sheet'), error)
     }
-    const draw = async () => {
-      const scene = await buildScene(roster, player)
+    const draw = async (key: string) => {
+      const { scene, lacksLink } = await buildScene(roster, player)
       await new Promise<void>((onDrawn) => setBackstage({ scene, onDrawn }))
       const scale = rasterScale(scene)
       const [width, height] = [scene.width, scene.height].map((side) => Math.round(side * scale))
-      return stageDrawing(drawing.current, { width, height, opaque: true }, file)
+      const picture = await stageDrawing(drawing.current, { width, height, opaque: true }, file)
+      if (!lacksLink) holdSheet(key, picture)
+      return picture
     }
     const run = async () => {
       const key = prettyKey(roster, player)
-      const picture = cachedSheet(key) ?? (await draw())
-      holdSheet(key, picture)
+      const picture = cachedSheet(key) ?? (await draw(key))
       await pageFree
       if (!wanted) return
       setReady(true)

@@ -15,7 +15,6 @@ import type { ThreatPhase } from '@/w40k/threat/records'
 import { runThreat, type ThreatRun } from '@/w40k/threat/run'
 import {
   BATTLE_OPPONENT_ROSTER_ID,
-  battleOpponentRoster,
   opponentRoster,
   type ResolvedSide,
   resolveSide,
@@ -152,12 +151,8 @@ export function useMatch(state: ThreatState, opponent: string | undefined, compl
   const edition = useEditionId()
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const own = useRosters(({ rosters }) => rosters)
-  // After a reload only the stored battle has it.
   const army = useBattles(({ session }) => session?.opponentArmy)
-  const theirs =
-    opponent === BATTLE_OPPONENT_ROSTER_ID
-      ? (battleOpponentRoster() ?? (army && opponentRoster(army)))
-      : undefined
+  const theirs = opponent === BATTLE_OPPONENT_ROSTER_ID && army ? opponentRoster(army) : undefined
   const lists = useMemo(() => (theirs ? [...own, theirs] : own), [own, theirs])
   const attacker = useSide(state.attacker, lists, edition, version)
   const defender = useSide(state.defender, lists, edition, version)

@@ -14,8 +14,6 @@ import { FACES, type Scene } from './scene'
 /** The picture of a list as a file, of which the last one is kept: an unchanged list is not drawn twice. */
 
 let held: { key: string; file: StagedFile } | undefined
-/** The next picture may have the link that the latest one lacks. */
-let lacksLink = false
 
 const dateLabel = () => `Mustered ${englishDate(new Date())}`
 
@@ -35,7 +33,7 @@ export const cachedSheet = (key: string): StagedFile | undefined =>
   held?.key === key ? held.file : undefined
 
 export function holdSheet(key: string, file: StagedFile): void {
-  held = lacksLink ? undefined : { key, file }
+  held = { key, file }
 }
 
 export function dropSheet(): void {
@@ -56,16 +54,21 @@ export function preparePicture(roster: Roster): void {
   shareCodeOf(roster)
 }
 
+interface Built {
+  scene: Scene
+  /** Its code lacks a link that the next picture may have. */
+  lacksLink: boolean
+}
+
 /** Lays the picture out, with the banner and a code that a camera can read. */
-export async function buildScene(roster: Roster, player?: string): Promise<Scene> {
+export async function buildScene(roster: Roster, player?: string): Promise<Built> {
   const { accent, accentBright } = listTheme(roster.factionId)
   // The whole list makes too fine a code for most cameras; a link takes its place where one can be had.
   const [bannerSrc, code] = await Promise.all([
     bannerData(roster.factionId),
     qrPayloadFor(shareCodeOf(roster)),
   ])
-  lacksLink = LINKS_OFFERED && !code.short
-  return layoutPrettyImage(roster, {
+  const scene = layoutPrettyImage(roster, {
     accent,
     accentBright,
     bannerSrc,
@@ -73,6 +76,7 @@ export async function buildScene(roster: Roster, player?: string): Promise<Scene
     dateLabel: dateLabel(),
     codeText: code.value,
   })
+  return { scene, lacksLink: LINKS_OFFERED && !code.short }
 }
 
 const MOST_BYTES = 80 * 2 ** 20

@@ -3,6 +3,7 @@ import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import { getFactionData } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
+import { mean } from '../dice/distributions'
 import type { ThreatPhase } from '../records'
 import { runThreat } from '../run'
 import { resolveSide } from '../sides'
@@ -285,6 +286,46 @@ test('a detachment rule that names its units on its card alone is for them', () 
       advanced: true,
     }).result !== null
   expect([fires('Helbrute'), fires('Plague Marines')]).toEqual([true, false])
+})
+
+test('a rule that asks for a number of models knows it', () => {
+  const swarm = (tierIndex: number) =>
+    side('tyranids', 'Termagants', {
+      tierIndex,
+      detachmentNames: ['Unending Swarm'],
+      activeStrats: ['Swarming Masses'],
+    })
+  expect([0, 1].map((size) => run(swarm(size), boyz).math[0]!.input.critHitOn)).toEqual([undefined, 5])
+  const suits = side('tau-empire', 'Crisis Starscythe Battlesuits', {
+    detachmentNames: ['Retaliation Cadre'],
+    activeStrats: ["The Arro'kon Protocol"],
+  })
+  const targets = [rhino, boyz, side('orks', 'Boyz', { tierIndex: 1 })]
+  expect(targets.map((target) => mean(run(suits, target).math[0]!.input.sustained ?? []))).toEqual([0, 1, 2])
+})
+
+test('a model that fights with two weapons is known by its kit', () => {
+  const strikes = (faction: string, name: string, ...picks: string[]) => {
+    const comp = {
+      counts: { [name]: 1 },
+      weapons: { [name]: Object.fromEntries(picks.map((pick) => [pick, 1])) },
+    }
+    const { math, attackerToggles } = run(side(faction, name, picks.length ? { comp } : {}), boyz, 'fight')
+    expect(attackerToggles.filter(({ ability }) => ability)).toEqual([])
+    const { attacks, rerollWound } = math[0]!.input
+    return [mean(attacks), rerollWound]
+  }
+  expect(strikes('chaos-space-marines', 'Helbrute', 'Power scourge', 'Multi-melta')).toEqual([8, undefined])
+  expect(
+    strikes(
+      'chaos-space-marines',
+      'Helbrute',
+      'Power scourge',
+      'Multi-melta: Helbrute fist and heavy flamer',
+    ),
+  ).toEqual([7, undefined])
+  expect(strikes('space-wolves', 'Wulfen Dreadnought')).toEqual([6, 'failed'])
+  expect(strikes('space-wolves', 'Wulfen Dreadnought', 'Blizzard Shield')).toEqual([6, undefined])
 })
 
 test('below Starting Strength or Below half: one switch, never both', () => {

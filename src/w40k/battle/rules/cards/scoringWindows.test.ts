@@ -22,7 +22,6 @@ import {
 } from './scoringWindows'
 import { drawSwapOffer, isFirstRoundRedraw, secondaryPerTurnCap } from './secondaryCards'
 import { newEvent } from './secondaryDeck'
-import { handAddList } from './secondaryHand'
 
 test('every pairing of dispositions has a mission of its own', () => {
   const names = DISPOSITIONS.flatMap((mine) => DISPOSITIONS.map((theirs) => primaryMissionFor(mine, theirs)))
@@ -183,16 +182,10 @@ test('a fixed card that scores in both turns is asked for in each, until it has 
   expect(due(fixed([12, 8]))).toEqual([])
 })
 
-test('the opponent’s Fixed missions are picked from those that print a fixed score', () => {
-  const offered = handAddList(
-    battle({ secondaryMode: 'fixed', oppSecondaries: ['Bring it Down'] }),
-    'opponent',
-  )
-  expect(offered.map(({ name }) => name)).toEqual([
-    'A Grievous Blow',
-    'Assassination',
-    'Engage on All Fronts',
-  ])
+test('a card that scores while it is active can be scored as it happens', () => {
+  const session = battle({ secondaryMode: 'fixed', secondaries: ['Assassination', 'Bring it Down'] })
+  const isOpen = (name: string) => secondaryWindowOpen({ ...session, phase: 'shooting' }, name, 'me').open
+  expect(['Assassination', 'Bring it Down'].map(isOpen)).toEqual([true, false])
 })
 
 test('a linked phone asks its own player alone', () => {

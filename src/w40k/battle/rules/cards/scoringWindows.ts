@@ -15,6 +15,8 @@ const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
   isDueInCommandPhase(whenText(name, mode))
 
+/** The card scores the moment it happens. */
+const AT_ONCE = /while this card is active/i
 const OPPONENT_TURN = /end of your opponent['’]?s turn/i
 const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
 const OWN_TURN = /end of your turn/i
@@ -22,7 +24,7 @@ const OWN_TURN = /end of your turn/i
 /** At whose turn ends the card is due: its holder's, the opponent's. */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
   const when = whenText(name, mode)
-  const either = EITHER_TURN.test(when)
+  const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
   const opp = OPPONENT_TURN.test(when) || either
   return { own: OWN_TURN.test(when) || either || !opp, opp }
 }
@@ -157,6 +159,7 @@ export function secondaryWindowOpen(
   linked = false,
 ): { open: boolean; why: string } {
   const why = whenText(name, secondaryModeFor(battle, side))
+  if (AT_ONCE.test(why)) return { open: true, why }
   if (isDueInCommandPhase(why)) return { open: battle.phase === 'command' && battle.activeTurn === side, why }
   if (battle.phase !== 'end') return { open: false, why }
   const { owner, other } = turnEndPrompts(battle, linked, () => false)

@@ -36,9 +36,7 @@ export function pickRandomCard(deck: readonly string[], round: number): string |
 export function handAddList(battle: BattleSession, side: Side, round = battle.round) {
   const isTactical = playsTactical(battle, side)
   const held = heldBy(battle, side)
-  const cards = isTactical
-    ? deckOf(battle, side)
-    : SECONDARY_MISSIONS.filter((name) => secondaryInfo(name)?.fixed && !held.includes(name))
+  const cards = isTactical ? deckOf(battle, side) : SECONDARY_MISSIONS.filter((name) => !held.includes(name))
   return [...cards]
     .sort((a, b) => tg(a).localeCompare(tg(b)))
     .map((name) => ({ name, buried: isTactical && buriedInRound(name, round) }))

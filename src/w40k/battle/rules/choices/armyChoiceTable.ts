@@ -111,6 +111,16 @@ const VOWS: ArmyChoice = {
   prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
 }
 
+const MISSION_TACTICS: ArmyChoice = {
+  ...EACH_TURN_ANOTHER,
+  factionId: 'imperial-agents',
+  detachment: 'Ordo Xenos, Alien Hunters',
+  rule: 'Deathwatch Mission Tactics',
+  prompt: trk(
+    'At the start of your Command phase, you can pick one Mission Tactic, each only once in the battle. Your DEATHWATCH units have it until your next Command phase begins.',
+  ),
+}
+
 export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...EACH_ROUND,
@@ -253,13 +263,8 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ),
   },
   {
-    ...EACH_TURN_ANOTHER,
-    factionId: 'imperial-agents',
-    detachment: 'Ordo Xenos, Alien Hunters',
-    rule: 'Deathwatch Mission Tactics',
-    prompt: trk(
-      'At the start of your Command phase, you can pick one Mission Tactic, each only once in the battle. Your DEATHWATCH units have it until your next Command phase begins.',
-    ),
+    ...MISSION_TACTICS,
+    earlier: [{ ...MISSION_TACTICS, detachment: 'Ordo Xenos Alien Hunters' }],
   },
   {
     ...EACH_TURN_ANOTHER,

@@ -46,12 +46,11 @@ export function armyChoicesFor(
   ]
   const patrol = patrolInSelection(edition, factionId, detachments)
   if (!patrol) return choices
-  return patrol.factionAbilities.flatMap(({ name, rule }) => {
-    const chosen = own
+  return patrol.factionAbilities.flatMap(({ name, rule }) =>
+    (rule === undefined ? own.flatMap(earlierForms) : own)
       .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
-      .map(asArmyWide)
-    return rule === undefined ? chosen.flatMap(earlierForms).map(asArmyWide) : chosen
-  })
+      .map(asArmyWide),
+  )
 }
 
 /** A box can have as its army rule what elsewhere is the rule of a detachment. */

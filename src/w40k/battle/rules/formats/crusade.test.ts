@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CrusadeLogEntry } from '@/w40k/lists/crusade/records'
+import { archiveRoster } from '@/w40k/lists/archive'
+import { type CrusadeLogEntry, newCard } from '@/w40k/lists/crusade/records'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { table } from '../../engine/testing'
@@ -57,6 +58,14 @@ test('two squads of one name that die one after the other both end destroyed', (
   game.play('toggleUnitDestroyed', 'me', 'Boyz', 'u1')
   game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
   expect(ended()).toEqual(['', 'Boyz', '', 1])
+})
+
+test('a unit that joined the list after a battle gains nothing from it', () => {
+  const joined = { ...mustered.units[1]!, uid: 'new', crusade: newCard('2026-03-03T12:00:00.000Z') }
+  const now = { ...mustered, units: [...mustered.units, joined] }
+  const game = logged({ myList: archiveRoster(mustered, 0), createdAt: '2026-03-02T12:00:00.000Z' })
+  const { fielded } = crusadeGameOf(game, (id) => (id === 'f' ? force : now))!
+  expect(fielded.map(({ uid }) => uid)).toEqual(mustered.units.map(({ uid }) => uid))
 })
 
 test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {

@@ -1,9 +1,9 @@
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
 import type { Side } from '@/battle/sides'
-import type { BattlePosition, CpLogEntry } from '../../records'
+import type { BattlePosition } from '../../records'
 import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from '../ledger'
-import type { StratagemContext, StratagemRules } from './stratagemVerdicts'
+import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 
 /** Which stratagems a side has used, and when. Each button of a phase asks, so the ledger is read once. */
 
@@ -23,30 +23,22 @@ const totals = remember((ledger: Ledger) => ({
 
 export const cpHeld = (ledger: Ledger, side: Side): number => totals(ledger)[side]
 
-const isInTurn = (use: CpLogEntry, at: BattlePosition) => use.round === at.round && use.turn === at.activeTurn
-const isInPhase = (use: CpLogEntry, at: BattlePosition) => isInTurn(use, at) && use.phase === at.phase
-
-export type UsesSoFar = Pick<
-  StratagemContext,
-  'usedThisPhase' | 'usedThisTurn' | 'usedThisRound' | 'usedThisBattle'
->
-
-export function stratagemUsesAt(ledger: Ledger, side: Side, name: string, at: BattlePosition): UsesSoFar {
+/** The limits that the side's uses of a stratagem have reached, whichever of them it has. */
+export function limitsReached(
+  ledger: Ledger,
+  side: Side,
+  name: string,
+  at: BattlePosition,
+): ReadonlySet<StratagemLimit> {
   const uses = (usesBySide(ledger).get(side) ?? []).filter((use) => stratagemNameOf(use) === name)
-  return {
-    usedThisPhase: uses.some((use) => isInPhase(use, at)),
-    usedThisTurn: uses.some((use) => isInTurn(use, at)),
-    usedThisRound: uses.some((use) => use.round === at.round),
-    usedThisBattle: uses.length > 0,
-  }
+  return new Set(LIMIT_KINDS.filter((limit) => uses.some((use) => STRATAGEM_LIMITS[limit].counts(use, at))))
 }
 
-/** No stratagem is used twice in a phase, whatever else limits it. */
-export const isSpent = (uses: UsesSoFar, limit: StratagemRules['limit']): boolean =>
-  uses.usedThisPhase ||
-  (limit === 'turn' && uses.usedThisTurn) ||
-  (limit === 'round' && uses.usedThisRound) ||
-  (limit === 'battle' && uses.usedThisBattle)
+/** What keeps a stratagem from being used again. */
+export const spentLimit = (
+  reached: ReadonlySet<StratagemLimit>,
+  limit: StratagemLimit,
+): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))
 
 /** The stratagem that the unit has had in that phase: it can have one. */
 export function stratagemOnUnit(

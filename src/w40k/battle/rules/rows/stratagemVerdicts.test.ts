@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { inTurnOrder } from '@/w40k/data/stratagemList'
+import type { StratagemLimit } from './stratagemLimits'
 import {
   coreStratagemSeats,
   type StratagemContext,
@@ -37,11 +38,9 @@ const now: StratagemContext = {
   activeTurn: 'me',
   phase: 'command',
   cp: 3,
-  usedThisPhase: false,
-  usedThisTurn: false,
-  usedThisRound: false,
-  usedThisBattle: false,
+  reached: new Set(),
 }
+const used = (reached: StratagemLimit) => ({ reached: new Set([reached]) })
 const twoPhases = {
   ...core('Explosives'),
   when: "In your opponent's Shooting phase or in the Fight phase, as an enemy unit picks its targets.",
@@ -51,8 +50,8 @@ test.each([
   ['Rapid Ingress', { round: 1 }, 'NOT ROUND 1'],
   ['Rapid Ingress', { activeTurn: 'opponent', phase: 'movement', cp: 0 }, 'NEED 1 CP'],
   ['Rapid Ingress', { activeTurn: 'opponent', phase: 'movement' }, 'SPEND 1 CP'],
-  ['Insane Bravery', { usedThisBattle: true }, 'USED THIS BATTLE'],
-  ['Insane Bravery', { usedThisPhase: true }, 'USED THIS PHASE'],
+  ['Insane Bravery', used('battle'), 'USED THIS BATTLE'],
+  ['Insane Bravery', used('phase'), 'USED THIS PHASE'],
   ['Insane Bravery', { activeTurn: 'opponent' }, 'YOUR TURN ONLY'],
   ['Insane Bravery', { phase: 'shooting' }, 'COMMAND ONLY'],
   ['Command Re-roll', { unitTaken: 'Smokescreen' }, 'UNIT LIMIT'],

@@ -3,29 +3,22 @@ import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import type { TurnKind } from '@/datasheets/turns'
 import { tg } from '@/i18n/content'
-import { tr, trk } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
 import type { Stratagem } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import type { BattlePosition } from '../../records'
 import { phaseLabel } from './phaseTexts'
+import { LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
+import { spentLimit } from './stratagemUses'
 
 /** Whether a stratagem can be used at a moment of the battle, and if not, why. */
-
-export type StratagemLimit = 'battle' | 'round' | 'turn'
-
-export const LIMIT_TAG: Readonly<Record<StratagemLimit, string>> = {
-  battle: trk('ONCE PER BATTLE'),
-  round: trk('ONCE PER ROUND'),
-  turn: trk('ONCE PER TURN'),
-}
 
 export interface StratagemRules {
   phase: PhaseId | null
   turn: TurnKind
   windows: readonly PhaseWindow[]
-  /** "phase" is the limit of every stratagem. */
-  limit: StratagemLimit | 'phase'
+  limit: StratagemLimit
   /** The first battle round in which it can be used. */
   fromRound: number
 }
@@ -39,7 +32,7 @@ const NOT_AT_FIRST =
   /\b(?:cannot|can't|may not)\s(?:be\s)?(?:use|used|uses)\b(?:\sthis stratagem)?\s(?:during|in)\sthe\sfirst\sbattle\sround(,? nor during the second)?/i
 
 /** What limits the stratagem itself, not how often one unit may have it. */
-function limitIn(text: string): StratagemRules['limit'] {
+function limitIn(text: string): StratagemLimit {
   const clauses = text
     // The apostrophe of "opponent's" opens no quotation.
     .replace(/(\w)['’](?=\w)/g, '$1')
@@ -47,9 +40,7 @@ function limitIn(text: string): StratagemRules['limit'] {
     .replace(/([.;])\s+|, and /g, '$1\n')
     .split('\n')
   const own = clauses.filter((clause) => !OF_TARGETS.test(clause)).join(' ')
-  if (/once per battle(?!\s*round)/i.test(own)) return 'battle'
-  if (/once per battle round/i.test(own)) return 'round'
-  return /once per turn/i.test(own) ? 'turn' : 'phase'
+  return LIMIT_KINDS.find((limit) => STRATAGEM_LIMITS[limit].printed?.test(own)) ?? 'phase'
 }
 
 function firstRoundIn(text: string): number {
@@ -70,27 +61,19 @@ export const stratagemRules = remember((stratagem: Stratagem): StratagemRules =>
   }
 })
 
-export function stratagemLimit(stratagem: Stratagem): StratagemLimit | undefined {
-  const { limit } = stratagemRules(stratagem)
-  return limit === 'phase' ? undefined : limit
-}
-
 // ---- The verdict ----
 
 export interface StratagemContext extends BattlePosition {
   /** Who would use it; where absent, the one whose windows are judged is "me". */
   side?: Side
   cp: number
-  usedThisPhase: boolean
-  usedThisTurn: boolean
-  usedThisRound: boolean
-  usedThisBattle: boolean
+  /** The limits that its earlier uses have reached. */
+  reached: ReadonlySet<StratagemLimit>
   /** The stratagem that its unit has had in this phase. */
   unitTaken?: string
 }
 
-export type StratagemBlock =
-  'round' | 'used-battle' | 'used-round' | 'used-turn' | 'used-phase' | 'unit' | 'cp' | 'turn' | 'phase'
+export type StratagemBlock = 'round' | `used-${StratagemLimit}` | 'unit' | 'cp' | 'turn' | 'phase'
 
 export interface StratagemVerdict {
   usable: boolean
@@ -111,19 +94,12 @@ const blocked = (block: StratagemBlock, label: string, detail?: string): Finding
 })
 
 /** What is wrong although its moment has come. */
-function blockInWindow({ cost }: Stratagem, limit: StratagemRules['limit'], now: StratagemContext) {
-  if (limit === 'battle' && now.usedThisBattle)
-    return blocked('used-battle', tr('USED THIS BATTLE'), tr('Once per battle.'))
-  if (limit === 'round' && now.usedThisRound)
-    return blocked('used-round', tr('USED THIS ROUND'), tr('Once per battle round.'))
-  if (limit === 'turn' && now.usedThisTurn)
-    return blocked('used-turn', tr('USED THIS TURN'), tr('Once per turn.'))
-  if (now.usedThisPhase)
-    return blocked(
-      'used-phase',
-      tr('USED THIS PHASE'),
-      tr('The same stratagem cannot be used twice in a phase.'),
-    )
+function blockInWindow({ cost }: Stratagem, limit: StratagemLimit, now: StratagemContext) {
+  const spent = spentLimit(now.reached, limit)
+  if (spent) {
+    const { label, why } = STRATAGEM_LIMITS[spent]
+    return blocked(`used-${spent}`, tr(label), tr(why))
+  }
   if (now.unitTaken)
     return blocked(
       'unit',

@@ -28,7 +28,7 @@ import {
 } from './phaseTriggers'
 import { ruleTimes } from './ruleTimes'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
-import { stratagemLimit, stratagemRules } from './stratagemVerdicts'
+import { stratagemRules } from './stratagemVerdicts'
 
 /**
  * All that a force can ever use, in the order in which it is listed. Worked out once for each force: what remains to be
@@ -243,10 +243,9 @@ function stratagemRows(
   const needs = [targets, ...kinds.map((need) => pool?.filter((unit) => meets(unit, need)))].flatMap(
     (units) => (units ? [units] : []),
   )
-  const limit = stratagemLimit(stratagem)
-  const { fromRound } = stratagemRules(stratagem)
+  const { windows, limit, fromRound } = stratagemRules(stratagem)
   const evenDead = firesOnADeath(stratagem)
-  return stratagemRules(stratagem).windows.flatMap(({ phase, turn }) => {
+  return windows.flatMap(({ phase, turn }) => {
     if (!phase) return []
     const row: PhaseTrigger = {
       id: `stratagem:${triggerKey(name)}`,
@@ -256,8 +255,8 @@ function stratagemRows(
       turn,
       source: 'stratagem',
       cost,
+      limit,
       ...(appliesTo && { appliesTo }),
-      ...(limit && { limit }),
       ...(fromRound > 1 && { rounds: ROUNDS.slice(fromRound - 1) }),
     }
     return [{ row, needs, evenDead }]

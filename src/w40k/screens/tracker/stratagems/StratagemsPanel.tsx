@@ -10,7 +10,8 @@ import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { LIMIT_TAG, stratagemLimit } from '@/w40k/battle/rules/rows/stratagemVerdicts'
+import { STRATAGEM_LIMITS } from '@/w40k/battle/rules/rows/stratagemLimits'
+import { stratagemRules } from '@/w40k/battle/rules/rows/stratagemVerdicts'
 import type { Stratagem } from '@/w40k/data/records'
 import { StratagemFrame } from '../../shared/StratagemFrame'
 import type { SideLook } from '../view'
@@ -87,15 +88,14 @@ interface StratagemRowProps {
 }
 
 export function StratagemRow({ strat, first, fold, showTarget, control }: StratagemRowProps) {
-  const limit = stratagemLimit(strat)
-  const limitTag = limit && LIMIT_TAG[limit]
+  const { tag } = STRATAGEM_LIMITS[stratagemRules(strat).limit]
   return (
     <StratagemFrame
       strat={strat}
       first={first}
       fold={fold}
       cost={tr('{cost} CP', { cost: strat.cost })}
-      tags={limitTag ? <Tag label={tr(limitTag)} /> : null}
+      tags={tag ? <Tag label={tr(tag)} /> : null}
       control={control}
       text={({ when, target, effect, restrictions }) => (
         <>

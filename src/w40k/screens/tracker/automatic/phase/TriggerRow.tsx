@@ -15,7 +15,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
-import { LIMIT_TAG } from '@/w40k/battle/rules/rows/stratagemVerdicts'
+import { STRATAGEM_LIMITS } from '@/w40k/battle/rules/rows/stratagemLimits'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
 import { useSession } from '../../useSession'
 
@@ -183,6 +183,7 @@ interface RowTagsProps {
 function RowTags({ row, reactive, spent, price, adjust }: RowTagsProps) {
   const { source, turn, cost, limit, amount, unit, units = [], count, owners = [] } = row
   const timing = triggerTimingLabel(row)
+  const limitTag = limit && STRATAGEM_LIMITS[limit].tag
   const change = adjust ? ` (${adjust > 0 ? '+' : ''}${adjust})` : ''
   const names = unit ? tg(unit) + (count ? ` ×${count}` : '') : units.map((name) => tg(name)).join(', ')
   return (
@@ -196,7 +197,7 @@ function RowTags({ row, reactive, spent, price, adjust }: RowTagsProps) {
       {cost !== undefined && (
         <Tag small accent={!spent} label={tr('{eff} CP{v}', { eff: price, v: change })} />
       )}
-      {limit && <Tag small label={tr(LIMIT_TAG[limit])} />}
+      {limitTag && <Tag small label={tr(limitTag)} />}
       {source === 'cp-ability' && amount !== undefined && (
         <Tag small accent label={tr('+{amount} CP', { amount })} />
       )}

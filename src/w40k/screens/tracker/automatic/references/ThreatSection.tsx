@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { useFeatureArt } from '@/ui/factionArt'
-import { BATTLE_OPPONENT_ROSTER_ID, opponentRoster, setBattleOpponentRoster } from '@/w40k/threat/sides'
+import { BATTLE_OPPONENT_ROSTER_ID, opponentRoster } from '@/w40k/threat/sides'
 import { FeatureRefButton } from '../../../army/ArmyRefButton'
 import type { SteadySectionProps } from '../../steadySection'
 import { useSessionFields } from '../../useSession'
@@ -17,7 +17,6 @@ export function ThreatSection({ view: { sides }, hold }: SteadySectionProps) {
   )
   const open = () => {
     const army = opponentArmy && opponentRoster(opponentArmy)
-    setBattleOpponentRoster(army)
     const theirs = army
       ? { dr: BATTLE_OPPONENT_ROSTER_ID, ...(rosterId && { lock: '1' }) }
       : opponentFactionId && { df: opponentFactionId }

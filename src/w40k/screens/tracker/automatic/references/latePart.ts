@@ -6,7 +6,7 @@ export const latePart: FlowPart = {
   moved(flow, { session }) {
     const { lateAt } = flow
     const { firstTurn } = session
-    const isPlayed = !lateAt || positionIndex(lateAt, firstTurn) < positionIndex(session, firstTurn)
-    return isPlayed ? flow : { ...flow, lateAt: null }
+    const isReached = lateAt && positionIndex(lateAt, firstTurn) >= positionIndex(session, firstTurn)
+    return isReached ? { ...flow, lateAt: null } : flow
   },
 }

@@ -48,8 +48,8 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = scoredWith(battle, sheet)
-  /** The end of this turn has given points before, and may give none now. */
-  const isAgain = due !== undefined && scored !== undefined && scored > base
+  /** The turn is played again, and its end has given points before. */
+  const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
   const [points, setPoints] = useState(scored ?? 0)
   const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
@@ -69,6 +69,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const player = view.sides[side].name
   const moment = asked?.window === 'command' ? tr('END OF COMMAND PHASE') : tr('END OF TURN')
   const keep = () => {
+    if (isAgain) return score(0)
     if (asked) noteAnswer(turnKey(sheet, asked.ended))
     onClose()
   }
@@ -78,7 +79,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
     <AccentButton
       fullWidth={Boolean(due)}
       title={tr('Score {total} VP', { total })}
-      disabled={(!total && !isAgain) || isShut}
+      disabled={!total || isShut}
       onPress={() => score(total)}
     />
   )

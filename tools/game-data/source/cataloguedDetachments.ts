@@ -1,0 +1,52 @@
+import { ENTRIES, type Node } from './catalogue.ts'
+import { fold, straight } from './names.ts'
+import { conditionsOf, POINTS } from './tree.ts'
+
+interface Catalogued {
+  name: string
+  items: { name: string; points: number }[]
+}
+
+/** The detachments of the catalogues with their Enhancements: those are hidden while the detachment isn't taken. */
+export function cataloguedDetachments(catalogues: Node[]): Catalogued[] {
+  const found = new Map<string, Catalogued>()
+  const all = catalogues.flatMap((catalogue) => entriesOf(catalogue))
+  for (const { node, above } of all) {
+    const { id, name = '', targetId = id } = node
+    if (!name || !/^detachments?( choice)?$/i.test(above.at(-1)?.name?.trim() ?? '')) continue
+    for (const key of [id, targetId]) if (!found.has(key)) found.set(key, { name: straight(name), items: [] })
+  }
+  for (const { node, above } of all) {
+    const groups = above.filter(({ name = '' }) => /enhancement/i.test(name))
+    const points = node.costs?.find(({ typeId }) => typeId === POINTS)?.value
+    if (!points) continue
+    const name = straight(node.name ?? '')
+    for (const key of groups.length ? [...groups, node].flatMap(neededBy) : broughtBy(node)) {
+      const items = found.get(key)?.items
+      if (items && !items.some((item) => item.name === name)) items.push({ name, points })
+    }
+  }
+  return [...new Map([...found.values()].map((each) => [fold(each.name), each])).values()]
+}
+
+const entriesOf = (node: Node, above: Node[] = []): { node: Node; above: Node[] }[] => [
+  { node, above },
+  ...ENTRIES.flatMap((key) => node[key] ?? []).flatMap((child) => entriesOf(child, [...above, node])),
+]
+
+const askedBy = ({ modifiers = [], modifierGroups = [] }: Node) =>
+  [...modifiers, ...modifierGroups].flatMap(conditionsOf)
+
+/** What must be taken for the node to show. */
+const neededBy = (node: Node): string[] =>
+  askedBy(node).flatMap(({ type, value, childId }) =>
+    (type === 'lessThan' && value === 1) || (type === 'equalTo' && value === 0) ? [childId] : [],
+  )
+
+/** A few detachments give units an ability that costs points: it is hidden until they are taken. */
+const broughtBy = (node: Node): string[] =>
+  node.hidden
+    ? askedBy(node).flatMap(({ type, value, childId }) =>
+        type === 'atLeast' && value === 1 ? [childId] : [],
+      )
+    : []
