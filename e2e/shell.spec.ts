@@ -371,11 +371,11 @@ test('a finger that only rests on a way asks, stores and moves nothing', async (
   page.on('request', (request) => request.method() === 'POST' && asked.push(request.url()))
   const finger = await page.context().newCDPSession(page)
   for (const [at, way, name] of [
-    ['/', 'Account', 'account'],
-    ['/', 'Community', 'community'],
-    ['/', 'Events', 'events'],
-    ['/', 'Start Battle', 'battle'],
-    ['/', 'Statistics', 'battle-stats'],
+    ['/', 'SIGN IN', 'account'],
+    ['/', /^Community/, 'community'],
+    ['/', /^Events/, 'events'],
+    ['/', /^Start Battle/, 'battle'],
+    ['/', /^Statistics/, 'stats'],
     ['/rosters', /^Test/, 'roster'],
   ] as const) {
     await open(at)

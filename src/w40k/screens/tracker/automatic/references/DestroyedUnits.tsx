@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { pageRow } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -91,7 +92,8 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       // Until the row is first seen, browsers may not know what it holds.
       accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
-      onPress={() => onToggle(side, name, uid, list)}
+      // A second tap would take it back before the row has moved away.
+      onPress={singleTap(() => onToggle(side, name, uid, list))}
       style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >
