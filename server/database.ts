@@ -144,8 +144,6 @@ export function keepTidy(db: Database): () => Promise<void> {
 /** Runs `work` in one transaction under the caller's role, where auth.uid() is the caller's id. */
 export function actAs<T>(db: Database, claims: Claims, work: (tx: Transaction) => Promise<T>): Promise<T> {
   return db.transaction(async (tx) => {
-    // Transactions follow one another without a pause: in between, the sockets have their turn.
-    await new Promise(setImmediate)
     await tx.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
       claims.role,
       JSON.stringify(claims),

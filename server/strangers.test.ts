@@ -255,11 +255,11 @@ test('who tries the codes of other rooms has to stop; nobody else is held up', a
   for (const { socket } of [stranger, phone]) socket.terminate()
 })
 
-test('30 phones of one address follow an event and play in it, also when all come back at once', async () => {
+test('60 phones of one address follow an event and play in it, also when all come back at once', async () => {
   const club = newCaller()
   const answers = new Set<unknown>()
   for (let round = 0; round < 3; round++) {
-    const phones = await Promise.all(Array.from({ length: 30 }, () => dial(club)))
+    const phones = await Promise.all(Array.from({ length: 60 }, () => dial(club)))
     const topics = ['event-1', 'event-admins-1', 'event-adjustments-1']
     await Promise.all(
       phones.map(async ({ socket }, n) => {
@@ -295,8 +295,8 @@ test('an address has only so many sockets', async () => {
 })
 
 test.each<[string, string, (n: number) => object, number]>([
-  ['links', 'rpc/create_list_link', (n) => ({ p_share: `QVR1${n}` }), 100],
-  ['lists', 'army_lists/x', (n) => ({ id: `list ${n}` }), 100],
+  ['links', 'rpc/create_list_link', (n) => ({ p_share: `QVR1${n}` }), 300],
+  ['lists', 'army_lists/x', (n) => ({ id: `list ${n}` }), 300],
   ['reported names', 'rpc/report_name', (n) => ({ p_name: `${n}`, p_context: 'x', p_context_id: 'x' }), 10],
   ['installations', 'rpc/telemetry_event', (n) => ({ p_install_id: `${n}`, p_props: {} }), 300],
 ])('a stranger has only so many %s stored', async (_, path, body, most) => {

@@ -28,30 +28,6 @@ alter table public.game_claims add constraint short_claims
   check (octet_length(claim_a::text) <= 32768 and octet_length(claim_b::text) <= 32768) not valid;
 alter table public.army_lists add constraint short_units check (octet_length(units::text) <= 32768) not valid;
 
--- Files a report with up to three pictures of 5 MB. For the server function alone, which knows who has sent it.
-create or replace function public.file_bug_report(p_user uuid, p_report json, p_pictures text[]) returns json
-language plpgsql security definer set search_path = '' as $$
-declare
-  report uuid := gen_random_uuid();
-  kept int;
-begin
-  insert into public.bug_reports
-      (id, code, user_id, category, message, contact, platform, app_version, update_id, notify)
-    values (report, upper(left(report::text, 8)), p_user, p_report ->> 'category', left(p_report ->> 'message', 4000),
-      left(p_report ->> 'contact', 200), left(p_report ->> 'platform', 20), left(p_report ->> 'appVersion', 40),
-      left(p_report ->> 'updateId', 60), p_user is not null and coalesce(p_report ->> 'notify', '') = 'true');
-  -- Each is decoded once.
-  with pictures as materialized (
-    select decode(given.text, 'base64') as data, given.position
-    from unnest(p_pictures[1:3]) with ordinality given (text, position))
-  insert into rights.bug_report_pictures (report_id, position, type, data)
-    select report, position, rights.picture_type(data), data from pictures
-    where rights.picture_type(data) is not null and length(data) <= 5242880;
-  get diagnostics kept = row_count;
-  return (select json_build_object('code', code, 'attachments', kept, 'notifiable', notify)
-    from public.bug_reports where id = report);
-end $$;
-
 -- ---- Invitations to events: the limits of those to clubs ----
 
 -- Who said no to which event. For 30 days nobody asks them again.
