@@ -363,33 +363,32 @@ test.each(['mouse', 'finger'])(
   },
 )
 
-test('a finger that only rests on a way asks, stores and moves nothing', async () => {
+test('a finger that only rests on a way asks and stores nothing', async () => {
   const { page, open, seed } = await product.device()
-  const forces = [entry('c-canoptek-scarabs')]
-  await seed(holding([list(forces)]))
+  await seed(holding([list([entry('boyz')], { name: 'Horde' })]))
   const asked: string[] = []
-  page.on('request', (request) => request.method() === 'POST' && asked.push(request.url()))
+  page.on('request', (request) => {
+    // The settings of the service are asked for once, whatever is pressed.
+    if (/\/(rest|auth)\/v1\/(?!app_config)/.test(request.url())) asked.push(request.url())
+  })
   const finger = await page.context().newCDPSession(page)
-  for (const [at, way, name] of [
+  for (const [at, way, built] of [
     ['/', 'SIGN IN', 'account'],
     ['/', /^Community/, 'community'],
     ['/', /^Events/, 'events'],
-    ['/', /^Start Battle/, 'battle'],
+    ['/', /^Start Battle/, 'battle/start'],
     ['/', /^Statistics/, 'stats'],
-    ['/rosters', /^Test/, 'roster'],
+    ['/rosters', /^Horde/, 'roster/'],
   ] as const) {
     await open(at)
     const target = page.getByRole('button', { name: way }).first()
     await target.click({ trial: true })
-    const [before, { x, y, width, height }] = [await page.evaluate(readTexts), (await target.boundingBox())!]
-    asked.length = 0
-    await finger.send('Input.dispatchTouchEvent', {
-      type: 'touchStart',
-      touchPoints: [{ x: x + width / 2, y: y + height / 2 }],
-    })
-    await page.locator(`[id^="${name}"]`).first().waitFor({ state: 'attached' })
-    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
-    expect([way, asked, await page.evaluate(readTexts)]).toEqual([way, [], before])
+    const before = await page.evaluate(readTexts)
+    const { x, y, width, height } = (await target.boundingBox())!
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+    await page.locator(`[id^="${built}"]`).waitFor({ state: 'attached' })
     await finger.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+    expect([way, asked, await page.evaluate(readTexts)]).toEqual([way, [], before])
   }
 })

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { usePageEffect } from '@/ui/pageOpening'
+import { useOpened, usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -28,11 +28,13 @@ import { TournamentSection } from './sections/TournamentSection'
 /** Gathers all that a battle needs, step by step or at one look, and begins it. */
 export function BattleSetupScreen() {
   const loaded = useBattles((state) => state.loaded)
+  // From its beginning on, the setup keeps what is chosen in it.
+  const begins = useOpened() && loaded
   const page = useRef<ScrollView>(null)
   return (
     <Screen scrollViewRef={page}>
       <ScreenHeader title={tr('Battle Setup')} />
-      {loaded && (
+      {begins && (
         <SetupProvider>
           <RoomProvider>
             <SideColours>
