@@ -118,7 +118,7 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await his.page.getByText('REQUESTED').waitFor()
   await his.shot('clubs/requested')
 
-  await page.reload()
+  // Her page has stood open all the while.
   await tab(page, /MEMBERS/)
   await button(page, 'Let In: Lee').waitFor()
   await shot('clubs/members-waiting')

@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -137,6 +138,8 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
   const spoken = `${label}: ${name}`
+  // The second tap of a double tap would take back what the first one did.
+  const press = singleTap(onPress)
   if (framed) {
     return (
       <AccentButton
@@ -145,7 +148,7 @@ function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAc
         title={label}
         accessibilityLabel={spoken}
         disabled={disabled}
-        onPress={onPress}
+        onPress={press}
       />
     )
   }
@@ -155,7 +158,7 @@ function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAc
       accessibilityState={on === undefined ? undefined : { checked: on }}
       accessibilityLabel={spoken}
       hitSlop={12}
-      onPress={onPress}
+      onPress={press}
     >
       <Text variant="label" tone={undo ? 'muted' : 'accent'}>
         {label}

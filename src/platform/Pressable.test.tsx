@@ -117,9 +117,10 @@ test('the second tap of a double tap is for what lay there at the first, and not
       <Pressable testID="a" onPress={tells('a')} />
       <Pressable testID="b" onPress={tells('b')} />
       <Pressable testID="next" onPress={next} />
+      <Pressable testID="choice" accessibilityRole="radio" onPress={tells('choice')} />
     </>,
   )
-  places.next = places.a!
+  places.next = places.choice = places.a!
   const tap = (id: string, clientX: number, detail: number) =>
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX, detail }))
   const taps = [
@@ -140,12 +141,17 @@ test('the second tap of a double tap is for what lay there at the first, and not
       ['next', 20],
       ['next', 20],
     ],
+    // It would be given up again.
+    [
+      ['choice', 20],
+      ['choice', 20],
+    ],
   ] as const
   for (const pair of taps) {
     for (const [at, [id, x]] of pair.entries()) tap(id, x, at + 1)
     told.push('|')
   }
-  expect(told.join(' ')).toBe('a a | a b | a | next |')
+  expect(told.join(' ')).toBe('a a | a b | a | next | choice |')
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { type GestureResponderEvent, Pressable as SystemPressable } from 'react-native'
-import { hitsWhatAppeared, noteTap, type Tapped } from './doubleTap'
+import { hitsWhatAppeared, noteTap, pressOf, type Tapped } from './doubleTap'
 
 const DOUBLE_TAP_MS = 300
 
@@ -17,5 +17,8 @@ function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean
 
 /** The system's own; what only the first tap of a double tap has brought under the finger doesn't hear of the second. */
 export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
-  <SystemPressable {...props} onPress={onPress && ((event) => isMeant(event) && onPress(event))} />
+  <SystemPressable
+    {...props}
+    onPress={onPress && ((event) => isMeant(event) && pressOf(props.accessibilityRole, onPress)(event))}
+  />
 )

@@ -16,7 +16,7 @@ import {
 import type { Style } from './browser/element'
 import { markReach } from './browser/layers'
 import { viewElement } from './browser/View'
-import { hitsWhatAppeared, noteTap } from './doubleTap'
+import { hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
 
 type Props = PressableProps & { ref?: Ref<View> }
 
@@ -69,7 +69,10 @@ function handlersOf(latest: { readonly current: Props }, setPressed: (pressed: b
   }
   return {
     onPointerDown: (event: PointerEvent) => begin(event, latest, show),
-    onClick: (event: MouseEvent) => click(event, latest.current.onPress),
+    onClick(event: MouseEvent) {
+      const { accessibilityRole, onPress } = latest.current
+      click(event, onPress && pressOf(accessibilityRole, onPress))
+    },
     onKeyDown: pressByKey,
   }
 }

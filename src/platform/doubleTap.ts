@@ -60,3 +60,9 @@ export const singleTap =
     press(...args)
     pageChanged()
   }
+
+/** What a button of this role does. Pressed again, one of several choices is often given up: a double tap only chooses it. */
+export const pressOf = <A extends readonly unknown[]>(
+  role: string | null | undefined,
+  press: (...args: A) => void,
+) => (role === 'radio' ? singleTap(press) : press)

@@ -1,3 +1,4 @@
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -24,7 +25,7 @@ export function MarkToggle({ text, label, on, disabled = false, accent, onPress 
       accessibilityState={{ selected: on, disabled }}
       accessibilityLabel={label}
       disabled={disabled}
-      onPress={onPress}
+      onPress={singleTap(onPress)}
       style={[styles.button, on && { borderColor: colour, backgroundColor: hexToRgba(colour, 0.16) }]}
     >
       <Text variant="label" tone="muted" color={on ? colour : undefined}>

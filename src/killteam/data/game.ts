@@ -274,6 +274,7 @@ export const weaponRuleEntries = (text: string): string[] =>
     .filter((entry) => entry && entry !== '-')
 
 const LIMIT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['Leader', trk('Leader')],
   ['Operative', trk('Operatives')],
   ['Three of', trk('Three more')],
   ['Four of', trk('Four more')],

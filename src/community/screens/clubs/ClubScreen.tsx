@@ -107,9 +107,14 @@ const renderRow = (row: Row) =>
   )
 
 function Page({ former }: { former: string | undefined }) {
-  const { club, members, armies, events } = useClub()
+  const { club, members, armies, events, page } = useClub()
   const { ArmiesHead } = useCommunityGame()
   const [tab, setTab] = useState<Tab>('about')
+  const choose = (next: Tab) => {
+    setTab(next)
+    // Players may have asked to join since the page was opened.
+    void page.load()
+  }
   const active = useMemo(() => members.filter(({ status }) => status === 'active'), [members])
   // The segment answers the tap at once, and its content follows.
   const open = useDeferredValue(tab)
@@ -136,7 +141,7 @@ function Page({ former }: { former: string | undefined }) {
           <Segments<Tab>
             tabs
             value={tab}
-            onChange={setTab}
+            onChange={choose}
             options={[
               { value: 'about', label: tr('ABOUT') },
               { value: 'members', label: tr('MEMBERS {n}', { n: active.length }) },

@@ -52,7 +52,8 @@ export const TurnSection = steadySection(
               fullWidth
               accentColor={themes[acting].accent}
               title={advanceLabel(turn)}
-              onPress={endsSoon ? singleTap(goOn) : goOn}
+              // Who taps quickly through the sub-phases can undo a step too many, but not in a linked battle.
+              onPress={endsSoon || !canUndo ? singleTap(goOn) : goOn}
             />
           )}
           <View style={styles.small}>

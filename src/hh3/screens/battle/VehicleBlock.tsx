@@ -4,7 +4,6 @@ import { ownValue } from '@/basics/ownValue'
 import { tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
-import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -168,8 +167,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
                     : tr('Already held: 1 Hull Point instead, no saves.')
                 }
                 accent={accent}
-                // Pressed again, the row costs a Hull Point.
-                onPress={singleTap(press)}
+                onPress={press}
               />
             )
           })}

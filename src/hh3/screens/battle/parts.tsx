@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -50,9 +51,9 @@ interface MarkRowProps {
   onPress: () => void
 }
 
-/** A line of a sheet that sets something on a press, or takes it back. */
+/** A line of a sheet that sets something on a press. Pressed again, it takes it back or does something else. */
 export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
-  <SteadyRow {...row} onPress={useSteady(onPress)} />
+  <SteadyRow {...row} onPress={useSteady(singleTap(onPress))} />
 )
 
 /** Most lines stay as they are when another one is pressed. */

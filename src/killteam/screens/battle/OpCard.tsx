@@ -1,7 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr, trc } from '@/i18n/tr'
-import { singleTap } from '@/platform/doubleTap'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -165,8 +164,7 @@ type FallenProps = Pick<KTBattleOp, 'uid' | 'out'> & Pick<OpCardProps, 'reach'>
 
 const Fallen = memo(function Fallen({ uid, out, reach }: FallenProps) {
   useThemeRepaint()
-  // A second tap would bring it back with one wound.
-  const toggle = singleTap(() => fall(reach, uid, toggleOut, () => true))
+  const toggle = () => fall(reach, uid, toggleOut, () => true)
   return <Pill label={tr('Incapacitated')} on={out} onPress={toggle} />
 })
 

@@ -1,6 +1,5 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
 import { tr } from '@/i18n/tr'
-import { singleTap } from '@/platform/doubleTap'
 import type { KTReminder } from '../../battle/reminders'
 import { toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
@@ -25,8 +24,7 @@ function tagsOf({ name, cost, inEffect, ap, limit, spent }: KTReminder): Reminde
   return tags.filter((tag) => tag !== false)
 }
 
-/** Of a double tap, the second one must not take back what the first one did. */
-const once = (change: (battle: KTBattle) => KTBattle) => singleTap(() => rosters.editBattle(change))
+const edit = (change: (battle: KTBattle) => KTBattle) => () => rosters.editBattle(change)
 
 /** A ploy is paid for, a limited rule is marked. */
 function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): ReminderAction | undefined {
@@ -35,13 +33,13 @@ function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): Re
       ? {
           label: tr('UNDO'),
           undo: true,
-          onPress: once((battle) => unusePloy(battle, name, cost)),
+          onPress: edit((battle) => unusePloy(battle, name, cost)),
         }
       : {
           label: tr('Use'),
           framed: true,
           disabled: cp < cost,
-          onPress: once((battle) => usePloy(battle, name, cost)),
+          onPress: edit((battle) => usePloy(battle, name, cost)),
         }
   }
   if (!limit) return
@@ -49,7 +47,7 @@ function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): Re
     label: spent ? tr('UNDO') : tr('USED IT'),
     undo: spent,
     on: spent === true,
-    onPress: once((battle) => toggleSpent(battle, key, limit)),
+    onPress: edit((battle) => toggleSpent(battle, key, limit)),
   }
 }
 

@@ -203,7 +203,7 @@ function CrewPanel({ ready, crew, onChange }: CrewPanelProps) {
             small
             align="center"
             label={all ? tr('CLEAR') : tr('CHOOSE ALL')}
-            onPress={() => onChange(all ? NOBODY : new Set(ready.map(({ id }) => id)))}
+            onPress={singleTap(() => onChange(all ? NOBODY : new Set(ready.map(({ id }) => id))))}
           />
         )}
       </View>

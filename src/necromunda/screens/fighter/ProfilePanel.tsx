@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
@@ -29,7 +30,7 @@ export const ProfilePanel = memo(function ProfilePanel({ profile, edit }: Profil
           small
           label={editing ? tr('DONE') : tr('EDIT')}
           accessibilityLabel={`${editing ? tr('DONE') : tr('EDIT')}: ${tr('Profile')}`}
-          onPress={() => setEditing(!editing)}
+          onPress={singleTap(() => setEditing(!editing))}
         />
       }
     >

@@ -1,5 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import type { BySide, Side } from '@/battle/sides'
+import { tg } from '@/i18n/content'
 import { currentLanguage, tr } from '@/i18n/tr'
 import { dataVersion } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -63,7 +64,10 @@ function nameUnits(battle: Battle) {
       ...row,
       what: tr('+{amount} CP/ROUND', { amount: row.amount }),
     })),
-    ...buffLeaders(battle).map((row) => ({ ...row, what: row.grants })),
+    ...buffLeaders(battle).map((row) => ({
+      ...row,
+      what: row.keywords.map((keyword) => `[${tg(keyword).toUpperCase()}]`).join(' '),
+    })),
     ...rowsOf(battle, units).map((row) => ({ ...row, what: tr('IN PLAY') })),
   ]
   return distinctBy(rows, ({ key }) => key).map(({ key, side, name, uid, list, what }) => {

@@ -304,6 +304,24 @@ test.each([
   expectAgreement(ana, bo)
 })
 
+test('a phase back that is approved in a turn that the other player has left behind leads both to the same phase', async () => {
+  const { ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  bo.online(false)
+  await wait(110_000)
+  ana.now.endTurn()
+  ana.now.advancePhase()
+  bo.online(true)
+  await wait(20_000)
+  ana.now.goToPhase('command')
+  await wait()
+  bo.now.answerRequest(true)
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['2 me command', '2 opponent command'])
+  expectAgreement(ana, bo)
+})
+
 test('an answer to a question that was taken back moves nothing', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()

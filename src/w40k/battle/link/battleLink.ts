@@ -141,10 +141,14 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),
   ]
-  const { propose, answerRequest, clearOutgoing } = questions
+  const { propose, clearOutgoing } = questions
   link.setState({
     propose,
-    answerRequest,
+    answerRequest(approved) {
+      // They leave the place where they waited.
+      if (approved && link.getState().incomingRequest?.position) waiting = undefined
+      questions.answerRequest(approved)
+    },
     clearOutgoing,
     reconnect: sync.reconnect,
     notifyEnd: afterState(sync.notifyEnd),

@@ -31,6 +31,8 @@ const EARLY_MS = 60_000
 export interface RoomEvents {
   /** In a battle of two. */
   onArmy(army: SharedArmy): void
+  /** Another phone has come, or is back. */
+  onHello(): void
   onBeginRequest(proposal: IncomingProposal): void
   /** `disposition`: what their side plays. `id`: of the proposal. */
   onBeginAnswer(approved: boolean, disposition?: string, id?: string): void
@@ -172,6 +174,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       if (!from || from === clientId) return
       hear(from)
       welcome()
+      events.onHello()
       hands?.greeted(from)
       resending ??= setTimeout(sendArmy, resendDelay())
     },

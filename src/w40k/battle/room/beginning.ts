@@ -104,6 +104,10 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       data.setState({ askedAt: sentAt, declined: false })
       room.sendBeginRequest(proposal)
     },
+    /** A phone that was started anew no longer has the question. */
+    askAgain(): void {
+      if (proposal && data.getState().askedAt !== undefined) room.sendBeginRequest(proposal)
+    },
     /** The proposal isn't taken back: a later answer still counts. */
     stopWaiting,
     beginAnyway(): void {
@@ -121,8 +125,9 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     },
 
     receiveProposal(incoming: IncomingProposal): void {
-      const { trackedIn, askedAt } = data.getState()
-      if (trackedIn || isRunning()) return
+      const { trackedIn, askedAt, incoming: shown } = data.getState()
+      const isShown = incoming.id !== undefined && incoming.id === shown?.id
+      if (trackedIn || isShown || isRunning()) return
       // Where both have proposed, one proposal stands, though its player waits no longer: both confirmed at once would
       // be two different games.
       const stands = askedAt !== undefined || Date.now() - sentAt < CROSSING_MS

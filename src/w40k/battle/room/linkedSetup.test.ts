@@ -318,6 +318,24 @@ test('what is missing for the battle is set before it is confirmed, and nobody i
   expect([ana.begun, bo.begun]).toEqual([1, 1])
 })
 
+test('a phone that is started anew while it is asked to begin is asked again', async () => {
+  const { ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.restart()
+  await wait(500)
+  expect(bo.beginning.incoming).toMatchObject({ name: 'Ana', firstTurn: 'me' })
+  bo.linked.beginnings.putAside('muster')
+  // Only the connection is new.
+  bo.linked.room.join(bo.room.code)
+  await wait(500)
+  expect(bo.beginning.aside).toBe('muster')
+  bo.linked.beginnings.accept()
+  await wait(200)
+  expect([ana.begun, bo.begun]).toEqual([1, 1])
+})
+
 test('phones set to different numbers of players say so, and are linked once one is put right', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', list('Ana'))
@@ -442,7 +460,7 @@ test('a message that the setup fails on leaves the room open', async () => {
   const fail = () => {
     throw new Error('No')
   }
-  const events = { onArmy: fail, onBeginRequest: fail, onBeginAnswer: fail, onTeamBegan: fail }
+  const events = { onArmy: fail, onHello: fail, onBeginRequest: fail, onBeginAnswer: fail, onTeamBegan: fail }
   const room = createBattleRoom(channels.client(), events)
   ends.push(room.reset)
   room.create()

@@ -82,6 +82,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
+    onHello: () => beginnings.askAgain(),
     onBeginRequest: (proposal) => beginnings.receiveProposal(proposal),
     onBeginAnswer: (...answer) => beginnings.receiveAnswer(...answer),
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),

@@ -87,7 +87,7 @@ function ModeSwitch() {
     label,
     icon,
     // "Automatycznie" has to fit into a third of a small phone.
-    labelStyle: { letterSpacing: 1 },
+    labelStyle: { letterSpacing: 0 },
     accessibilityLabel: tr('{label} appearance', { label }),
   })
   return (

@@ -42,7 +42,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
     <Panel title={tr('Crusade')}>
       <View style={styles.rows}>
         <Text variant="subheading">{tg(setup.force.name)}</Text>
-        <Text>{tr('Your army has {n} Crusade points.', { n: points })}</Text>
+        <Text>{trn(points, 'Your army has {n} Crusade point.', 'Your army has {n} Crusade points.')}</Text>
         <View style={styles.points}>
           <Text style={styles.label}>{label}</Text>
           {linked && theirPoints !== undefined ? (

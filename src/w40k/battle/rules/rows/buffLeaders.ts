@@ -12,8 +12,7 @@ export interface BuffLeader {
   name: string
   uid: string
   list?: string
-  /** "[LETHAL HITS] [PRECISION]" */
-  grants: string
+  keywords: readonly string[]
   ability: string
 }
 
@@ -28,8 +27,7 @@ const buffLeaders = (
     const found = leaderWeaponGrants(datasheet)
     const [first] = found
     if (!first) return []
-    const grants = found.map(({ keyword }) => `[${keyword.toUpperCase()}]`).join(' ')
-    return [{ name, uid, list, grants, ability: first.source }]
+    return [{ name, uid, list, keywords: found.map(({ keyword }) => keyword), ability: first.source }]
   })
 
 export const rosterBuffLeaders = (roster: Roster): BuffLeader[] =>

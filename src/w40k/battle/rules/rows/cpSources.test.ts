@@ -67,5 +67,5 @@ test('a leader that lends keywords to weapons is found by its name', () => {
   const [leader] = rosterBuffLeaders(
     myList('dark-angels', [{ name: 'nobody' }, { name: 'DEATHWING STRIKEMASTER' }]),
   )
-  expect(leader).toMatchObject({ uid: 'u2', grants: '[LETHAL HITS]' })
+  expect(leader).toMatchObject({ uid: 'u2', keywords: ['Lethal Hits'] })
 })

@@ -101,7 +101,7 @@ function useSeats() {
 }
 
 function Synced() {
-  const { isThree } = useSeats()
+  const { caps, isThree } = useSeats()
   const { doubles, ...armies } = useSetup(({ choices }) => ({
     doubles: choices.doubles,
     partner: choices.myPartnerArmy,
@@ -114,13 +114,15 @@ function Synced() {
   const allArmies = isThree
     ? tr('All three armies exchanged: {join}', { join })
     : tr('All four armies exchanged: {join}', { join })
+  // Two players may each stand alone for their side.
+  const hasPair = doubles && caps.mine + caps.theirs > 1
   return (
     <>
       <Text variant="subheading" tone="success">
         {tr('✓ Synced')}
       </Text>
       <Text tone="secondary">
-        {doubles ? allArmies : tr('Imported {v}', { v: armies.opponent?.name ?? tr('opponent') })}
+        {hasPair ? allArmies : tr('Imported {v}', { v: armies.opponent?.name ?? tr('opponent') })}
       </Text>
     </>
   )

@@ -133,6 +133,15 @@ test('all that is due in one Command phase comes once, in order', async () => {
   expect(await game.all()).toEqual(['whenDrawn A Grievous Blow', 'cardChoice Burden of Trust', 'reminders'])
 })
 
+test('a reminder does not come into the place of the sheet that closes, where a tap would dismiss it unseen', async () => {
+  const game = await tracker({})
+  game.wish({ rows: REMINDED })
+  expect(await game.open()).toBe('Hyper-adaptations')
+  game.flow.close()
+  expect(game.flow.data.getState().sheet).toBeNull()
+  expect(await game.open()).toBe('reminders')
+})
+
 const held = (name: string, side: Side = 'me') => ({
   secondaryMode: 'tactical' as const,
   oppSecondaryMode: 'tactical' as const,

@@ -48,7 +48,7 @@ export interface Due {
   sheet: TrackerSheet
   /** What is remembered once it opens, such as that it has come. */
   flow?: Partial<Flow>
-  /** Opens at once, and not after the moment in which the last sheet goes. */
+  /** Opens at once, unless another sheet is just going. */
   atOnce?: boolean
 }
 

@@ -77,6 +77,8 @@ export function createFlowStore(parts: readonly FlowPart[]) {
       data.setState({ sheet })
     },
     close() {
+      // In its place, the next sheet would take a tap that was meant for this one.
+      wait()
       change((flow, now) => {
         const { sheet } = flow
         if (!sheet) return flow
