@@ -1,6 +1,6 @@
 // `npx tsx tools/benchmarks/start.ts`: time to the first tab on a slow processor, what the start weighs, and what a
-// theme change costs. Run it on the built app (`npm run build:web`); the figures stand in the README beside it. A folder name
-// measures the build in dist/NAME instead.
+// theme change costs. Run it on the built app (`npm run build:web`). A folder name measures the build in dist/NAME instead;
+// of two, the starts take turns, and the ratio of the quickest is told.
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
@@ -62,25 +62,33 @@ async function untilFirstTab(page: BarePage, url: string): Promise<FirstTab> {
 
 type Browser = Awaited<ReturnType<typeof startBareBrowser>>
 
+/** The first visit of a player, and the next one. */
+async function visit(browser: Browser, url: string, mbit?: number): Promise<[FirstTab, FirstTab]> {
+  const page = await browser.page()
+  await page.send('Page.enable')
+  await page.send('Page.addScriptToEvaluateOnNewDocument', { source: WATCH })
+  await page.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  if (mbit) {
+    await page.send('Network.enable')
+    const rate = { downloadThroughput: mbit * MBIT, uploadThroughput: mbit * MBIT }
+    await page.send('Network.emulateNetworkConditions', { offline: false, latency: 2, ...rate })
+  }
+  const first = await untilFirstTab(page, url)
+  // What follows the first tab belongs to no visit.
+  await wait(3000)
+  const again = await untilFirstTab(page, url)
+  await wait(3000)
+  await page.close()
+  return [first, again]
+}
+
 async function times(browser: Browser, url: string, mbit?: number) {
   const first: FirstTab[] = []
   const again: FirstTab[] = []
   for (let run = 0; run < RUNS; run++) {
-    const page = await browser.page()
-    await page.send('Page.enable')
-    await page.send('Page.addScriptToEvaluateOnNewDocument', { source: WATCH })
-    await page.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-    if (mbit) {
-      await page.send('Network.enable')
-      const rate = { downloadThroughput: mbit * MBIT, uploadThroughput: mbit * MBIT }
-      await page.send('Network.emulateNetworkConditions', { offline: false, latency: 2, ...rate })
-    }
-    for (const visits of [first, again]) {
-      visits.push(await untilFirstTab(page, url))
-      // What follows the first tab belongs to no visit.
-      await wait(3000)
-    }
-    await page.close()
+    const [one, other] = await visit(browser, url, mbit)
+    first.push(one)
+    again.push(other)
   }
   const ms = (visits: FirstTab[]) => median(visits.map((visit) => visit.ms)).toFixed(0)
   const name = mbit ? `at ${mbit} Mbit/s` : 'on the same machine'
@@ -142,8 +150,25 @@ async function lookChange(url: string) {
   await browser.close()
 }
 
+async function compare(names: readonly string[]) {
+  const servers = await Promise.all(names.map((name) => startServer({ port: 0, webDir: folderOf(name) })))
+  const browser = await startBareBrowser()
+  const quickest = names.map(() => [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY])
+  for (let run = 0; run < RUNS; run++)
+    for (const [at, { url }] of servers.entries()) {
+      const visits = await visit(browser, url)
+      quickest[at] = quickest[at]!.map((ms, nth) => Math.min(ms, visits[nth]!.ms))
+    }
+  const [own, other] = quickest as [number[], number[]]
+  const [first, again] = own.map((ms, nth) => (ms / other[nth]!).toFixed(2))
+  console.log(`first tab of ${names[0]}: ${first} of ${names[1]}, from the cache ${again}`, quickest)
+  await browser.close()
+  await Promise.all(servers.map((server) => server.close()))
+}
+
 async function main() {
-  const [name = 'web'] = process.argv.slice(2)
+  const [name = 'web', against] = process.argv.slice(2)
+  if (against) return compare([name, against])
   const server = await startServer({ port: 0, webDir: folderOf(name) })
   const browser = await startBareBrowser()
   await times(browser, server.url)
