@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
 
 /** Follows a value once it has stayed the same for a while. */
 export function useRested<T>(value: T, restMs: number): T {
   const [rested, setRested] = useState(value)
-  useEffect(() => {
+  usePageEffect(() => {
     const timer = setTimeout(() => setRested(value), restMs)
     return () => clearTimeout(timer)
   }, [value, restMs])

@@ -1,4 +1,4 @@
-import { use, useEffect, useReducer, useState } from 'react'
+import { use, useReducer, useState } from 'react'
 import { Animated, Easing, View } from 'react-native'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
@@ -9,6 +9,7 @@ import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { type Photos, PhotosContext } from './photos'
@@ -32,8 +33,8 @@ function SyncPanel({ photos }: { photos: Photos }) {
   const [changing, setChanging] = useState(false)
   const [, redraw] = useReducer((count: number) => count + 1, 0)
 
-  useEffect(() => (enabled ? sync.hold() : undefined), [enabled, sync])
-  useEffect(() => {
+  usePageEffect(() => (enabled ? sync.hold() : undefined), [enabled, sync])
+  usePageEffect(() => {
     const timer = setInterval(redraw, REDRAW_MS)
     return () => clearInterval(timer)
   }, [])
@@ -110,7 +111,7 @@ function Holding({ photos }: { photos: Photos }) {
 function Dot({ isOn, pulses }: { isOn: boolean; pulses: boolean }) {
   const { accent } = useFactionTheme().faction
   const [opacity] = useState(() => new Animated.Value(1))
-  useEffect(() => {
+  usePageEffect(() => {
     if (!pulses) return
     const leg = (toValue: number) =>
       Animated.timing(opacity, {

@@ -9,7 +9,8 @@ let lastTap = Number.NEGATIVE_INFINITY
 function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean {
   const { timestamp, pageX: x, pageY: y } = nativeEvent
   const button = currentTarget as unknown as Tapped
-  if (timestamp - lastTap < DOUBLE_TAP_MS && hitsWhatAppeared(button, { x, y })) return false
+  if (timestamp - lastTap < DOUBLE_TAP_MS && hitsWhatAppeared((last) => last === button, { x, y }))
+    return false
   lastTap = timestamp
   noteTap(button, { x, y })
   return true

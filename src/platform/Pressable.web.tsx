@@ -16,7 +16,7 @@ import {
 import type { Style } from './browser/element'
 import { markReach } from './browser/layers'
 import { viewElement } from './browser/View'
-import { hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
+import { forgetTap, hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
 
 type Props = PressableProps & { ref?: Ref<View> }
 
@@ -181,20 +181,18 @@ document.addEventListener('selectstart', (event) => {
   if (getSelection()?.isCollapsed) event.preventDefault()
 })
 
-/** Buttons and fields can have the keyboard; anything else stands for itself. */
-const tapped = ({ target }: globalThis.MouseEvent) =>
-  (target as Element).closest('[tabindex], input, textarea, a') ?? (target as Element)
-
-const pointOf = ({ clientX: x, clientY: y }: globalThis.MouseEvent) => ({ x, y })
+const pointOf = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>) => ({ x, y })
 
 /** The browser counts the taps that follow each other in one place. */
 const isVoid = (event: globalThis.MouseEvent) =>
-  event.detail > 1 && hitsWhatAppeared(tapped(event), pointOf(event))
+  event.detail > 1 &&
+  hitsWhatAppeared((button) => (button as Element).contains(event.target as Node), pointOf(event))
 
+// Also for fields and links, which press nothing here.
 addEventListener(
   'click',
   (event) => {
-    if (!isVoid(event)) return noteTap(tapped(event), pointOf(event))
+    if (!isVoid(event)) return forgetTap()
     event.preventDefault()
     event.stopImmediatePropagation()
   },
@@ -208,6 +206,7 @@ const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as Gest
 
 function click(event: MouseEvent, onPress: Props['onPress']) {
   event.stopPropagation()
+  noteTap(event.currentTarget, pointOf(event))
   // Keys and screen readers click without a press.
   const last = event.detail ? press : undefined
   press = undefined

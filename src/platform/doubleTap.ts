@@ -10,7 +10,7 @@ interface Place {
   readonly bottom: number
 }
 
-/** What takes taps: each platform's own element of a button. */
+/** Each platform's own element of a button. */
 export interface Tapped {
   getBoundingClientRect(): Place
 }
@@ -32,20 +32,25 @@ const placeOf = (button: Tapped, { x, y }: Point): Place => {
 }
 
 /**
- * Whether the second tap of a double tap hits what only the first one has brought under the finger: another button, in
- * the place of the one that took the first.
+ * Whether the second tap of a double tap hits what only the first one has brought under the finger: it lies in the place
+ * of the button that took the first, and not on that.
  */
-export const hitsWhatAppeared = (button: Tapped, { x, y }: Point): boolean =>
+export const hitsWhatAppeared = (isOn: (button: Tapped) => boolean, { x, y }: Point): boolean =>
   last !== undefined &&
-  last.button !== button &&
+  !(last.button && isOn(last.button)) &&
   x >= last.place.left &&
   x <= last.place.right &&
   y >= last.place.top &&
   y <= last.place.bottom
 
-/** To be told of each tap that counts, before its button acts. */
+/** To be told of each press, before its button acts. */
 export function noteTap(button: Tapped, point: Point): void {
   last = { button, place: placeOf(button, point) }
+}
+
+/** A tap has pressed nothing: the next one may be its correction. */
+export function forgetTap(): void {
+  last = undefined
 }
 
 /** A page or a layer has come or gone: a second tap isn't even for the button that took the first. */

@@ -17,7 +17,6 @@ import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
   PanResponder,
-  Pressable,
   ScrollView,
   type ScrollViewProps,
   type StyleProp,
@@ -27,6 +26,7 @@ import {
 } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { nativeDriver } from '@/platform/nativeDriver'
+import { Pressable } from '@/platform/Pressable'
 import { dragArea, scrollArea } from '@/platform/touchArea'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'

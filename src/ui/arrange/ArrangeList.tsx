@@ -3,7 +3,6 @@ import {
   Animated,
   type GestureResponderHandlers,
   PanResponder,
-  Pressable,
   type StyleProp,
   StyleSheet,
   View,
@@ -11,6 +10,7 @@ import {
 } from 'react-native'
 import { holdArea, holdTouches } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
+import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
 import { landingAt, type Place, shiftAt, slotAt } from './slots'
 

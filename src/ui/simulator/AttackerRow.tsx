@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { MAX_ATTACKERS } from '@/basics/attackerSlots'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -81,7 +82,8 @@ export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) 
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={4}
-      onPress={onPress}
+      // The next attacker takes its place.
+      onPress={singleTap(onPress)}
       style={({ pressed }) => [styles.button, upsideDown && styles.upsideDown, pressed && styles.pressed]}
     >
       <Icon name={icon} size={13} color={Palette.textSecondary} />

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useState } from 'react'
+import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { tieToAccount } from '@/account/identity'
@@ -6,6 +6,7 @@ import { remember } from '@/basics/remember'
 import { storage } from '@/platform/storage'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { whenLoaded } from '@/sync/whenLoaded'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf } from '@/w40k/data/registry'
@@ -84,7 +85,7 @@ export const RostersProvider = ({ children }: { children: ReactNode }) => (
 
 /** While a list is open, what other devices do to it arrives within seconds. */
 export function useOpenRoster(id: string): void {
-  useEffect(() => lists.watch(id), [id])
+  usePageEffect(() => lists.watch(id), [id])
 }
 
 /** Who hears of a change only once the player sees it where it was made. */

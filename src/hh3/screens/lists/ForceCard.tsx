@@ -3,6 +3,7 @@ import { listCoverKey } from '@/basics/photoKeys'
 import { tr, trn } from '@/i18n/tr'
 import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
 import { isLocked } from '@/lists/locks'
+import { singleTap } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { useOwnPicture } from '@/ui/factionArt'
@@ -58,7 +59,11 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
         label={active ? tr('Active force') : tr('Set as active force')}
         onPress={() => forces.setActive(id)}
       />
-      <CardChip icon="copy" label={tr('Duplicate force')} onPress={() => forces.duplicateRoster(id)} />
+      <CardChip
+        icon="copy"
+        label={tr('Duplicate force')}
+        onPress={singleTap(() => forces.duplicateRoster(id))}
+      />
       <CardChip
         icon={locked ? 'lock' : 'lock-open'}
         label={tr('Lock force')}

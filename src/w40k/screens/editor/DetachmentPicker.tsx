@@ -1,4 +1,4 @@
-import { Fragment, memo, useDeferredValue, useMemo, useState } from 'react'
+import { Fragment, memo, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
@@ -10,7 +10,6 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
-import { usePageEffect } from '@/ui/pageOpening'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
@@ -71,7 +70,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   const [wish, setWish] = useState<'open' | 'folded'>()
   const folded = wish === undefined ? selected.length > 0 && !retired.length : wish === 'folded'
   const open = offered.length > 0 && !folded
-  usePageEffect(() => onOpenChange?.(open), [open, onOpenChange])
+  useLayoutEffect(() => onOpenChange?.(open), [open, onOpenChange])
 
   const toggle = (name: string) => {
     const done = toggleDetachment(id, name, offered)

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { takesTheSeat } from '@/lists/newListsActive'
+import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { useWayTo } from '@/ui/preparedPage'
@@ -48,11 +49,11 @@ export function useListActions() {
         setFaction(factionId, colour)
       },
 
-      duplicate({ id, factionId, colour }: Roster) {
+      duplicate: singleTap(({ id, factionId, colour }: Roster) => {
         const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
         duplicateRoster(id)
         if (seated) setFaction(factionId, colour)
-      },
+      }),
 
       rename(roster: Roster) {
         const { id, name } = roster

@@ -8,6 +8,7 @@ import { listHomes } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
 import { VenueFinder } from '@/community/VenueFinder'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Palette } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
@@ -55,7 +56,10 @@ interface PlaceFieldProps extends FieldProps {
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
   const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
-  const choose = (venueName?: string, venueId?: string) => onChange({ ...value, venueId, venueName })
+  // The buttons of a place and of none take turns.
+  const choose = singleTap((venueName?: string, venueId?: string) =>
+    onChange({ ...value, venueId, venueName }),
+  )
 
   if (value.venueName !== undefined)
     return (
