@@ -32,7 +32,7 @@ const SCREENS = 'react-native-screens'
 const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
 // Views and texts in the browser are elements of our own, also those that libraries draw.
 const OWN_ELEMENTS = join(__dirname, 'src/platform/browser')
-const REPLACED = ['exports/View', 'exports/Text', 'modules/isSelectionValid']
+const REPLACED = ['exports/View', 'exports/Text', 'exports/KeyboardAvoidingView', 'modules/isSelectionValid']
 const LIBRARY_PART = new RegExp(`react-native-web/dist/(?:cjs/)?(${REPLACED.join('|')})/index\\.js$`)
 // Of a part that has moved the library's own would stay in use: without the file, there is no build.
 for (const part of REPLACED) require.resolve(`react-native-web/dist/${part}/index.js`)
