@@ -160,8 +160,6 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
     const withList = (action: (roster: Roster) => void) => () => action(latest.current)
     return {
       onSetActive: withList(actions.setActive),
-      onPress: withList(actions.open),
-      onPressIn: withList(actions.prepare),
       onDuplicate: withList(actions.duplicate),
       onRename: withList(actions.rename),
       onFolder: withList(onFolder),
@@ -178,6 +176,7 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
         locked={isLocked(roster)}
         inFolder={folderOf(roster) !== undefined}
         {...handlers}
+        {...actions.wayOf(roster)}
       />
     </View>
   )
