@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { ActivityIndicator, View } from 'react-native'
 import { EVENT_KIND_LABEL } from '@/events/kinds'
 import type { EventGameResult } from '@/events/service/results'
@@ -10,6 +9,7 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Pill } from '@/ui/Pill'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { OpenList } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
@@ -138,7 +138,7 @@ const scoreOf = (value: unknown): string => (Number.isFinite(value) ? String(val
 
 function RecentGame({ game }: { game: EventGameResult }) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { battle, eventCode: code, eventKind, eventName } = game
   const rosterName = textOf(battle.rosterName)
   const mine = textOf(battle.myName) ?? (rosterName ? tg(rosterName) : tr('Player'))
@@ -146,7 +146,7 @@ function RecentGame({ game }: { game: EventGameResult }) {
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => router.push({ pathname: '/events/[code]', params: { code } })}
+      {...wayTo('events/[code]', { code })}
       style={({ pressed }) => [styles.recent, pressed && styles.pressed]}
     >
       <View style={styles.texts}>
