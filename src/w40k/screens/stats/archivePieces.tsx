@@ -9,7 +9,7 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Pill } from '@/ui/Pill'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { OpenList } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
@@ -32,23 +32,18 @@ interface ArchivePiecesProps {
   recent: readonly EventGameResult[]
   openGame: string | undefined
   onToggle: (id: string) => void
-  onOpenList: (list: OpenList) => void
+  wayToList: (list: OpenList) => Way
 }
 
 /** Finished games with their lists, and below them the newest games of events. */
 export function archivePieces(props: ArchivePiecesProps): Piece[] {
-  const { archive, recent, openGame, onToggle, onOpenList } = props
+  const { archive, recent, openGame, onToggle, wayToList } = props
   const games = archive.games.map(
     (battle): Piece => ({
       key: battle.id,
       type: 'game',
       node: (
-        <ArchiveRow
-          battle={battle}
-          open={battle.id === openGame}
-          onToggle={onToggle}
-          onOpenList={onOpenList}
-        />
+        <ArchiveRow battle={battle} open={battle.id === openGame} onToggle={onToggle} wayToList={wayToList} />
       ),
     }),
   )
