@@ -18,7 +18,7 @@ export interface HoldHandlers {
   delayLongPress?: number
 }
 
-/** What its header opens, a titled panel that doesn't collapse takes as a `Way`. */
+/** A titled panel that doesn't collapse takes the way to what its header opens. */
 export interface PanelProps extends ViewProps, Partial<Way> {
   title?: string
   titleIcon?: IconName
