@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -6,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { Place } from './places'
@@ -53,7 +53,7 @@ interface VenuePickerProps extends CenterChooserProps {
 
 function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePickerProps) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const userId = useAuth().user?.id
   const homes = useAnswer(userId, () => listHomeVenues(userId!)).data ?? []
   const [unpinned, setUnpinned] = useState<Venue>()
@@ -95,7 +95,7 @@ function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePicker
             size="sm"
             variant="outline"
             title={tr('Open {store}', { store: unpinned.name })}
-            onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id: unpinned.id } })}
+            {...wayTo('community/venue/[id]', { id: unpinned.id })}
           />
         </>
       )}

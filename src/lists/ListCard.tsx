@@ -10,11 +10,12 @@ import { accentOnPage, DarkPalette, Palette, Radius, Spacing, themedSheet } from
 import { CoverImage, type CoverSource } from '@/ui/CoverImage'
 import { Icon, type IconName } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
+import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 
-interface ListCardProps {
+interface ListCardProps extends Way {
   /** As the player wrote it. */
   name: string
   /** A line below the name. */
@@ -24,9 +25,6 @@ interface ListCardProps {
   image?: CoverSource
   /** At the left of the foot. */
   size: ReactNode
-  onPress: () => void
-  /** The finger comes down: the page may be prepared. */
-  onPressIn?: () => void
   /** The `CardChip`s: what can be done with the list. */
   children: ReactNode
 }

@@ -10,10 +10,11 @@ import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/token
 import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { onPicture, RowArt } from '@/ui/RowArt'
 import { Text } from '@/ui/Text'
 
-interface UnitRowProps {
+interface UnitRowProps extends Partial<Way> {
   name: string
   /** Absent where the army is not played by points. */
   points?: string | number
@@ -23,9 +24,6 @@ interface UnitRowProps {
   label?: string
   /** Its datasheet is shown beside the list. */
   active?: boolean
-  onPress?: () => void
-  /** A finger comes down on the row, which it may press or scroll. */
-  onPressIn?: () => void
   hold?: HoldHandlers
   /** Stand after the name. */
   tags?: ReactNode

@@ -4,13 +4,11 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, glowStyle, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import type { Way } from './preparedPage'
 import { Text } from './Text'
 
-interface AccentButtonProps {
+interface AccentButtonProps extends Partial<Way> {
   title: string
-  onPress?: () => void
-  /** The finger comes down: the page that it opens may be prepared. */
-  onPressIn?: () => void
   variant?: 'solid' | 'outline' | 'ghost'
   size?: 'md' | 'sm'
   /** Drawn before the label. */

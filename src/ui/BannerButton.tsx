@@ -3,15 +3,13 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
+import type { Way } from './preparedPage'
 
-interface BannerButtonProps {
+interface BannerButtonProps extends Way {
   icon: IconName
   label: string
   /** The banner shows a picture. */
   onArt?: boolean
-  /** The finger comes down: the page that it opens may be prepared. */
-  onPressIn?: () => void
-  onPress: () => void
 }
 
 /** A square button at the right end of a `FactionBanner` or of a page's head. */

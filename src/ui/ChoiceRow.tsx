@@ -5,12 +5,11 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { BandedImageSource } from './coverFit'
+import type { Way } from './preparedPage'
 import { RowArt } from './RowArt'
 import { Tick } from './Tick'
 
-interface ChoiceRowProps {
-  onPress?: () => void
-  onPressIn?: () => void
+interface ChoiceRowProps extends Partial<Way> {
   selected?: boolean
   /** Can't be pressed, and looks like it. */
   dim?: boolean

@@ -7,16 +7,14 @@ import { useAppearance } from '@/theme/ThemeProvider'
 import { accentOnPage, glowStyle, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from './CoverImage'
 import { useFactionArt } from './factionArt'
+import type { Way } from './preparedPage'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 import { useLayout } from './windowLayout'
 
-interface FactionCardProps {
+interface FactionCardProps extends Way {
   faction: FactionTheme
   selected?: boolean
-  onPress: () => void
-  /** The finger comes down: the page may be prepared. */
-  onPressIn?: () => void
   /** Without a width, two cards share a row. */
   width?: number
   /** Shown in place of the faction's own art. */

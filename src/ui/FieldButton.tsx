@@ -3,9 +3,10 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from './Icon'
+import type { Way } from './preparedPage'
 import { Text } from './Text'
 
-interface FieldButtonProps {
+interface FieldButtonProps extends Partial<Way> {
   /** Above the label: what the field is for. */
   name?: string
   label: string
@@ -23,9 +24,6 @@ interface FieldButtonProps {
   /** Can't be pressed yet, and looks like it. */
   disabled?: boolean
   /** Without it the value is settled. */
-  onPress?: () => void
-  /** The finger comes down: what it opens may be prepared. */
-  onPressIn?: () => void
   style?: StyleProp<ViewStyle>
 }
 

@@ -3,9 +3,10 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
+import type { Way } from './preparedPage'
 import { Text } from './Text'
 
-interface HeaderActionProps {
+interface HeaderActionProps extends Way {
   icon?: IconName
   /** Drawn beside the icon. */
   title?: string
@@ -13,9 +14,6 @@ interface HeaderActionProps {
   disabled?: boolean
   /** For a switch: whether it is on. */
   checked?: boolean
-  /** The finger comes down: what it opens may be built. */
-  onPressIn?: () => void
-  onPress: () => void
 }
 
 /** A small action at the head of a panel. */

@@ -2,8 +2,9 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
+import type { Way } from './preparedPage'
 
-interface IconButtonProps {
+interface IconButtonProps extends Way {
   icon: IconName
   label: string
   /** It takes something away. */
@@ -11,11 +12,10 @@ interface IconButtonProps {
   /** Looks as if it were off, but explains itself when pressed. */
   dim?: boolean
   disabled?: boolean
-  onPress: () => void
 }
 
 /** A small square button in a row or card. */
-export function IconButton({ icon, label, danger, dim, disabled, onPress }: IconButtonProps) {
+export function IconButton({ icon, label, danger, dim, disabled, ...way }: IconButtonProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Pressable
@@ -24,7 +24,7 @@ export function IconButton({ icon, label, danger, dim, disabled, onPress }: Icon
       accessibilityState={{ disabled }}
       disabled={disabled}
       hitSlop={5}
-      onPress={onPress}
+      {...way}
       style={({ pressed }) => [styles.button, (dim || disabled) && styles.dim, pressed && styles.pressed]}
     >
       <Icon name={icon} size={16} color={danger ? Palette.danger : accent} />

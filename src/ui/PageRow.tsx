@@ -5,18 +5,16 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
+import type { Way } from './preparedPage'
 import { rowStyles } from './rowStyles'
 import { Text } from './Text'
 
-interface PageRowProps {
+interface PageRowProps extends Way {
   title: string
   lines?: number
   caption?: string
   /** The most lines of the caption; all of it, when absent. */
   captionLines?: number
-  onPress: () => void
-  /** The finger comes down: the page may be prepared. */
-  onPressIn?: () => void
   /** A bar at its left, for what is the player's own; a pale one where it can't be used now. */
   bar?: 'accent' | 'pale'
   icon?: IconName

@@ -1,20 +1,20 @@
-import { useRouter } from 'expo-router'
 import { playerLabel } from '@/community/labels'
 import type { PlayerNames } from '@/community/records'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 /** A player by name, in a row; their page opens. */
 export function PersonNames({ player }: { player: PlayerNames }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { username, displayName } = player
   return (
     <Pressable
       accessibilityRole="button"
       disabled={!username}
-      onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username! } })}
+      {...wayTo('u/[handle]', { handle: username })}
       style={({ pressed }) => [styles.names, pressed && styles.pressed]}
     >
       <Text variant="subheading" numberOfLines={1}>

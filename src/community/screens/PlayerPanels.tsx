@@ -1,4 +1,4 @@
-import { type Href, useRouter } from 'expo-router'
+import type { Href } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { CLUB_ROLE_LABEL } from '@/community/labels'
@@ -15,6 +15,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { sharedListDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useCommunityGame } from './game'
@@ -141,12 +142,12 @@ interface RowProps {
 }
 
 function Row({ title, caption, shared, href }: RowProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <Pressable
       accessibilityRole={href ? 'button' : undefined}
       disabled={!href}
-      onPress={() => href && router.push(href)}
+      {...(href && wayTo(href))}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
       <View style={styles.texts}>

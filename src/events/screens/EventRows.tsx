@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import type { Event } from '@/events/records'
@@ -8,6 +7,7 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { FormPanel } from '@/ui/FormPanel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ColourBar } from './ColourBar'
 import { eventDay } from './eventTexts'
@@ -21,7 +21,7 @@ interface EventRowProps {
 }
 
 export function EventRow({ event, note, mark }: EventRowProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const { code, name, kind, pointsLimit, startsOn } = event
   const facts = [
@@ -33,7 +33,7 @@ export function EventRow({ event, note, mark }: EventRowProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => router.push({ pathname: '/events/[code]', params: { code } })}
+      {...wayTo('events/[code]', { code })}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
       <ColourBar accent={accent} />

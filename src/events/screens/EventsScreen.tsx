@@ -245,7 +245,7 @@ function SignedOut() {
 }
 
 function CreateButton() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { faction } = useFactionTheme()
   return (
     <AccentButton
@@ -253,7 +253,7 @@ function CreateButton() {
       variant="outline"
       left={<Icon name="plus" size={16} color={faction.accentBright} />}
       title={isWebApp ? tr('Create an Event') : tr('Create an Event on the Web')}
-      onPress={() => (isWebApp ? router.push('/events/new') : void openLink(EVENT_CREATE_URL))}
+      {...(isWebApp ? wayTo('/events/new') : { onPress: () => void openLink(EVENT_CREATE_URL) })}
     />
   )
 }

@@ -5,18 +5,19 @@ import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FactionCard } from '@/ui/FactionCards'
+import type { Way } from '@/ui/preparedPage'
 import { useLayout } from '@/ui/windowLayout'
 
 interface ArmyGridProps {
   /** Ids of army lists, in their order. */
   lists: readonly string[]
   selected: string | undefined
-  onPress: (id: string) => void
-  onTouch?: (id: string) => void
+  /** Stays the same, so that the cards need not be drawn again. */
+  wayOf: (id: string) => Way
 }
 
 /** A card for each army list. */
-export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress, onTouch }: ArmyGridProps) {
+export const ArmyGrid = memo(function ArmyGrid({ lists, selected, wayOf }: ArmyGridProps) {
   useThemeRepaint()
   const { columnsFor, gridCellWidth } = useLayout()
   const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
@@ -29,8 +30,7 @@ export const ArmyGrid = memo(function ArmyGrid({ lists, selected, onPress, onTou
           image={getHH3Banner(id)}
           width={width}
           selected={id === selected}
-          onPress={() => onPress(id)}
-          onPressIn={onTouch && (() => onTouch(id))}
+          {...wayOf(id)}
         />
       ))}
     </View>

@@ -6,6 +6,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 interface Place {
@@ -17,17 +18,12 @@ interface IssuePanelProps {
   issues: readonly string[]
   /** Where each of them is mended. */
   places?: readonly (Place | undefined)[]
-  onPlace?: (place: Place) => void
+  wayOf?: (place: Place) => Way
   testID?: string
 }
 
 /** What a force or a unit breaks, one line each. */
-export const IssuePanel = memo(function IssuePanel({
-  issues,
-  places = [],
-  onPlace,
-  testID,
-}: IssuePanelProps) {
+export const IssuePanel = memo(function IssuePanel({ issues, places = [], wayOf, testID }: IssuePanelProps) {
   useThemeRepaint()
   if (!issues.length) return null
   return (
@@ -52,7 +48,7 @@ export const IssuePanel = memo(function IssuePanel({
               key={key}
               accessibilityRole="button"
               hitSlop={HIT_SLOP}
-              onPress={() => onPlace?.({ detKey: place.detKey, slotKey: place.slotKey })}
+              {...wayOf?.({ detKey: place.detKey, slotKey: place.slotKey })}
             >
               {row}
             </Pressable>

@@ -91,11 +91,11 @@ function GangRow({ gang }: { gang: NecroGang }) {
           {tr('Rating {rating} · {credits} credits', { rating: gangRating(fighters), credits })}
         </Text>
       }
+      {...way}
       onPress={() => {
         gangs.setActive(id)
         way.onPress()
       }}
-      onPressIn={way.onPressIn}
     />
   )
 }

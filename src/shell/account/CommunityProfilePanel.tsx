@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { SHARE_GAMES_LABEL } from '@/community/labels'
@@ -17,6 +16,7 @@ import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { Form } from './controls'
@@ -35,7 +35,7 @@ interface CommunityProfilePanelProps {
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
   const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =
     useCommunityProfile(userId)
-  const router = useRouter()
+  const wayTo = useWayTo()
 
   return (
     <Panel title={tr('Community')} headerRight={username ? `@${username}` : undefined}>
@@ -51,7 +51,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             variant="outline"
             title={tr('See Your Public Page')}
             disabled={!username}
-            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: username ?? '' } })}
+            {...wayTo('u/[handle]', { handle: username })}
           />
         )}
         <TextField
@@ -208,17 +208,14 @@ function HomeBases({ homes, onRemove }: HomeBasesProps) {
 }
 
 function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { venueId } = home
   const name = nameOf(home)
   return (
     <View style={styles.home}>
       <View style={styles.name}>
         {venueId ? (
-          <LinkButton
-            label={name}
-            onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id: venueId } })}
-          />
+          <LinkButton label={name} {...wayTo('community/venue/[id]', { id: venueId })} />
         ) : (
           <Text>{name}</Text>
         )}

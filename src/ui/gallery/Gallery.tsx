@@ -98,7 +98,7 @@ function SplitSample() {
   const split = useSplit()
   const [chosen, setChosen] = useState<string>()
   const list = ROWS.map((row) => (
-    <Panel key={row} title={row} onHeaderPress={() => setChosen(row)} padded={false} />
+    <Panel key={row} title={row} onPress={() => setChosen(row)} padded={false} />
   ))
   return (
     <Screen wide scroll={!split} contentStyle={split && { flex: 1 }}>

@@ -87,7 +87,7 @@ export const Panels = () => (
     <Panel title="Folds away" collapsible collapsedSummary={<Text tone="muted">Two units</Text>}>
       <Text>Shown while open</Text>
     </Panel>
-    <Panel title="Leads on" titleIcon="shield" elevated onHeaderPress={nothing} headerRight={12} />
+    <Panel title="Leads on" titleIcon="shield" elevated onPress={nothing} headerRight={12} />
     <View>
       <Panel accent openBelow title="Drawn row by row" />
       <PanelSlice accent>

@@ -7,10 +7,11 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '../CoverImage'
 import { OwnPicturesContext } from '../factionArt'
 import { Icon, type IconName } from '../Icon'
+import type { Way } from '../preparedPage'
 import { Text } from '../Text'
 import { ThemedGradient } from '../ThemedGradient'
 
-export interface HQBannerProps {
+export interface HQBannerProps extends Partial<Way> {
   title: string
   sub: string
   art?: CoverSource
@@ -23,9 +24,6 @@ export interface HQBannerProps {
   rounded?: boolean
   /** At the top right. */
   chip?: { label: string; dot?: boolean; icon?: IconName }
-  /** The finger comes down: the page that it opens may be prepared. */
-  onPressIn?: () => void
-  onPress?: () => void
   accessibilityLabel?: string
 }
 

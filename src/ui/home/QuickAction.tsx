@@ -4,18 +4,16 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
+import type { Way } from '../preparedPage'
 import { Text } from '../Text'
 
-interface QuickActionProps {
+interface QuickActionProps extends Way {
   title: string
   sub: string
   icon: IconName
   accent: string
   width: number
   disabled?: boolean
-  /** The finger comes down: the page that it opens may be prepared. */
-  onPressIn?: () => void
-  onPress: () => void
 }
 
 /** A long word gets smaller, and doesn't break before its last letter. */

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
@@ -25,6 +24,7 @@ import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -72,15 +72,15 @@ export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) 
   )
 }
 
-function useOpenClub() {
-  const router = useRouter()
-  return (handle: string) => router.push({ pathname: '/community/club/[handle]', params: { handle } })
+function useWayToClub() {
+  const wayTo = useWayTo()
+  return (handle: string) => wayTo('community/club/[handle]', { handle })
 }
 
 // ---- Invitations ----
 
 function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: () => void }) {
-  const openClub = useOpenClub()
+  const wayToClub = useWayToClub()
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
   const open = invites.invites
@@ -102,7 +102,7 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
           <View key={club.id} style={rowStyles.row}>
             <Pressable
               accessibilityRole="button"
-              onPress={() => openClub(club.handle)}
+              {...wayToClub(club.handle)}
               style={({ pressed }) => [rowStyles.name, pressed && styles.pressed]}
             >
               <Text variant="subheading" numberOfLines={2}>
@@ -146,7 +146,7 @@ interface JoinPanelProps {
 
 function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
   const { accent } = useFactionTheme().faction
-  const openClub = useOpenClub()
+  const wayToClub = useWayToClub()
   const [code, setCode] = useState('')
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
@@ -210,7 +210,7 @@ function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
               lines={2}
               title={club.name}
               caption={`@${club.handle}`}
-              onPress={() => openClub(club.handle)}
+              {...wayToClub(club.handle)}
             >
               <Text variant="label" tone={status === 'pending' ? 'warning' : 'accent'}>
                 {status === 'pending' ? tr('REQUESTED') : tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
@@ -235,8 +235,8 @@ interface FindPanelProps {
 }
 
 function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: FindPanelProps) {
-  const router = useRouter()
-  const openClub = useOpenClub()
+  const wayTo = useWayTo()
+  const wayToClub = useWayToClub()
   const [text, setText] = useState('')
   const [form, setForm] = useState<'club' | 'venue'>()
   const signedIn = useSignedIn()
@@ -274,7 +274,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
               lines={2}
               title={name}
               caption={`@${handle} · ${tr(CLUB_KIND_LABEL[kind])}`}
-              onPress={() => openClub(handle)}
+              {...wayToClub(handle)}
             />
           ))}
           {foundClubs?.length === 0 && (
@@ -289,7 +289,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
               lines={2}
               title={name}
               caption={[tr(VENUE_KIND_LABEL[kind]), city, country].filter(Boolean).join(' · ')}
-              onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id } })}
+              {...wayTo('community/venue/[id]', { id })}
             />
           ))}
           {foundVenues && !shownVenues.length && (
@@ -315,7 +315,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
             fullWidth
             variant="outline"
             title={tr('Sign in to create a club or add a venue')}
-            onPress={() => router.push('/account')}
+            {...wayTo('/account')}
           />
         )}
       </FormPanel>
@@ -328,7 +328,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
           onDone={(handle) => {
             close('club')
             onFounded()
-            openClub(handle)
+            wayToClub(handle).onPress()
           }}
         />
       )}
@@ -397,17 +397,17 @@ function placeKind({ kind }: NearbyPlace): string {
 }
 
 function useOpenPlace() {
-  const router = useRouter()
-  const openClub = useOpenClub()
+  const wayTo = useWayTo()
+  const wayToClub = useWayToClub()
   return async (place: NearbyPlace) => {
     const { kind, id } = place
-    if (kind === 'venue') router.push({ pathname: '/community/venue/[id]', params: { id } })
+    if (kind === 'venue') wayTo('community/venue/[id]', { id }).onPress()
     else if (kind === 'club') {
       const handle = nearbyClubHandle(place)
-      if (handle) openClub(handle)
+      if (handle) wayToClub(handle).onPress()
     } else {
       const event = (await getEventById(id)).data
-      if (event) router.push({ pathname: '/events/[code]', params: { code: event.code } })
+      if (event) wayTo('events/[code]', { code: event.code }).onPress()
     }
   }
 }

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import type { HostedEvent } from '@/community/records'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import { tg } from '@/i18n/content'
@@ -6,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { prettyDate } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { PageRow } from '@/ui/PageRow'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 const KINDS = new Map<string, string>(Object.entries(EVENT_KIND_LABEL))
@@ -29,7 +29,7 @@ interface HostedEventsProps {
 
 /** The events of a club or of a venue. */
 export function HostedEvents({ title, events, empty }: HostedEventsProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <FormPanel title={title}>
       {!events.length && (
@@ -44,7 +44,7 @@ export function HostedEvents({ title, events, empty }: HostedEventsProps) {
           lines={2}
           title={tg(event.name)}
           caption={caption(event)}
-          onPress={() => router.push({ pathname: '/events/[code]', params: { code: event.code } })}
+          {...wayTo('events/[code]', { code: event.code })}
         />
       ))}
     </FormPanel>

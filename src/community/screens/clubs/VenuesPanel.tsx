@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { isRunner, mayClaimVenue } from '@/community/permissions'
@@ -16,6 +15,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -46,7 +46,7 @@ export function VenuesPanel() {
 function VenueRow({ venue }: { venue: Venue }) {
   const view = useClub()
   const { club, runs, page } = view
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { id, name, claimedByClub } = venue
   const line = venueLine(venue)
   const map = venueMapUrl(venue)
@@ -59,7 +59,7 @@ function VenueRow({ venue }: { venue: Venue }) {
       <View style={rowStyles.row}>
         <Pressable
           accessibilityRole="button"
-          onPress={() => router.push({ pathname: '/community/venue/[id]', params: { id } })}
+          {...wayTo('community/venue/[id]', { id })}
           style={({ pressed }) => [rowStyles.name, pressed && styles.pressed]}
         >
           <Text variant="subheading" numberOfLines={2}>

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -20,6 +20,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -134,7 +135,7 @@ interface MainPanelProps extends PageProps {
 }
 
 function MainPanel({ shown, page, userId, mayEdit, onEdit }: MainPanelProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { venue, keeper, isHome, administers, clubsIRun, requests, incomplete } = shown
   const { id, visibility, lat } = venue
   const map = venueMapUrl(venue)
@@ -148,9 +149,7 @@ function MainPanel({ shown, page, userId, mayEdit, onEdit }: MainPanelProps) {
         <LinkButton
           align="flex-start"
           label={tr('KEPT BY {name}', { name: keeper.name.toUpperCase() })}
-          onPress={() =>
-            router.push({ pathname: '/community/club/[handle]', params: { handle: keeper.handle } })
-          }
+          {...wayTo('community/club/[handle]', { handle: keeper.handle })}
         />
       )}
       {visibility === 'private' && (
@@ -253,7 +252,7 @@ function ReleaseButton({ shown, keeper, page }: Pick<PageProps, 'shown' | 'page'
 }
 
 function ClubsHere({ clubs }: { clubs: readonly Club[] }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <FormPanel title={tr('Clubs That Play Here')}>
       {!clubs.length && (
@@ -267,7 +266,7 @@ function ClubsHere({ clubs }: { clubs: readonly Club[] }) {
           lines={2}
           title={name}
           caption={`@${handle} · ${tr(CLUB_KIND_LABEL[kind])}`}
-          onPress={() => router.push({ pathname: '/community/club/[handle]', params: { handle } })}
+          {...wayTo('community/club/[handle]', { handle })}
         />
       ))}
     </FormPanel>

@@ -1,14 +1,14 @@
-import { useRouter } from 'expo-router'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { HH3 } from '@/collection/records'
 import { tr, trn } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 /** Leads from the forces to the player's models. */
 export function CollectionPanel() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))
   return (
     <Panel
@@ -22,7 +22,7 @@ export function CollectionPanel() {
           </Text>
         )
       }
-      onHeaderPress={() => router.push('/hh3/collection')}
+      {...wayTo('/hh3/collection')}
     >
       <Text variant="bodySm" tone="secondary">
         {models

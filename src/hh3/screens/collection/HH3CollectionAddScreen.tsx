@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
@@ -12,6 +12,7 @@ import { tr } from '@/i18n/tr'
 import { getHH3HeroBanner, hh3ThemeForMode } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { FactionBanner } from '@/ui/FactionBanner'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
@@ -52,11 +53,8 @@ export function HH3CollectionAddScreen() {
 const listsOf = remember((data: HH3Data) => [...data.factions].sort(byName).map(({ id }) => id))
 
 function ListChooser({ data }: { data: HH3Data }) {
-  const router = useRouter()
-  const open = useCallback(
-    (id: string) => router.push({ pathname: '/hh3/collection/add', params: { faction: id } }),
-    [router],
-  )
+  const wayTo = useWayTo()
+  const wayOf = useCallback((id: string) => wayTo('collection/add', { faction: id }), [wayTo])
   return (
     <Screen>
       <FactionBanner
@@ -69,7 +67,7 @@ function ListChooser({ data }: { data: HH3Data }) {
       <SectionLabel>
         {tr('Army list · {listsCount} available', { listsCount: data.factions.length })}
       </SectionLabel>
-      <ArmyGrid lists={listsOf(data)} selected={undefined} onPress={open} />
+      <ArmyGrid lists={listsOf(data)} selected={undefined} wayOf={wayOf} />
     </Screen>
   )
 }

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
@@ -21,6 +20,7 @@ import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { ListPage } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
@@ -135,13 +135,13 @@ function Shelves({ data }: { data: HH3Data }) {
 }
 
 function AddMore({ shelf, name }: { shelf: string; name: string }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <View style={styles.more}>
       <LinkButton
         small
         label={tr('+ ADD MORE {toUpperCase}', { toUpperCase: name.toUpperCase() })}
-        onPress={() => router.push({ pathname: '/hh3/collection/add', params: { faction: shelf } })}
+        {...wayTo('collection/add', { faction: shelf })}
       />
     </View>
   )
@@ -155,7 +155,7 @@ interface HeadProps {
 }
 
 function Head({ data, isEmpty, leftOut }: HeadProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const collection = useCollection((state) => state.collection)
   const copies = leftOut.reduce((sum, row) => sum + row.copies, 0)
@@ -175,13 +175,13 @@ function Head({ data, isEmpty, leftOut }: HeadProps) {
         fullWidth
         title={tr('Add Models')}
         left={<Icon name="plus" size={16} color={inkOn(accent)} />}
-        onPress={() => router.push('/hh3/collection/add')}
+        {...wayTo('/hh3/collection/add')}
       />
       <View style={styles.tools}>
         <HeaderAction
           title={tr('IMPORT SHEET')}
           accessibilityLabel={tr('IMPORT SHEET')}
-          onPress={() => router.push({ pathname: '/collection/import', params: { edition: HH3 } })}
+          {...wayTo({ pathname: '/collection/import', params: { edition: HH3 } })}
         />
         {collectionSummary(collection, HH3).units > 0 && (
           <HeaderAction

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data, type HH3Faction } from '../../data/records'
 import { allegiancesOf, drawsSharedAstartes, isArmy, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
-import { useOpenForce } from '../useOpenForce'
+import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
 import { type FieldableForce, type LeftOut, namesOf, type StartedForce, startForce } from './startForce'
 
@@ -42,7 +42,7 @@ interface StartForceSheetProps {
 /** Musters a force of what a shelf fields, and says beforehand what becomes of it. */
 export function StartForceSheet(props: StartForceSheetProps) {
   const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
-  const openForce = useOpenForce()
+  const wayToForce = useWayToForce()
   const { size, paintedOnly } = choices
   const isShared = faction.id === SHARED_LIST
   const legion = isShared ? choices.legion : faction.id
@@ -68,7 +68,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
     onClose()
     forces.saveRoster(force)
     onStarted(unplaced)
-    openForce(force.id)
+    wayToForce(force.id).onPress()
   }
   return (
     <CrusadeSheet

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { memo, useDeferredValue, useMemo } from 'react'
 import { View } from 'react-native'
 import { hh3PhotoKey } from '@/basics/photoKeys'
@@ -13,6 +13,7 @@ import { useOwnPicture } from '@/ui/factionArt'
 import { LinkButton } from '@/ui/LinkButton'
 import { NotesPanel } from '@/ui/NotesPanel'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
@@ -145,7 +146,7 @@ const MOST_ROLES = 3
 
 function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { id, maxPerArmy } = unit
   return (
     <View style={styles.tags}>
@@ -156,11 +157,7 @@ function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
         ))}
       {maxPerArmy !== undefined && <Tag small label={tr('Max {maxPerArmy} per army', { maxPerArmy })} />}
       <View style={styles.simulate}>
-        <LinkButton
-          small
-          label={tr('Simulate')}
-          onPress={() => router.push({ pathname: '/hh3/threat', params: { f: faction, u: id } })}
-        />
+        <LinkButton small label={tr('Simulate')} {...wayTo('threat', { f: faction, u: id })} />
       </View>
     </View>
   )

@@ -9,7 +9,7 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo, type Way } from '@/ui/preparedPage'
 import type { HH3Data } from '../../data/records'
 import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
 import { factionById, SHARED_LIST } from '../../lists/pack'
@@ -17,14 +17,14 @@ import type { HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
-import { useOpenForce } from '../useOpenForce'
+import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
 
 /** The force that the section works with, and the ways to edit or make one. */
 export function ActiveForce({ data }: { data: HH3Data }) {
   const { active, ready } = useHH3Rosters(({ active, ready }) => ({ active, ready }))
   const { accent, accentBright } = useFactionTheme().faction
-  const open = useOpenForce()
+  const wayToForce = useWayToForce()
   const army = factionById(data, active?.legion)?.name ?? 'Legiones Astartes'
   return (
     <Panel accent padded={false} title={tr('Active Force')}>
@@ -41,12 +41,12 @@ export function ActiveForce({ data }: { data: HH3Data }) {
         art={active && getHH3Banner(active.legion ?? SHARED_LIST)}
         tint={accent}
         tintBright={accentBright}
-        onPress={active && (() => open(active.id))}
+        {...(active && wayToForce(active.id))}
       />
       <View style={styles.body}>
         <Figures data={data} force={active} />
         {active ? (
-          <ForceButtons onEdit={() => open(active.id)} />
+          <ForceButtons wayToEditor={wayToForce(active.id)} />
         ) : (
           ready && <WayButton title={tr('Forge New Force')} path="/hh3/force/new" icon="spark" />
         )}
@@ -68,10 +68,10 @@ function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined 
   )
 }
 
-const ForceButtons = ({ onEdit }: { onEdit: () => void }) => (
+const ForceButtons = ({ wayToEditor }: { wayToEditor: Way }) => (
   <>
     <WayButton title={trc('nav', 'Battle Sheets')} path="/hh3/datasheets" icon="chevron-right" />
-    <AccentButton fullWidth variant="outline" title={tr('Edit Force')} onPress={onEdit} />
+    <AccentButton fullWidth variant="outline" title={tr('Edit Force')} {...wayToEditor} />
     <WayButton title={tr('Forge New Force')} path="/hh3/force/new" />
   </>
 )

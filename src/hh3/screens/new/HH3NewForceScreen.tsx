@@ -37,10 +37,15 @@ export function HH3NewForceScreen() {
   const listName = data && listId && (factionById(data, listId)?.name ?? 'Legiones Astartes')
   const usualName = listName ? tr('{pickedName} Force', { pickedName: listName }) : tr('New Force')
 
-  const choose = useCallback((id: string) => {
-    setListId(id)
-    setMustering(true)
-  }, [])
+  const wayOf = useCallback(
+    (id: string) => ({
+      onPress() {
+        setListId(id)
+        setMustering(true)
+      },
+    }),
+    [],
+  )
   const create = () => {
     // A second tap may come before the page has gone.
     if (!data || created.current) return
@@ -67,7 +72,7 @@ export function HH3NewForceScreen() {
         />
         {data ? (
           <>
-            <ArmyGrid lists={listsOf(data)} selected={listId} onPress={choose} />
+            <ArmyGrid lists={listsOf(data)} selected={listId} wayOf={wayOf} />
             <Text variant="caption" tone="muted">
               {tr(
                 'Legiones Astartes is the shared list every force can field. Pick it to play that list alone.',

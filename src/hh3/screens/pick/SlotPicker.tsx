@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { memo, useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
@@ -14,6 +14,7 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useOwnPicture } from '@/ui/factionArt'
 import { IconButton } from '@/ui/IconButton'
 import { ListScreen, RowList } from '@/ui/ListScreen'
+import { useWayTo } from '@/ui/preparedPage'
 import { onPicture } from '@/ui/RowArt'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
@@ -134,7 +135,7 @@ interface CandidateRowProps {
 
 const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: CandidateRowProps) {
   const { factionId, unitId, unit, legionUnit, listName } = candidate
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const picture = useOwnPicture(hh3PhotoKey(factionId, unitId, legion))
   const name = tg(unit.name)
@@ -159,12 +160,7 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
       <IconButton
         icon="datasheets"
         label={tr('Datasheet of {name}', { name })}
-        onPress={() =>
-          router.push({
-            pathname: '/hh3/unit/[id]',
-            params: { id: unitId, faction: factionId, ...(legion && { legion }) },
-          })
-        }
+        {...wayTo('unit/[id]', { id: unitId, faction: factionId, ...(legion && { legion }) })}
       />
     </View>
   )

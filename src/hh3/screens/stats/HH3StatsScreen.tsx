@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -6,6 +5,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -45,7 +45,7 @@ function Heading({ text }: { text: string }) {
 }
 
 function NoGames() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <>
       <Heading text={tr('Your record in the Age of Darkness.')} />
@@ -56,11 +56,7 @@ function NoGames() {
           'Every Heresy battle you finish in the app is recorded here: your record overall, by legion, by opponent and by mission. Nothing is uploaded, and these games are kept entirely apart from your 40,000 record.',
         )}
       >
-        <AccentButton
-          fullWidth
-          title={tr('Muster For War')}
-          onPress={() => router.push('/hh3/battle/setup')}
-        />
+        <AccentButton fullWidth title={tr('Muster For War')} {...wayTo('/hh3/battle/setup')} />
         <LogButton />
       </EmptyState>
     </>
@@ -68,13 +64,13 @@ function NoGames() {
 }
 
 function LogButton() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <AccentButton
       fullWidth
       variant="outline"
       title={tr('Log a Game Played Elsewhere')}
-      onPress={() => router.push('/hh3/record/new')}
+      {...wayTo('/hh3/record/new')}
     />
   )
 }

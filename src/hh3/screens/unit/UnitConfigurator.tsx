@@ -10,6 +10,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { useOwnPicture } from '@/ui/factionArt'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
@@ -153,21 +154,18 @@ interface ActionsProps extends Pick<ConfiguratorProps, 'embedded' | 'onDuplicate
 
 function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicated }: ActionsProps) {
   const router = useRouter()
+  const wayTo = useWayTo()
   const goBack = useGoBack()
   const { id } = force
   const name = unitName(data, fill)
-  const datasheet = () =>
-    router.push({
-      pathname: '/hh3/unit/[id]',
-      params: {
-        id: fill.unitId,
-        faction: fill.factionId,
-        ...(legion && { legion }),
-        roster: id,
-        det: place.detKey,
-        slot: place.slotKey,
-      },
-    })
+  const datasheet = {
+    id: fill.unitId,
+    faction: fill.factionId,
+    ...(legion && { legion }),
+    roster: id,
+    det: place.detKey,
+    slot: place.slotKey,
+  }
   const duplicate = () =>
     duplicateUnit(data, id, place, name, {
       onCopied: (copy) =>
@@ -179,7 +177,12 @@ function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicate
   return (
     <View style={styles.actions}>
       {unit && (
-        <AccentButton fullWidth variant="outline" title={tr('View Full Datasheet')} onPress={datasheet} />
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('View Full Datasheet')}
+          {...wayTo('unit/[id]', datasheet)}
+        />
       )}
       {unit && (
         <AccentButton fullWidth variant="outline" title={tr('Duplicate This Unit')} onPress={duplicate} />

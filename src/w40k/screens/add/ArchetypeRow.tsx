@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -6,18 +5,19 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { ArchetypeRow as Row } from './addRows'
 
 /** Leads to the page on which the character is built. */
 export function ArchetypeRow({ row, rosterId }: { row: Row; rosterId: string }) {
   const { accent } = useFactionTheme().faction
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { archetype, name, points } = row
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => router.push({ pathname: '/roster/crucible', params: { id: rosterId, archetype } })}
+      {...wayTo('roster/crucible', { id: rosterId, archetype })}
       style={({ pressed }) => [styles.row, pressed && { backgroundColor: Palette.surfaceHigh }]}
       testID={`archetype-${archetype}`}
     >

@@ -47,9 +47,8 @@ export function ArmyRefButton(props: ArmyRefButtonProps) {
   )
 }
 
-interface FeatureRefButtonProps extends Look {
+interface FeatureRefButtonProps extends Look, Way {
   img?: CoverSource
-  onPress: () => void
   /** By which the player lifts the section that the button fills. */
   hold?: HoldHandlers
 }

@@ -22,6 +22,7 @@ import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/to
 import type { CoverSource } from '@/ui/CoverImage'
 import { Modal } from '@/ui/Modal'
 import { usePageEffect } from '@/ui/pageOpening'
+import type { Way } from '@/ui/preparedPage'
 import { SheetBackdrop, useSwipeDismissHandlers } from '@/ui/SwipeSheet'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -74,12 +75,10 @@ export interface ArmySheetProps {
   live?: boolean
   /** The player's own army: its units show the pictures that they have. */
   pictured?: boolean
-  onOpenUnit?: (item: ListItem) => void
-  /** A finger comes down on a unit, and may open it. */
-  onTouchUnit?: (item: ListItem) => void
-  onOpenReference?: (reference: SpawnedUnitRef) => void
+  wayToUnit?: (item: ListItem) => Way
+  wayToReference?: (reference: SpawnedUnitRef) => Way
   spawned?: readonly SpawnedInBattle[]
-  onOpenSpawned?: (unit: SpawnedInBattle) => void
+  wayToSpawned?: (unit: SpawnedInBattle) => Way
   /** What a list of the log says that a unit carried, by uid. */
   loadoutFor?: (uid: string) => readonly string[] | undefined
   /** Which units are destroyed, by uid. */
@@ -102,7 +101,7 @@ const placeIn = remember((_: Roster) => ({ y: 0 }))
 function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
   const version = useDatasheetsOf(roster?.edition ?? sharedArmy?.edition)
-  const opensUnits = props.onOpenUnit !== undefined
+  const opensUnits = props.wayToUnit !== undefined
   // What a datasheet works out as it opens holds for the most part for all of them.
   usePageEffect(() => {
     const army = visible && opensUnits ? armyShown(roster, sharedArmy) : undefined
@@ -235,7 +234,6 @@ const AT_ONCE = 8
 
 function Content(props: ContentProps) {
   const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props
-  const { onOpenUnit, onOpenReference, onOpenSpawned } = props
   // What lies further down comes right after, so that a tap need not wait for all of it.
   const [isWhole, setWhole] = useState(props.returns)
   useLayoutEffect(() => startTransition(() => setWhole(true)), [])
@@ -243,10 +241,9 @@ function Content(props: ContentProps) {
   const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
   const sections = useMemo(() => (army ? armySections(army, fallen) : []), [army, fallen])
   // Rows are drawn once, whatever the page below hands down anew.
-  const latest = useRef(props)
-  latest.current = props
-  const openUnit = useRef((item: ListItem) => latest.current.onOpenUnit?.(item)).current
-  const touchUnit = useRef((item: ListItem) => latest.current.onTouchUnit?.(item)).current
+  const latest = useRef(props.wayToUnit)
+  latest.current = props.wayToUnit
+  const wayOf = useRef((item: ListItem) => latest.current?.(item)).current
 
   if (rawText)
     return (
@@ -274,8 +271,7 @@ function Content(props: ContentProps) {
                     pictured={props.pictured}
                     loadoutFor={loadoutFor}
                     fallen={fallen}
-                    onPress={onOpenUnit && openUnit}
-                    onPressIn={touchUnit}
+                    wayOf={wayOf}
                   />
                 ))}
               </Group>
@@ -289,7 +285,7 @@ function Content(props: ContentProps) {
               key={reference.key}
               variant="sheet"
               reference={reference}
-              onPress={onOpenReference && (() => onOpenReference(reference))}
+              {...props.wayToReference?.(reference)}
             />
           ))}
         </Group>
@@ -297,11 +293,7 @@ function Content(props: ContentProps) {
       {isWhole && spawned.length > 0 && (
         <Group label={tr('Spawned This Battle')} count={spawned.length}>
           {spawned.map((unit) => (
-            <SpawnedUnitRow
-              key={unit.id}
-              unit={unit}
-              onPress={onOpenUnit && onOpenSpawned && (() => onOpenSpawned(unit))}
-            />
+            <SpawnedUnitRow key={unit.id} unit={unit} {...props.wayToSpawned?.(unit)} />
           ))}
         </Group>
       )}

@@ -8,6 +8,7 @@ import { copyKeyFor } from '@/photos/listPhotos'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
+import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
@@ -25,8 +26,8 @@ interface InArmy {
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
   fallen?: Fallen
-  onPress?: (item: ListItem) => void
-  onPressIn?: (item: ListItem) => void
+  /** There is none where the army opens no datasheets. */
+  wayOf: (item: ListItem) => Way | undefined
 }
 
 /** A unit that stands alone, or those that fight as one in their frame. */
@@ -61,7 +62,7 @@ export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family
 
 /** One unit of an army sheet. */
 export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
-  const { item, army, live, pictured, tag, loadoutFor, fallen, onPress, onPressIn } = props
+  const { item, army, live, pictured, tag, loadoutFor, fallen, wayOf } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
   const figures = unitFigures(army, item, fallen)
@@ -79,8 +80,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
       rail={{ width: 3, backgroundColor: faction.accent }}
       frame={frame}
       pointsColor={faction.accentBright}
-      onPress={data && onPress && (() => onPress(item))}
-      onPressIn={data && onPressIn && (() => onPressIn(item))}
+      {...(data && wayOf(item))}
       tags={
         <>
           {tag && <Tag small accent label={tag} />}

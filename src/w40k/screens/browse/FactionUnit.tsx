@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
+import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
@@ -11,14 +12,11 @@ interface FactionUnitProps {
   unit: Datasheet
   hint: string | undefined
   active: boolean
-  onOpen: (id: string) => void
-  /** A finger comes down on it, and may open it. */
-  onTouch: (id: string) => void
+  wayOf: (id: string) => Way
 }
 
 /** A datasheet in the list of its faction. */
-export const FactionUnit = memo(function FactionUnit(props: FactionUnitProps) {
-  const { unit, hint, active, onOpen, onTouch } = props
+export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf }: FactionUnitProps) {
   const { id, name, pointsTbd, points } = unit
   const figures = unitStatSummary({ data: unit })
   const sizes = figures ? '' : sizesOf(unit)
@@ -28,8 +26,7 @@ export const FactionUnit = memo(function FactionUnit(props: FactionUnitProps) {
         name={name}
         points={pointsTbd ? tr('TBD') : (points ?? tr('n/a'))}
         active={active}
-        onPress={() => onOpen(id)}
-        onPressIn={() => onTouch(id)}
+        {...wayOf(id)}
       >
         <MatchHint hint={hint} />
         {figures !== '' && <FigureLines text={figures} />}

@@ -13,6 +13,7 @@ import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
@@ -119,10 +120,12 @@ function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
   if (!open) return null
   const { army, playerName, rosterId } = open
   const colours = Factions[army.faction]
-  const go = (id: string, faction: string, more: Record<string, string>) => {
-    const params = { id, faction, edition: army.edition, view: holdViewedArmy(rosterId, army), ...more }
-    router.push({ pathname: '/unit/[id]', params })
-  }
+  const wayToSheet = (id: string, faction: string, more: Record<string, string>): Way => ({
+    onPress() {
+      const params = { id, faction, edition: army.edition, view: holdViewedArmy(rosterId, army), ...more }
+      router.push({ pathname: '/unit/[id]', params })
+    },
+  })
   return (
     <ArmySheet
       visible
@@ -132,8 +135,8 @@ function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
       tint={colours?.accent ?? Palette.textMuted}
       tintBright={colours?.accentBright ?? Palette.textMuted}
       playerName={playerName}
-      onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
-      onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+      wayToUnit={({ ru, factionId }) => wayToSheet(ru.unitId, factionId, { uid: ru.uid })}
+      wayToReference={({ unitId, factionId }) => wayToSheet(unitId, factionId, { spawned: '1' })}
     />
   )
 }

@@ -16,6 +16,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -112,7 +113,7 @@ function Found({ item, viewerId }: FoundProps) {
 }
 
 function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { left, right, place, byline, authorHandle } = words
   const { tints, markOf } = sideColours(battle)
   const seats = { me: left, opponent: right }
@@ -142,11 +143,7 @@ function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }
           </Text>
         )}
         {authorHandle ? (
-          <LinkButton
-            align="flex-start"
-            label={byline}
-            onPress={() => router.push({ pathname: '/u/[handle]', params: { handle: authorHandle } })}
-          />
+          <LinkButton align="flex-start" label={byline} {...wayTo('u/[handle]', { handle: authorHandle })} />
         ) : (
           <Text variant="caption" tone="muted">
             {byline}

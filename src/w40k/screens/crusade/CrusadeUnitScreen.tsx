@@ -12,6 +12,7 @@ import { confirm } from '@/ui/confirm'
 import { Figure } from '@/ui/Figure'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -108,21 +109,15 @@ function UnitPage({ force, unit }: UnitProps) {
 // ---- Rank and numbers ----
 
 function SummaryPanel({ force, unit, card }: CardProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const updateCrusade = useRosters((state) => state.updateCrusade)
   const [correcting, setCorrecting] = useState(false)
   const { exempt, points, rank, xpToNext, crusadePoints } = card
   const { xp, battles, survived, destroyed, honoursDue, legendaryVeterans } = card.card
   const progress =
     xpToNext === undefined ? tr('At the top of its ranks.') : tr('{n} XP to the next rank', { n: xpToNext })
-  const openDatasheet = () => {
-    const { id: roster, factionId, edition } = force
-    const faction = unit.alliedFactionId ?? factionId
-    router.push({
-      pathname: '/unit/[id]',
-      params: { id: unit.unitId, faction, edition, roster, uid: unit.uid },
-    })
-  }
+  const { id: roster, factionId, edition } = force
+  const faction = unit.alliedFactionId ?? factionId
   return (
     <Panel accent>
       <View style={styles.panel}>
@@ -165,7 +160,7 @@ function SummaryPanel({ force, unit, card }: CardProps) {
             size="sm"
             variant="outline"
             title={tr('Datasheet')}
-            onPress={openDatasheet}
+            {...wayTo('unit/[id]', { id: unit.unitId, faction, edition, roster, uid: unit.uid })}
             style={styles.button}
           />
           <AccentButton

@@ -256,7 +256,7 @@ function ChosenDetachments({ roster, onPress }: { roster: Roster; onPress: () =>
   const { detachmentNames } = roster
   if (!detachmentsOfferedTo(roster).length) return null
   return (
-    <Panel title={tr('Detachments')} onHeaderPress={onPress}>
+    <Panel title={tr('Detachments')} onPress={onPress}>
       <Text variant="subheading" tone={detachmentNames.length ? 'accent' : 'muted'}>
         {detachmentNames.map(tg).join(' · ') || tr('No detachment selected')}
       </Text>

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr, trc } from '@/i18n/tr'
@@ -6,6 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { IconButton } from '@/ui/IconButton'
+import { useWayTo } from '@/ui/preparedPage'
 import { onPicture } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
@@ -108,10 +108,10 @@ interface UnitActionsProps {
 
 /** Leads a character that the player built back to where it was built. */
 export function EditCharacter({ id, uid, head: { name, archetype } }: UnitActionsProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   if (archetype === undefined) return null
-  const edit = () => router.push({ pathname: '/roster/crucible', params: { id, archetype, uid } })
-  return <IconButton icon="edit" label={tr('Edit {name}', { name })} onPress={edit} />
+  const builder = wayTo('roster/crucible', { id, archetype, uid })
+  return <IconButton icon="edit" label={tr('Edit {name}', { name })} {...builder} />
 }
 
 export function UnitActions({ id, uid, head }: UnitActionsProps) {

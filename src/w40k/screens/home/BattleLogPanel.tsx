@@ -13,14 +13,12 @@ const NEWEST = 5
 /** The newest games, and the way to all of them. */
 export function BattleLogPanel() {
   const wayTo = useWayTo()
-  const figures = wayTo('/battle-stats')
   const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
   return (
     <Panel
       title={tr('Battle Log')}
       headerRight={battles.length ? tallyText(battles) : undefined}
-      onHeaderPress={battles.length ? figures.onPress : undefined}
-      onHeaderPressIn={figures.onPressIn}
+      {...(battles.length > 0 && wayTo('/battle-stats'))}
     >
       {loaded && !battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (

@@ -8,7 +8,7 @@ import { ownedText } from '../home/tiles'
 
 /** Leads to the collection of the player's own models. */
 export function CollectionPanel() {
-  const collection = useWayTo()('/collection')
+  const wayTo = useWayTo()
   const summary = useCollection(({ collection }) => collectionSummary(collection))
   const owned = summary.models > 0
   return (
@@ -22,8 +22,7 @@ export function CollectionPanel() {
           </Text>
         )
       }
-      onHeaderPress={collection.onPress}
-      onHeaderPressIn={collection.onPressIn}
+      {...wayTo('/collection')}
     >
       <Text variant="bodySm" tone="secondary">
         {owned

@@ -1,4 +1,4 @@
-import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { trn } from '@/i18n/tr'
@@ -10,6 +10,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { ListScreen } from '@/ui/ListScreen'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { useOpenGroups } from '@/ui/useOpenGroups'
 import { folderOf, foldersOf, groupRostersByFolder } from '@/w40k/lists/folders'
 import { groupRostersByFaction } from '@/w40k/lists/listItems'
@@ -51,8 +52,7 @@ export function RostersScreen() {
   const actions = useListActions()
   const folds = useCollapsedGroups()
   const factions = useOpenGroups(activeRoster?.factionId)
-  const [filing, setFiling] = useState<string>()
-  const [choosingFolder, setChoosingFolder] = useState(false)
+  const filing = useSheetOf<string>()
 
   const shown = useMemo(
     () => (finishedOnly ? rosters.filter((roster) => !listUnfinished(roster)) : rosters),
@@ -105,14 +105,10 @@ export function RostersScreen() {
     ]
   }, [groups, activeRoster?.id, rosterSort, folds.isOpen, folds.toggle, factions])
 
-  const file = useCallback(({ id }: Roster) => {
-    setFiling(id)
-    setChoosingFolder(true)
-  }, [])
   const renderRow = useCallback(
     (row: Row) =>
-      row.type === 'group' ? <Group {...row} /> : <Card {...row} actions={actions} onFolder={file} />,
-    [actions, file],
+      row.type === 'group' ? <Group {...row} /> : <Card {...row} actions={actions} filing={filing} />,
+    [actions, filing],
   )
 
   return (
@@ -123,7 +119,9 @@ export function RostersScreen() {
       typeOf={typeOf}
       head={<RostersHead count={rosters.length} hidden={rosters.length - shown.length} />}
       overlays={
-        <FolderDialog id={filing} visible={choosingFolder} onClose={() => setChoosingFolder(false)} />
+        <SheetHost of={filing}>
+          {(id, isOpen) => <FolderDialog id={id} visible={isOpen} onClose={filing.close} />}
+        </SheetHost>
       }
     />
   )
@@ -149,10 +147,11 @@ const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow
 
 interface CardProps extends CardRow {
   actions: ListActions
-  onFolder: (roster: Roster) => void
+  /** Asks for the folder of a list, by its id. */
+  filing: SheetOf<string>
 }
 
-const Card = memo(function Card({ roster, active, showDisposition, actions, onFolder }: CardProps) {
+const Card = memo(function Card({ roster, active, showDisposition, actions, filing }: CardProps) {
   // Scrolling shows other lists in the same card. With handlers that stay, its chips need not be drawn again.
   const latest = useRef(roster)
   latest.current = roster
@@ -160,15 +159,13 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
     const withList = (action: (roster: Roster) => void) => () => action(latest.current)
     return {
       onSetActive: withList(actions.setActive),
-      onPress: withList(actions.open),
-      onPressIn: withList(actions.prepare),
       onDuplicate: withList(actions.duplicate),
       onRename: withList(actions.rename),
-      onFolder: withList(onFolder),
+      onFolder: withList(({ id }) => filing.way(id).onPress()),
       onToggleLock: withList(actions.toggleLock),
       onDelete: withList(actions.remove),
     }
-  }, [actions, onFolder])
+  }, [actions, filing])
   return (
     <View style={styles.card}>
       <RosterCard
@@ -178,14 +175,15 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, onFo
         locked={isLocked(roster)}
         inFolder={folderOf(roster) !== undefined}
         {...handlers}
+        {...actions.wayOf(roster)}
       />
     </View>
   )
 })
 
 interface FolderDialogProps {
-  /** The list to be filed; it stays while the dialog fades out. */
-  id: string | undefined
+  /** The list to be filed. */
+  id: string
   visible: boolean
   onClose: () => void
 }

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
@@ -7,6 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
@@ -16,7 +16,7 @@ import { SettleSheet } from '../crusade/SettleSheet'
 
 /** For a battle that a Crusade force fought: whether the force has its outcome, and the way to give it. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const updateBattle = useBattles((state) => state.updateBattle)
   // Looks again whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
@@ -51,7 +51,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
             fullWidth
             variant="outline"
             title={tr('Open the Force')}
-            onPress={() => router.push({ pathname: '/crusade/[id]', params: { id: game.force.id } })}
+            {...wayTo('crusade/[id]', { id: game.force.id })}
           />
         ) : (
           <AccentButton fullWidth title={tr('Settle the Battle')} onPress={() => setSettling(true)} />

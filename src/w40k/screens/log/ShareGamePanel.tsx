@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -15,6 +14,7 @@ import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { pendingAutoShare } from '@/w40k/battle/report/autoShare'
@@ -84,7 +84,7 @@ function Share({ userId, battle }: { userId: string; battle: BattleRecord }) {
 }
 
 function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { clubs } = known
   const [share, setShare] = useState(known.share)
   const [{ visibility, clubId }, choose] = useState<Choice>(known.first)
@@ -194,7 +194,7 @@ function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
           <LinkButton
             align="flex-start"
             label={tr('Join a club in the Community to share under its banner.')}
-            onPress={() => router.push('/community')}
+            {...wayTo('/community')}
           />
         )}
       </View>

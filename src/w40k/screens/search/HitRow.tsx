@@ -4,24 +4,24 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
 import { partStyle } from './partStyle'
 import type { HitPart } from './searchRows'
 
+export type UnitFound = NonNullable<HitTexts['opens']>
+
 interface HitRowProps {
   row: HitPart
   open: boolean
   onToggle: (id: string) => void
-  onOpenUnit: (target: NonNullable<HitTexts['opens']>) => void
-  /** A finger comes down on a unit, and may open it. */
-  onTouchUnit: (target: NonNullable<HitTexts['opens']>) => void
+  wayOf: (unit: UnitFound) => Way
 }
 
 /** A result: a unit leads to its datasheet, everything else unfolds its rules. */
-export const HitRow = memo(function HitRow(props: HitRowProps) {
-  const { row, open, onToggle, onOpenUnit, onTouchUnit } = props
+export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRowProps) {
   const { faction } = useFactionTheme()
   const textScale = useTextScale()
   const { title, caption, chips, opens, body } = row.texts()
@@ -30,8 +30,7 @@ export const HitRow = memo(function HitRow(props: HitRowProps) {
       <Pressable
         accessibilityRole="button"
         accessibilityState={opens ? undefined : { expanded: open }}
-        onPress={() => (opens ? onOpenUnit(opens) : onToggle(row.key))}
-        onPressIn={opens && (() => onTouchUnit(opens))}
+        {...(opens ? wayOf(opens) : { onPress: () => onToggle(row.key) })}
         style={styles.head}
       >
         <View style={styles.texts}>

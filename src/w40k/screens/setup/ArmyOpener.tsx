@@ -1,9 +1,9 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import type { AccentPair } from '@/theme/themeRecord'
 import { useListArt } from '@/ui/factionArt'
+import { useWayTo } from '@/ui/preparedPage'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
@@ -17,12 +17,12 @@ interface OpenerProps {
 
 /** Opens the sheet of the player's list, and from there its datasheets. */
 export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const [open, setOpen] = useState(false)
   const { image } = useListArt(list)
-  const go = (id: string, faction: string, more: Record<string, string>) => {
+  const wayToSheet = (id: string, faction: string, more: Record<string, string>) => {
     const params = { id, faction, edition: rosterEdition(list), roster: list.id, ...more }
-    router.push({ pathname: '/unit/[id]', params })
+    return wayTo('unit/[id]', params)
   }
   return (
     <View style={ROW}>
@@ -47,8 +47,8 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
         tint={colours.accent}
         tintBright={colours.bright}
         playerName={playerName}
-        onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
-        onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+        wayToUnit={({ ru, factionId }) => wayToSheet(ru.unitId, factionId, { uid: ru.uid })}
+        wayToReference={({ unitId, factionId }) => wayToSheet(unitId, factionId, { spawned: '1' })}
       />
     </View>
   )

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
@@ -6,6 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { linkedSeat } from '@/w40k/battle/room/linkedSetup'
 import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
@@ -106,7 +106,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
 }
 
 function WatchButton() {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const code = useBeginning(({ trackedIn }) => trackedIn)
   const team = useSetup(({ choices }) => linkedSeat(choices))
   return (
@@ -117,7 +117,7 @@ function WatchButton() {
       <AccentButton
         fullWidth
         title={tr('Watch the Battle Live')}
-        onPress={() => router.push({ pathname: '/battle/watch', params: { code, team } })}
+        {...wayTo('battle/watch', { code, team })}
       />
     </View>
   )

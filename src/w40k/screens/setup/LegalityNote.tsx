@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
@@ -6,6 +5,7 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { forceLegality, legalityLine } from '@/w40k/battle/setup/legality'
 import { useSetup } from './SetupProvider'
@@ -13,7 +13,7 @@ import { useSetup } from './SetupProvider'
 /** Says what is wrong with a side's army; the player's own can be put right at once. */
 export function LegalityNote({ side }: { side: Side }) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { line, size, list } = useSetup((setup) => {
     const legality = forceLegality(setup, side)
     return {
@@ -38,7 +38,7 @@ export function LegalityNote({ side }: { side: Side }) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={tr('Open the army list to fix it')}
-      onPress={() => router.push({ pathname: '/roster/[id]', params: { id: list } })}
+      {...wayTo('roster/[id]', { id: list })}
       style={styles.note}
     >
       {note}

@@ -1,15 +1,16 @@
 import { Pressable } from '@/platform/Pressable'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 /** What has to be settled before the battle can begin; a press leads there. */
-export function RequiredNote({ text, onPress }: { text: string; onPress?: () => void }) {
+export function RequiredNote({ text, ...way }: Partial<Way> & { text: string }) {
   const note = (
     <Text variant="caption" tone="danger">
       {text}
     </Text>
   )
-  return onPress ? (
-    <Pressable accessibilityRole="button" hitSlop={8} onPress={onPress}>
+  return way.onPress ? (
+    <Pressable accessibilityRole="button" hitSlop={8} {...way}>
       {note}
     </Pressable>
   ) : (

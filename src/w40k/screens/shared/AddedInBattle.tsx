@@ -6,6 +6,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup } from '@/ui/Collapsible'
+import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
@@ -22,7 +23,7 @@ interface AddedInBattleGroupProps {
   variant: 'editor' | 'list'
   open: boolean
   onToggle: () => void
-  onOpen: (reference: SpawnedUnitRef) => void
+  wayOf: (reference: SpawnedUnitRef) => Way
   /** The one shown beside the list. */
   activeKey?: string
   /** Why a search found them, by key. */
@@ -31,7 +32,7 @@ interface AddedInBattleGroupProps {
 
 /** The units that a list can create during a battle, after those that it buys. */
 export function AddedInBattleGroup(props: AddedInBattleGroupProps) {
-  const { references, variant, open, onToggle, onOpen, activeKey, hints } = props
+  const { references, variant, open, onToggle, wayOf, activeKey, hints } = props
   if (!references.length) return null
   return (
     <CollapsibleGroup
@@ -47,7 +48,7 @@ export function AddedInBattleGroup(props: AddedInBattleGroupProps) {
           variant={variant}
           hint={hints?.get(reference.key)}
           active={reference.key === activeKey}
-          onPress={() => onOpen(reference)}
+          {...wayOf(reference)}
         />
       ))}
     </CollapsibleGroup>
@@ -60,16 +61,15 @@ interface Tints {
   tintBright?: string
 }
 
-interface AddedInBattleRowProps extends Tints {
+interface AddedInBattleRowProps extends Tints, Partial<Way> {
   reference: SpawnedUnitRef
   variant: Variant
   hint?: string
   active?: boolean
-  onPress?: () => void
 }
 
 export function AddedInBattleRow(props: AddedInBattleRowProps) {
-  const { reference, variant, hint, active = false, onPress } = props
+  const { reference, variant, hint, active = false, onPress, onPressIn } = props
   const { faction } = useFactionTheme()
   const { tint = faction.accent, tintBright = faction.accentBright } = props
   const { data, sources } = reference
@@ -103,6 +103,7 @@ export function AddedInBattleRow(props: AddedInBattleRowProps) {
       pointsColor={sheet ? tintBright : faction.accent}
       chevron={variant === 'editor'}
       onPress={onPress}
+      onPressIn={onPressIn}
     >
       {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
       {variant === 'list' && <FigureLines text={unitStatSummary({ data })} />}
@@ -124,13 +125,9 @@ export interface SpawnedUnit {
 }
 
 /** Tells of a unit that was created in the running battle. */
-export function SpawnedUnitRow({
-  unit,
-  onPress,
-  ...tints
-}: Tints & { unit: SpawnedUnit; onPress?: () => void }) {
+export function SpawnedUnitRow({ unit, ...props }: Tints & Partial<Way> & { unit: SpawnedUnit }) {
   const { faction } = useFactionTheme()
-  const { tint = faction.accent, tintBright = faction.accentBright } = tints
+  const { tint = faction.accent, tintBright = faction.accentBright, ...way } = props
   const values = { name: tg(unit.name), round: unit.round, from: tg(unit.fromName) }
   return (
     <UnitRow
@@ -141,7 +138,7 @@ export function SpawnedUnitRow({
       frame={(pressed) => ({ borderColor: hexToRgba(tint, 0.35), opacity: pressed ? 0.75 : 1 })}
       pointsColor={tintBright}
       chevron
-      onPress={onPress}
+      {...way}
     >
       <Text variant="caption" tone="muted">
         {tr('Spawned in round {round} · from {from}', values)}

@@ -62,8 +62,16 @@ function AddedInBattle() {
   const group = { references, open, onToggle: () => setOpen(!open), activeKey: active }
   return (
     <>
-      <AddedInBattleGroup {...group} variant="list" onOpen={({ key }) => setActive(key)} />
-      <AddedInBattleGroup {...group} variant="editor" onOpen={({ key }) => setActive(key)} />
+      <AddedInBattleGroup
+        {...group}
+        variant="list"
+        wayOf={({ key }) => ({ onPress: () => setActive(key) })}
+      />
+      <AddedInBattleGroup
+        {...group}
+        variant="editor"
+        wayOf={({ key }) => ({ onPress: () => setActive(key) })}
+      />
       {references.map((row) => (
         <AddedInBattleRow key={row.key} variant="sheet" reference={row} onPress={() => setActive(row.key)} />
       ))}

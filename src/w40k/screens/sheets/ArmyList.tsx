@@ -9,6 +9,7 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -39,21 +40,19 @@ import {
 } from './sheetGroups'
 
 /** By the key of a unit or reference. */
-export type OpenSheet = (key: string, params: SheetParams & { id: string }) => void
+export type WayToSheet = (key: string, params: SheetParams & { id: string }) => Way
 
 interface ArmyListProps {
   roster: Roster
   inBattle: boolean
   sheets: ReturnType<typeof armySheets>
   selected: string | undefined
-  onOpen: OpenSheet
-  /** A finger comes down on a unit, and may open it. */
-  onTouch: OpenSheet
+  wayToSheet: WayToSheet
   onDragging: (dragging: boolean) => void
 }
 
 /** The units of an army to be found and opened, and below them the rules that all of them play with. */
-export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, onDragging }: ArmyListProps) {
+export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDragging }: ArmyListProps) {
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
@@ -71,13 +70,9 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, 
     () => findSheets(roster, sheets, query, fallen),
     [roster, sheets, query, fallen],
   )
-  const openUnit = useCallback(
-    (item: SheetItem) => onOpen(item.ru.uid, unitParams(roster, item, inBattle)),
-    [onOpen, roster, inBattle],
-  )
-  const touchUnit = useCallback(
-    (item: SheetItem) => onTouch(item.ru.uid, unitParams(roster, item, inBattle)),
-    [onTouch, roster, inBattle],
+  const wayOf = useCallback(
+    (item: SheetItem) => wayToSheet(item.ru.uid, unitParams(roster, item, inBattle)),
+    [wayToSheet, roster, inBattle],
   )
 
   const familyOf = (family: Family, hold?: HoldHandlers) => (
@@ -96,8 +91,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, 
           hint={hints.get(item.ru.uid)}
           fallen={family.some(({ ru }) => fallen.has(ru.uid)) ? fallen : undefined}
           active={item.ru.uid === selected}
-          onPress={openUnit}
-          onPressIn={touchUnit}
+          wayOf={wayOf}
         />
       ))}
     </FamilyBox>
@@ -133,7 +127,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, onOpen, onTouch, 
         variant="list"
         open={searching || folds.isOpen(ADDED_IN_BATTLE_KEY)}
         onToggle={() => folds.toggle(ADDED_IN_BATTLE_KEY)}
-        onOpen={(reference) => onOpen(reference.key, referenceParams(roster, reference))}
+        wayOf={(reference) => wayToSheet(reference.key, referenceParams(roster, reference))}
         activeKey={selected}
         hints={hints}
       />

@@ -1,9 +1,9 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import type { Disposition } from '@/w40k/data/missions'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
@@ -14,7 +14,7 @@ const battleSheetDispositions = (roster: Roster): Disposition[] =>
   roster.tournament || rosterPatrol(roster) ? [] : dispositionsOf(roster)
 
 export function DispositionChoice({ roster }: { roster: Roster }) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const offered = battleSheetDispositions(roster)
   if (!offered.length) return null
   return (
@@ -25,7 +25,7 @@ export function DispositionChoice({ roster }: { roster: Roster }) {
           fullWidth
           variant="outline"
           title={tr('Primary Missions')}
-          onPress={() => router.push({ pathname: '/roster/missions', params: { id: roster.id } })}
+          {...wayTo('roster/missions', { id: roster.id })}
         />
       </View>
     </Panel>

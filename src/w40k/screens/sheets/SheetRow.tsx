@@ -7,6 +7,7 @@ import { copyKeyFor } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -31,13 +32,12 @@ interface SheetRowProps {
   /** Who is destroyed, if anybody among those that the unit is attached to is. */
   fallen?: Fallen
   active: boolean
-  onPress: (item: SheetItem) => void
-  onPressIn: (item: SheetItem) => void
+  wayOf: (item: SheetItem) => Way
 }
 
 /** A unit as it stands in the list: its figures, its loadout and its points. */
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { item, roster, hold, tag, hint, fallen, active, onPress, onPressIn } = props
+  const { item, roster, hold, tag, hint, fallen, active, wayOf } = props
   const { ru, data } = item
   const { mode } = useFactionTheme()
   const figures = useMemo(
@@ -57,8 +57,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
       photoKey={copyKeyFor(roster, ru)}
       active={active}
       hold={hold}
-      onPress={() => onPress(item)}
-      onPressIn={() => onPressIn(item)}
+      {...wayOf(item)}
       tags={
         <>
           {tag && <Tag small accent label={tag} />}

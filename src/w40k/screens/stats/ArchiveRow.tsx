@@ -12,6 +12,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
 import { prettyDate } from '@/ui/dates'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PublicBattle } from '@/w40k/battle/public/archive'
@@ -50,11 +51,11 @@ interface ArchiveRowProps {
   battle: PublicBattle
   open: boolean
   onToggle: (id: string) => void
-  onOpenList: (list: OpenList) => void
+  wayToList: (list: OpenList) => Way
 }
 
 /** A finished game of the archive; open, it shows both lists. */
-export const ArchiveRow = memo(function ArchiveRow({ battle, open, onToggle, onOpenList }: ArchiveRowProps) {
+export const ArchiveRow = memo(function ArchiveRow({ battle, open, onToggle, wayToList }: ArchiveRowProps) {
   useThemeRepaint()
   const { id, factionA, factionB, scoreA, scoreB, listA, listB, missionA, missionB } = battle
   const { playerA, playerB } = namesOf(battle)
@@ -98,7 +99,9 @@ export const ArchiveRow = memo(function ArchiveRow({ battle, open, onToggle, onO
         </Text>
       </Pressable>
       {open &&
-        sides.map(({ key, ...side }) => <ListBanner key={key} {...side} battleId={id} onOpen={onOpenList} />)}
+        sides.map(({ key, ...side }) => (
+          <ListBanner key={key} {...side} battleId={id} wayToList={wayToList} />
+        ))}
     </View>
   )
 })
@@ -122,10 +125,10 @@ interface ListBannerProps {
   score: number
   mission?: string
   battleId: string
-  onOpen: (list: OpenList) => void
+  wayToList: (list: OpenList) => Way
 }
 
-function ListBanner({ list, player, score, mission, battleId, onOpen }: ListBannerProps) {
+function ListBanner({ list, player, score, mission, battleId, wayToList }: ListBannerProps) {
   const theme = list && Factions[list.faction]
   const accent = theme ? accentOnPage(theme.accent) : Palette.textSecondary
   const report = <ReportNameButton name={player} context="battle" contextId={battleId} accent={accent} />
@@ -156,7 +159,7 @@ function ListBanner({ list, player, score, mission, battleId, onOpen }: ListBann
             '{points} pts · {n} units · scored {score}',
             { points, score },
           )}
-          onPress={() => onOpen({ list, player })}
+          {...wayToList({ list, player })}
         />
       </View>
       {about !== '' && (

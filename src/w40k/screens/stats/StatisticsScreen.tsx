@@ -57,7 +57,7 @@ export function StatisticsScreen() {
   // The archive has filters of its own. The views' pills stay where the finger is.
   const [filtersHeight, setFiltersHeight] = useState(0)
   const details = useSheetOf<string>()
-  const [openList, setOpenList] = useState<OpenList>()
+  const lists = useSheetOf<OpenList>()
   const [openGame, setOpenGame] = useState<string>()
   // The tap is answered at once, and the figures follow.
   const figures = useFigures(data, useDeferredValue(choices))
@@ -98,7 +98,7 @@ export function StatisticsScreen() {
           recent: data.recent,
           openGame,
           onToggle: toggleGame,
-          onOpenList: setOpenList,
+          wayToList: lists.way,
         })
     }
   }
@@ -186,7 +186,9 @@ export function StatisticsScreen() {
               />
             )}
           </SheetHost>
-          {openList && <ArchivedListSheet {...openList} onClose={() => setOpenList(undefined)} />}
+          <SheetHost of={lists}>
+            {(list, isOpen) => isOpen && <ArchivedListSheet {...list} onClose={lists.close} />}
+          </SheetHost>
         </>
       }
     />

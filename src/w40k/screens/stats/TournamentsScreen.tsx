@@ -13,6 +13,7 @@ import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SearchField } from '@/ui/SearchField'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
   fetchTournamentsEnabled,
@@ -77,7 +78,7 @@ export function TournamentsScreen() {
   const answer = useRecentEvents(days)
   const [typed, setTyped] = useState('')
   const [openEvent, setOpenEvent] = useState<string>()
-  const [open, setOpen] = useState<OpenPlacing>()
+  const lists = useSheetOf<OpenPlacing>()
 
   const events = answer?.events ?? []
   const isSearched = events.length >= SEARCHED_FROM
@@ -92,10 +93,10 @@ export function TournamentsScreen() {
         event={event}
         open={event.id === openEvent}
         onToggle={(id) => setOpenEvent((before) => (before === id ? undefined : id))}
-        onOpen={(placing) => setOpen({ event, placing })}
+        wayToList={(placing) => lists.way({ event, placing })}
       />
     ),
-    [openEvent],
+    [openEvent, lists],
   )
   return (
     <ListScreen
@@ -151,7 +152,11 @@ export function TournamentsScreen() {
           <State answer={answer} mirrored={mirrored} />
         </View>
       }
-      overlays={open && <PlacingSheet {...open} onClose={() => setOpen(undefined)} />}
+      overlays={
+        <SheetHost of={lists}>
+          {(list, isOpen) => isOpen && <PlacingSheet {...list} onClose={lists.close} />}
+        </SheetHost>
+      }
     />
   )
 }

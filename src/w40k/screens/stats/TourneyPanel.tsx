@@ -11,6 +11,7 @@ import { prettyDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { TourneyEvent, TourneyPlacing } from '@/w40k/battle/public/mirror'
@@ -45,11 +46,16 @@ interface TourneyPanelProps {
   event: TourneyEvent
   open: boolean
   onToggle: (id: string) => void
-  onOpen: (placing: TourneyPlacing) => void
+  wayToList: (placing: TourneyPlacing) => Way
 }
 
 /** A tournament; open, with the lists of its best. */
-export const TourneyPanel = memo(function TourneyPanel({ event, open, onToggle, onOpen }: TourneyPanelProps) {
+export const TourneyPanel = memo(function TourneyPanel({
+  event,
+  open,
+  onToggle,
+  wayToList,
+}: TourneyPanelProps) {
   useThemeRepaint()
   const { id, name, placings, sourceUrl } = event
   return (
@@ -79,7 +85,7 @@ export const TourneyPanel = memo(function TourneyPanel({ event, open, onToggle, 
       </Pressable>
       {open &&
         placings.map((placing) => (
-          <PlacingRow key={placing.slot} placing={placing} onPress={() => onOpen(placing)} />
+          <PlacingRow key={placing.slot} placing={placing} {...wayToList(placing)} />
         ))}
       {open && sourceUrl && /^https?:/i.test(sourceUrl) && (
         <LinkButton
@@ -92,7 +98,7 @@ export const TourneyPanel = memo(function TourneyPanel({ event, open, onToggle, 
   )
 })
 
-function PlacingRow({ placing, onPress }: { placing: TourneyPlacing; onPress: () => void }) {
+function PlacingRow({ placing, ...way }: Way & { placing: TourneyPlacing }) {
   const { ranking, playerName, record, detachments, parseStatus } = placing
   const accent = placingAccent(placing)
   const none = parseStatus === 'none'
@@ -101,7 +107,7 @@ function PlacingRow({ placing, onPress }: { placing: TourneyPlacing; onPress: ()
       accessibilityRole="button"
       accessibilityState={{ disabled: none }}
       disabled={none}
-      onPress={onPress}
+      {...way}
       style={({ pressed }) => [styles.placing, none && styles.none, pressed && styles.pressed]}
     >
       <View style={[styles.rail, { backgroundColor: accent }]} />

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { ActivityIndicator, View } from 'react-native'
 import { EVENT_KIND_LABEL } from '@/events/kinds'
 import type { EventGameResult } from '@/events/service/results'
@@ -10,6 +9,7 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Pill } from '@/ui/Pill'
+import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { OpenList } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
@@ -32,23 +32,18 @@ interface ArchivePiecesProps {
   recent: readonly EventGameResult[]
   openGame: string | undefined
   onToggle: (id: string) => void
-  onOpenList: (list: OpenList) => void
+  wayToList: (list: OpenList) => Way
 }
 
 /** Finished games with their lists, and below them the newest games of events. */
 export function archivePieces(props: ArchivePiecesProps): Piece[] {
-  const { archive, recent, openGame, onToggle, onOpenList } = props
+  const { archive, recent, openGame, onToggle, wayToList } = props
   const games = archive.games.map(
     (battle): Piece => ({
       key: battle.id,
       type: 'game',
       node: (
-        <ArchiveRow
-          battle={battle}
-          open={battle.id === openGame}
-          onToggle={onToggle}
-          onOpenList={onOpenList}
-        />
+        <ArchiveRow battle={battle} open={battle.id === openGame} onToggle={onToggle} wayToList={wayToList} />
       ),
     }),
   )
@@ -138,7 +133,7 @@ const scoreOf = (value: unknown): string => (Number.isFinite(value) ? String(val
 
 function RecentGame({ game }: { game: EventGameResult }) {
   useThemeRepaint()
-  const router = useRouter()
+  const wayTo = useWayTo()
   const { battle, eventCode: code, eventKind, eventName } = game
   const rosterName = textOf(battle.rosterName)
   const mine = textOf(battle.myName) ?? (rosterName ? tg(rosterName) : tr('Player'))
@@ -146,7 +141,7 @@ function RecentGame({ game }: { game: EventGameResult }) {
   return (
     <Pressable
       accessibilityRole="button"
-      onPress={() => router.push({ pathname: '/events/[code]', params: { code } })}
+      {...wayTo('events/[code]', { code })}
       style={({ pressed }) => [styles.recent, pressed && styles.pressed]}
     >
       <View style={styles.texts}>

@@ -7,10 +7,11 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 
-interface ArtHeaderProps {
+interface ArtHeaderProps extends Way {
   factionId?: string
   attacks: boolean
   role: string
@@ -18,9 +19,6 @@ interface ArtHeaderProps {
   subtitle?: string
   /** The title asks for something. */
   dim: boolean
-  onPress: () => void
-  /** The finger comes down: what it opens may be prepared. */
-  onPressIn?: () => void
 }
 
 /** Who stands on a side, over the picture of its faction; a tap chooses another unit. */

@@ -9,6 +9,7 @@ import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -95,6 +96,7 @@ function armyLine({ armyName, factionId, pointsLimit, gameType }: TournamentRun)
 
 function Summary({ view, accent }: { view: TournamentRunView; accent: string }) {
   const router = useRouter()
+  const wayTo = useWayTo()
   const { run, finished, nextRound, vpFor, vpAgainst } = view
   const play = (round: number) => {
     setSetupDraft({
@@ -137,12 +139,7 @@ function Summary({ view, accent }: { view: TournamentRunView; accent: string }) 
             variant="outline"
             accentColor={accent}
             title={tr('Log Round {n}', { n: nextRound })}
-            onPress={() =>
-              router.push({
-                pathname: '/battle/new',
-                params: { tournament: run.id, round: String(nextRound) },
-              })
-            }
+            {...wayTo('battle/new', { tournament: run.id, round: String(nextRound) })}
           />
         </>
       )}

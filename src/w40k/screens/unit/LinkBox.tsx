@@ -3,25 +3,25 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
-interface LinkBoxProps {
+interface LinkBoxProps extends Way {
   title: string
   lines: readonly string[]
   accessibilityLabel?: string
   hold: HoldHandlers
-  onPress: () => void
 }
 
 /** A section that leads to another page. */
-export function LinkBox({ title, lines, accessibilityLabel, hold, onPress }: LinkBoxProps) {
+export function LinkBox({ title, lines, accessibilityLabel, hold, ...way }: LinkBoxProps) {
   useThemeRepaint()
   return (
     <Pressable
       {...hold}
       accessibilityRole="button"
       accessibilityLabel={accessibilityLabel}
-      onPress={onPress}
+      {...way}
       style={({ pressed }) => [holdArea, styles.box, pressed && styles.pressed]}
     >
       <Text variant="label" tone="accent">

@@ -1,11 +1,11 @@
-import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
+import { useWayTo } from '@/ui/preparedPage'
 import { LinkBox } from './LinkBox'
 import type { SectionProps } from './sheet'
 
 /** The way to the simulator, with this unit as the attacker. */
 export function ThreatBox({ sheet: { own, list, listUnit, factionId, unit }, hold }: SectionProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const params =
     own && list && listUnit ? { ar: list.id, auid: listUnit.uid } : { af: factionId, au: unit.id }
   return (
@@ -13,7 +13,7 @@ export function ThreatBox({ sheet: { own, list, listUnit, factionId, unit }, hol
       title={tr('THREAT RANGE')}
       lines={[tr("Simulate this unit's damage")]}
       hold={hold}
-      onPress={() => router.push({ pathname: '/threat-range', params })}
+      {...wayTo('threat-range', params)}
     />
   )
 }

@@ -1,5 +1,5 @@
-import { useRouter } from 'expo-router'
 import { printedDateLocal, tr } from '@/i18n/tr'
+import { useWayTo } from '@/ui/preparedPage'
 import { LATEST_UPDATE } from '@/w40k/data/latestUpdate'
 import { unitUpdateLines } from '../update/updateView'
 import { LinkBox } from './LinkBox'
@@ -7,14 +7,14 @@ import type { SectionProps } from './sheet'
 
 /** What the latest update changed for the unit, with the way to all of it. */
 export function UpdateBox({ sheet: { factionId, unit }, hold }: SectionProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   return (
     <LinkBox
       title={tr('LATEST UPDATE · {date}', { date: printedDateLocal(LATEST_UPDATE.date).toUpperCase() })}
       lines={unitUpdateLines(factionId, unit.id)}
       accessibilityLabel={tr('Open the latest update')}
       hold={hold}
-      onPress={() => router.push('/latest-update')}
+      {...wayTo('/latest-update')}
     />
   )
 }

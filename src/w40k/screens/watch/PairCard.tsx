@@ -9,6 +9,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { isCombatPatrolType } from '@/w40k/battle/rules/formats/gameTypes'
@@ -86,10 +87,12 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const image = isOwn ? art.image : undefined
   const [open, setOpen] = useState(false)
   const playerName = army.displayName || tg(army.name)
-  const go = (id: string, factionId: string, more: Record<string, string>) => {
-    const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
-    router.push({ pathname: '/unit/[id]', params })
-  }
+  const wayToSheet = (id: string, factionId: string, more: Record<string, string>): Way => ({
+    onPress() {
+      const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
+      router.push({ pathname: '/unit/[id]', params })
+    },
+  })
   return (
     <View style={styles.army}>
       <ArmyRefButton
@@ -111,8 +114,8 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
         tint={colours.accent}
         tintBright={colours.accentBright}
         playerName={playerName}
-        onOpenUnit={({ ru, factionId }) => go(ru.unitId, factionId, { uid: ru.uid })}
-        onOpenReference={({ unitId, factionId }) => go(unitId, factionId, { spawned: '1' })}
+        wayToUnit={({ ru, factionId }) => wayToSheet(ru.unitId, factionId, { uid: ru.uid })}
+        wayToReference={({ unitId, factionId }) => wayToSheet(unitId, factionId, { spawned: '1' })}
       />
     </View>
   )

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { tg } from '@/i18n/content'
@@ -9,6 +8,7 @@ import { accentOnPage } from '@/theme/tokens'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { Panel } from '@/ui/Panel'
+import { useWayTo } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { listLacks } from '@/w40k/battle/setup/readiness'
@@ -98,9 +98,9 @@ function ListField({ list, forPatrol }: Partial<ListProps>) {
 
 /** What is missing in the list itself. */
 function ListNotes({ list, forPatrol }: ListProps) {
-  const router = useRouter()
+  const wayTo = useWayTo()
   const lacks = useSetup(listLacks)
-  const openList = () => router.push({ pathname: '/roster/[id]', params: { id: list.id } })
+  const editor = wayTo('roster/[id]', { id: list.id })
   return (
     <>
       {forPatrol && !isPatrol(list) && <RequiredNote text={tr(PATROL_SETUP_LINES.needsPatrol)} />}
@@ -109,13 +109,13 @@ function ListNotes({ list, forPatrol }: ListProps) {
           text={tr('Required: set your {join} in this list. Tap to open it.', {
             join: lacks.map((word) => tr(word)).join(tr(' and ')),
           })}
-          onPress={openList}
+          {...editor}
         />
       )}
       {!list.units.length && (
         <RequiredNote
           text={tr('Required: this list has no units yet. Tap to open it and add some.')}
-          onPress={openList}
+          {...editor}
         />
       )}
     </>
