@@ -48,7 +48,7 @@ test('what a player says about themselves is there on the next device', async ()
   expect(await canSave(page)).toBe(false)
   await press(page, 'HOME BASES: Garage')
   await press(page, 'Remove: Garage')
-  await page.getByText('Garage').waitFor({ state: 'hidden' })
+  await button(page, 'Remove: Garage').waitFor({ state: 'hidden' })
   await shot('community-profile')
 
   const next = await product.device()
