@@ -1,12 +1,11 @@
 // `npx tsx tools/benchmarks/addScreen.ts`: the catalog of the largest faction for a list of 25 units, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timed, timedTap } from './taps'
+import { IN_SIGHT, measureList, storedList, timed, timedTap } from './taps'
 
 const UNITS = 25
 
-const ROWS =
-  'count(//*[starts-with(@data-testid,"add-")][not(ancestor::*[contains(@style, "content-visibility")])]) > 5'
+const ROWS = `count(//*[starts-with(@data-testid,"add-")][${IN_SIGHT}]) > 5`
 
 const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')

@@ -1,9 +1,6 @@
 import { stampAside } from '@/lists/stamps'
 import { instant } from '@/sync/times'
-import type { KTGameRecord, KTRoster } from './records'
-
-/** As many games as a roster remembers. */
-export const GAMES_MAX = 30
+import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
 
 /** The game in front, in the place of an older record of it. */
 export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({

@@ -3,6 +3,9 @@ import type { KT_OPS, KT_ORDERS } from '../data/game'
 
 /** The player's own records. Never changed in place; optional fields without a value are absent. */
 
+/** As many games as a roster remembers. */
+export const GAMES_MAX = 30
+
 export interface KTRoster {
   id: string
   name: string
