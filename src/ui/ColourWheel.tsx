@@ -1,7 +1,7 @@
-import { memo, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { type GestureResponderEvent, PanResponder, StyleSheet, View } from 'react-native'
-import Svg, { Circle, Defs, Path, RadialGradient, Stop } from 'react-native-svg'
 import { tr } from '@/i18n/tr'
+import { SvgPicture } from '@/platform/SvgPicture'
 import { dragArea } from '@/platform/touchArea'
 import { type Hsv, hexToHsv, hsvToHex } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -12,7 +12,8 @@ import { ThemedGradient } from './ThemedGradient'
 
 const MARKER = 24
 const THUMB = 14
-const WEDGES = 120
+/** In degrees. */
+const WEDGE = 3
 
 interface ColorWheelProps {
   color: string
@@ -81,7 +82,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         testID="colour-wheel"
         {...wheel.panHandlers}
       >
-        <Wheel size={size} value={v} ring={Palette.lineStrong} />
+        <Wheel value={v} />
         <View style={[styles.marker, marker]} />
       </View>
       <View
@@ -156,43 +157,44 @@ function useDragPoints(handlers: DragPoints) {
 }
 
 /** The wedges overlap by a degree, so that no seam shows between them. */
-function wedgePath(index: number, size: number): string {
-  const centre = size / 2
-  const point = (degrees: number) => {
-    const angle = (degrees * Math.PI) / 180
-    return `${centre + (centre - 1) * Math.cos(angle)} ${centre + (centre - 1) * Math.sin(angle)}`
+function wedge(degrees: number): string {
+  const point = (at: number) => {
+    const angle = (at * Math.PI) / 180
+    return `${(100 * Math.cos(angle)).toFixed(2)} ${(100 * Math.sin(angle)).toFixed(2)}`
   }
-  const start = index * 3
-  return `M${centre} ${centre}L${point(start - 0.5)}A${centre - 1} ${centre - 1} 0 0 1 ${point(start + 3.5)}Z`
+  const edge = `${point(degrees - 0.5)}A100 100 0 0 1 ${point(degrees + WEDGE + 0.5)}`
+  return `<path d="M0 0L${edge}Z" fill="${hsvToHex(degrees, 1, 1)}"/>`
 }
 
-const Hues = memo(function Hues({ size }: { size: number }) {
-  return Array.from({ length: WEDGES }, (_, index) => (
-    <Path key={index} d={wedgePath(index, size)} fill={hsvToHex(index * 3, 1, 1)} />
-  ))
-})
+/** All hues, whiter towards the middle: as one text, since a phone takes long to draw so many parts. */
+const HUES = [
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="-100 -100 200 200"><defs><radialGradient id="whiteness">',
+  '<stop offset="0" stop-color="#FFFFFF"/><stop offset="1" stop-color="#FFFFFF" stop-opacity="0"/>',
+  '</radialGradient></defs>',
+  ...Array.from({ length: 360 / WEDGE }, (_, at) => wedge(at * WEDGE)),
+  '<circle r="100" fill="url(#whiteness)"/></svg>',
+].join('')
 
-const Wheel = memo(function Wheel({ size, value, ring }: { size: number; value: number; ring: string }) {
-  const centre = size / 2
-  const disc = { cx: centre, cy: centre, r: centre - 1 }
+function Wheel({ value }: { value: number }) {
   return (
-    <Svg width={size} height={size} pointerEvents="none">
-      <Defs>
-        <RadialGradient id="whiteness" cx="50%" cy="50%" r="50%">
-          <Stop offset="0" stopColor="#FFFFFF" stopOpacity={1} />
-          <Stop offset="1" stopColor="#FFFFFF" stopOpacity={0} />
-        </RadialGradient>
-      </Defs>
-      <Hues size={size} />
-      <Circle {...disc} fill="url(#whiteness)" />
-      <Circle {...disc} fill="#000000" fillOpacity={1 - value} />
-      <Circle {...disc} r={centre - 0.5} fill="none" stroke={ring} strokeWidth={1} />
-    </Svg>
+    <View aria-hidden style={styles.wheel}>
+      <SvgPicture svg={HUES} aspect={1} label="" />
+      <View style={[StyleSheet.absoluteFill, styles.darkness, { opacity: 1 - value }]} />
+    </View>
   )
-})
+}
 
 const styles = themedSheet(() => ({
   column: { alignItems: 'center', gap: Spacing.three },
+  wheel: {
+    flex: 1,
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: Palette.lineStrong,
+    borderRadius: 999,
+    pointerEvents: 'none',
+  },
+  darkness: { backgroundColor: '#000000' },
   marker: {
     position: 'absolute',
     width: MARKER,

@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react'
+import { startTransition, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -12,6 +12,7 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { ColorWheel } from '@/ui/ColourWheel'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
+import { usePageEffect } from '@/ui/pageOpening'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
@@ -47,8 +48,9 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
     current && isCustomColour(current) ? current : listTheme(factionId).accent,
   )
   const [dragging, setDragging] = useState(false)
-  // The wheel lies below the window.
-  const complete = useDeferredValue(true, false)
+  // The wheel lies below the window: it comes once the sheet is open.
+  const [complete, setComplete] = useState(false)
+  usePageEffect(() => startTransition(() => setComplete(true)), [])
   const custom = chosen !== undefined && isCustomColour(chosen)
   const { accent, accentBright } = listTheme(factionId, chosen)
   const pills = (colours: readonly Pick<PillProps, 'value' | 'name' | 'colour'>[]) => (
