@@ -1,6 +1,7 @@
-import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { ModalProps } from 'react-native'
+import { type Motion, useMotion } from './browser/motion'
 
 /**
  * A window above the page; only one is open at a time. The library's own comes into view in three steps, and a slow
@@ -21,39 +22,20 @@ export function SystemWindow({ visible = true, animationType, ...frame }: ModalP
 
 interface FrameProps extends Pick<ModalProps, 'transparent' | 'children'> {
   visible: boolean
-  motion?: keyof typeof MOTIONS
-  /** Runs once it has come into view, or has gone. */
+  motion?: Motion
   onStill: () => void
 }
 
 function Frame({ visible, motion, onStill, transparent, children }: FrameProps) {
-  const frame = useRef<HTMLDivElement>(null)
-  const moving = useRef<Animation>(undefined)
-  const still = useRef(onStill)
-
-  // One that closes while it still comes into view goes back from there.
-  useLayoutEffect(() => {
-    if (!motion) return
-    moving.current ??= frame.current!.animate(MOTIONS[motion], MOVING)
-    moving.current.updatePlaybackRate(visible ? 1 : -1)
-    moving.current.play()
-    void moving.current.finished.then(still.current)
-  }, [motion, visible])
-
+  const id = useMotion({ visible, motion, duration: 300, onStill })
   return (
-    <div ref={frame} style={visible ? FRAME : LEAVING_FRAME}>
+    <div id={id} style={visible ? FRAME : LEAVING_FRAME}>
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>
         {children}
       </div>
       <div {...END} />
     </div>
   )
-}
-
-const MOVING: KeyframeAnimationOptions = { duration: 300, easing: 'ease-out', fill: 'both' }
-const MOTIONS = {
-  fade: [{ opacity: 0 }, { opacity: 1 }],
-  slide: [{ transform: 'translateY(100%)' }, { transform: 'none' }],
 }
 
 let host: HTMLElement | undefined

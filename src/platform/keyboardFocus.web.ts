@@ -1,3 +1,5 @@
+import { whenAnswered } from './whenAnswered'
+
 const holders: HTMLElement[] = []
 
 /** Who taps sees no ring, also after typing a text, for which the browser would draw one. */
@@ -120,6 +122,18 @@ function firstWords(dialog: Element): Element | null {
  */
 export function holdFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
+  let release = () => {}
+  // The browser lays out the whole page before it moves the focus: the layer shows first.
+  const callOff = whenAnswered(() => {
+    release = takeFocus(layer)
+  })
+  return () => {
+    callOff()
+    release()
+  }
+}
+
+function takeFocus(layer: HTMLElement): () => void {
   // A field in the layer may have taken the focus already.
   const isInside = layer.contains(document.activeElement)
   const giveBack = keepPlace(isInside ? leftBehind : document.activeElement)

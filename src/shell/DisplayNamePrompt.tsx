@@ -9,6 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useFirstFocus } from '@/ui/useFirstFocus'
 import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from './account/displayName'
 import { PromptCard } from './PromptCard'
 
@@ -26,6 +27,7 @@ export function DisplayNamePrompt() {
 function NameForm() {
   const { user, refreshProfile, signOut } = useAuth()
   const { faction } = useFactionTheme()
+  const field = useFirstFocus(true)
   const [name, setName] = useState('')
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -50,6 +52,7 @@ function NameForm() {
         )}
       />
       <TextInput
+        ref={field}
         accessibilityLabel={tr('Your name')}
         placeholder={tr('Your name')}
         placeholderTextColor={Palette.textMuted}
@@ -59,7 +62,6 @@ function NameForm() {
           setError(null)
         }}
         maxLength={DISPLAY_NAME_MAX}
-        autoFocus
         autoCapitalize="words"
         returnKeyType="done"
         onSubmitEditing={save}

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
-import { Animated, StyleSheet, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
+import { FadingView } from '@/platform/FadingView'
 import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
-import { nativeDriver } from '@/platform/nativeDriver'
 import { takeBack } from './backStack'
 
 export const FADE_MS = 200
@@ -61,18 +61,9 @@ export function FadingLayer(props: LayerProps) {
 }
 
 function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
-  const [opacity] = useState(() => new Animated.Value(0))
   const layer = useRef<View>(null)
   const held = useRef(children)
   if (visible) held.current = children
-
-  useEffect(() => {
-    Animated.timing(opacity, {
-      toValue: visible ? 1 : 0,
-      duration: FADE_MS,
-      useNativeDriver: nativeDriver,
-    }).start()
-  }, [opacity, visible])
 
   const cover = use(CoverContext)
   const close = useRef(onRequestClose)
@@ -90,7 +81,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   }, [visible, cover])
 
   return (
-    <Animated.View style={[styles.layer, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}>
+    <FadingView visible={visible} fadeMs={FADE_MS} style={styles.layer}>
       <View
         ref={layer}
         accessibilityViewIsModal
@@ -103,7 +94,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
           <OverlayLeavingContext value={!visible}>{held.current}</OverlayLeavingContext>
         </PageTopContext>
       </View>
-    </Animated.View>
+    </FadingView>
   )
 }
 

@@ -9,6 +9,7 @@ import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/token
 import { Icon } from './Icon'
 import { Text } from './Text'
 import { useTypedFont } from './TextField'
+import { useFirstFocus } from './useFirstFocus'
 
 interface SearchFieldProps {
   value: string
@@ -24,6 +25,7 @@ interface SearchFieldProps {
 export function SearchField(props: SearchFieldProps) {
   const { value, onChangeText, placeholder, hint, accentColor, accessibilityLabel, autoFocus } = props
   const { faction } = useFactionTheme()
+  const field = useFirstFocus(autoFocus)
   const font = useTypedFont([styles.input, noFocusRing])
   const typed = value.trim() !== ''
   const border = hexToRgba(accentColor ?? faction.accent, typed ? 0.55 : 0.3)
@@ -44,12 +46,12 @@ export function SearchField(props: SearchFieldProps) {
           </View>
         ) : null}
         <TextInput
+          ref={field}
           accessibilityHint={placeholder}
           accessibilityLabel={accessibilityLabel ?? tr('Search')}
           allowFontScaling={false}
           autoCapitalize="none"
           autoCorrect={false}
-          autoFocus={autoFocus}
           onChangeText={onChangeText}
           returnKeyType="search"
           selectionColor={faction.accent}

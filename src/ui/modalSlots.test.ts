@@ -45,7 +45,7 @@ test('a window hidden while it waits never opens', () => {
   second.setVisible(false)
   first.dispose()
   vi.advanceTimersByTime(2000)
-  expect(second.hold).not.toHaveBeenCalled()
+  expect(second.hold).not.toHaveBeenCalledWith(true)
   expect(slots.open()).toBe(0)
 })
 

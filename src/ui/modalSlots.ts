@@ -38,6 +38,8 @@ export function createModalSlots(clock: Clock) {
     let visible = false
     let front = true
     let holding = false
+    // The draw that makes the window shows it already: the player would wait for a second one.
+    let isExpected = isFree()
     let cancelRetry: (() => void) | undefined
 
     function stopWaiting() {
@@ -72,11 +74,14 @@ export function createModalSlots(clock: Clock) {
 
     return {
       get holding() {
-        return holding
+        return holding || isExpected
       },
       setVisible(next) {
         visible = next
+        const wasExpected = isExpected
+        isExpected = false
         update()
+        if (wasExpected && !holding) onHold(false)
       },
       setFront(next) {
         front = next

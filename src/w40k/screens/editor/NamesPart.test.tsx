@@ -38,7 +38,7 @@ test('a name that is still being typed is kept when the app is left, and undoing
   )
   await act(async () => page.querySelector<HTMLElement>('[role=button]')?.click())
   const field = page.querySelector('input')!
-  expect(document.activeElement).toBe(field)
+  await vi.waitFor(() => expect(document.activeElement).toBe(field))
   await act(async () => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, ' Da Red Ladz ')
     field.dispatchEvent(new Event('input', { bubbles: true }))

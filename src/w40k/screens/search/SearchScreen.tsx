@@ -4,7 +4,6 @@ import { tr, trn } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { useOpened } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
@@ -33,7 +32,6 @@ const newSearch = (query: string): Search => ({ query, whole: new Set() })
 /** Finds units and rules in all armies of the edition. */
 export function SearchScreen() {
   const wayTo = useWayTo()
-  const opened = useOpened()
   const { edition } = useEdition()
   const own = useRosters(({ activeRoster }) => activeRoster?.factionId)
   const { search, ready } = useSearch(edition)
@@ -86,8 +84,6 @@ export function SearchScreen() {
         <View style={styles.head}>
           <Title />
           <SearchBox
-            // A field out of sight can't take the keyboard.
-            key={String(opened)}
             autoFocus
             sought={query}
             onSearch={(text) => setSearch(newSearch(text))}

@@ -5,6 +5,7 @@ import { tg } from '@/i18n/content'
 import { currentLanguage, tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
@@ -20,11 +21,11 @@ interface CardChoiceLineProps {
   row: SecondaryRow
   side: Side
   view: TrackerView
-  onChoose: () => void
+  wayToChoice: Way
 }
 
 /** What is picked for a card, for the card's opened row. */
-export function CardChoiceLine({ row, side, view, onChoose }: CardChoiceLineProps) {
+export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineProps) {
   const engine = useBattleEngine()
   const choice = secondaryInfo(row.name)?.choice
   const listed = choice?.from === 'owner' ? side : flip(side)
@@ -46,7 +47,7 @@ export function CardChoiceLine({ row, side, view, onChoose }: CardChoiceLineProp
           })}
         </Text>
       )
-    return mayChange ? <LinkButton label={tr('⚑ Choose {label}', { label })} onPress={onChoose} /> : null
+    return mayChange ? <LinkButton label={tr('⚑ Choose {label}', { label })} {...wayToChoice} /> : null
   }
   const units = choiceUnits[listed]
   const names =
@@ -78,7 +79,7 @@ export function CardChoiceLine({ row, side, view, onChoose }: CardChoiceLineProp
       {guards.map(({ id, badge, objective, guard }) => (
         <Text key={id}>{`${badge}. ${objective}: ${guard}`}</Text>
       ))}
-      {mayChange && <LinkButton small label={tr('Change')} onPress={onChoose} />}
+      {mayChange && <LinkButton small label={tr('Change')} {...wayToChoice} />}
     </View>
   )
 }

@@ -12,7 +12,7 @@ import { choicePrompt } from '@/w40k/battle/rules/choices/armyChoices'
 import { choiceState } from '@/w40k/battle/rules/choices/offeredChoices'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
-import { useFlowActions } from '../flow/TrackerFlow'
+import { useSheetWay } from '../flow/TrackerFlow'
 import { ownerOf } from './ArmyChoiceSheet'
 import { choiceId } from './armyChoicePart'
 
@@ -32,7 +32,7 @@ const ChoiceCard = memo(function ChoiceCard({
   view: TrackerView
 }) {
   useThemeRepaint()
-  const { open } = useFlowActions()
+  const wayTo = useSheetWay()
   const owner = useSession((session) => ownerOf(offered, session))
   const [isOpen, isPicked, windowsLeft, ...active] = useSession((session) => {
     const state = choiceState(session, offered)
@@ -72,7 +72,7 @@ const ChoiceCard = memo(function ChoiceCard({
           variant="outline"
           accentColor={accent}
           title={isPicked ? tr('Change') : tr('Choose')}
-          onPress={() => open({ kind: 'armyChoice', ...choiceId(offered) })}
+          {...wayTo({ kind: 'armyChoice', ...choiceId(offered) })}
         />
       )}
     </View>

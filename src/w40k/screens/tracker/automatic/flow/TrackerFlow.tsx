@@ -1,12 +1,15 @@
 import { createContext, type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { buildAhead } from '@/ui/buildAhead'
 import { usePageEffect } from '@/ui/pageOpening'
+import type { Way } from '@/ui/preparedPage'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderWishes } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
 import { createFlowStore, type FlowStore } from './flowStore'
 import { PARTS } from './parts'
+import type { TrackerSheet } from './sheets'
 
 const FlowContext = createContext<FlowStore | null>(null)
 
@@ -33,15 +36,28 @@ function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   return null
 }
 
-/** Opens and closes the sheets of the tracker, and changes what it keeps. */
-export function useFlowActions(): Pick<FlowStore, 'open' | 'close' | 'change'> {
+function useFlowStore(): FlowStore {
   const store = use(FlowContext)
-  if (!store) throw new Error('useFlowActions must be used within a TrackerFlow')
+  if (!store) throw new Error('The flow of the tracker must be used within a TrackerFlow')
   return store
 }
 
+/** Opens and closes the sheets of the tracker, and changes what it keeps. */
+export const useFlowActions = (): Pick<FlowStore, 'open' | 'close' | 'change'> => useFlowStore()
+
+/** Gives what a button of the page needs that opens a sheet. */
+export function useSheetWay(): (sheet: TrackerSheet) => Way {
+  const { data, open } = useFlowStore()
+  return (sheet) => ({
+    onPressIn: () =>
+      void buildAhead(
+        () => data.setState({ ahead: sheet }),
+        () => data.setState({ ahead: null }),
+      ),
+    onPress: () => open(sheet),
+  })
+}
+
 export function useFlow<T>(select: (flow: Flow) => T): T {
-  const store = use(FlowContext)
-  if (!store) throw new Error('useFlow must be used within a TrackerFlow')
-  return useStore(store.data, useShallow(select))
+  return useStore(useFlowStore().data, useShallow(select))
 }

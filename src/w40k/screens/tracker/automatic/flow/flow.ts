@@ -7,6 +7,8 @@ import type { TrackerSheet } from './sheets'
 /** What the tracker itself keeps while it is open; all that must outlive it is kept in the battle. */
 export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
+  /** Built out of sight, for a finger that rests on what opens it. */
+  ahead: TrackerSheet | null
   /** The row of the phase whose text is unfolded. */
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
@@ -21,6 +23,7 @@ export interface Flow extends ScoresFlow {
 
 export const START: Flow = {
   sheet: null,
+  ahead: null,
   openRow: null,
   lateAt: null,
   askedChoices: [],

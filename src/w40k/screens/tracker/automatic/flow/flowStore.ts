@@ -74,7 +74,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     /** Opened by the player, or by another sheet that gives way to it. */
     open(sheet: TrackerSheet) {
       stopWaiting()
-      data.setState({ sheet })
+      data.setState({ sheet, ahead: null })
     },
     close() {
       // In its place, the next sheet would take a tap that was meant for this one.

@@ -22,7 +22,7 @@ import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPan
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
 import { useSession } from '../../useSession'
 import { type TrackerView, useView } from '../../view'
-import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import { useFlow, useFlowActions, useSheetWay } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
 import { useArmies } from './ArmyRules'
 
@@ -135,7 +135,8 @@ const saysTheSame = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
 
 /** Opens and ends the recording of what was forgotten. */
 function MissedOne({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
-  const { open, change } = useFlowActions()
+  const { change } = useFlowActions()
+  const wayToMissed = useSheetWay()({ kind: 'missedStratagem' })
   const hasEarlier = useBattleEngine((engine) =>
     engine.earlierPositions.some(({ round }) => round === view.viewed),
   )
@@ -149,7 +150,7 @@ function MissedOne({ view, late }: { view: TrackerView; late: BattlePosition | u
           ? tr('Stop recording for {lateLabel}', { lateLabel: label })
           : tr('Choose a phase already played and record a stratagem used in it')
       }
-      onPress={() => (late ? change(() => ({ lateAt: null })) : open({ kind: 'missedStratagem' }))}
+      {...(late ? { onPress: () => change(() => ({ lateAt: null })) } : wayToMissed)}
       style={[styles.missed, late && styles.recording]}
     >
       <Icon name={late ? 'close' : 'edit'} size={15} color={late ? Palette.warning : Palette.textSecondary} />

@@ -8,27 +8,21 @@ import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useSession } from '../../useSession'
-import { useFlowActions } from '../flow/TrackerFlow'
+import { useSheetWay } from '../flow/TrackerFlow'
 import { newOrdersState } from './newOrders'
 
 /** The stratagem New Orders among what a side can use in its Command phase. */
 export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
-  const { open } = useFlowActions()
+  const wayTo = useSheetWay()
   const state = useSession(newOrdersState)
   if (!state) return null
   const used = state === 'used'
-  const use = () => open({ kind: 'newOrders' })
+  const way = wayTo({ kind: 'newOrders' })
   return (
     <View style={[styles.row, used && styles.used]}>
       <View style={[styles.bar, { backgroundColor: used ? Palette.textMuted : STRAT_TURN.your.tag }]} />
       {/* The button beside it is the one that is read out. */}
-      <Pressable
-        {...hold}
-        accessible={false}
-        tabIndex={-1}
-        onPress={used ? undefined : use}
-        style={styles.texts}
-      >
+      <Pressable {...hold} accessible={false} tabIndex={-1} {...(!used && way)} style={styles.texts}>
         <Text variant="subheading" tone={used ? 'muted' : undefined}>
           {tr('New Orders')}
         </Text>
@@ -50,7 +44,7 @@ export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
           size="sm"
           title={tr('USE')}
           accessibilityLabel={tr('Use {name}', { name: tr('New Orders') })}
-          onPress={use}
+          {...way}
         />
       )}
     </View>

@@ -20,7 +20,7 @@ import { FreePointsRow } from '../../scoring/FreePointsRow'
 import { useSideCards } from '../../scoring/useSideCards'
 import type { SteadySectionProps } from '../../steadySection'
 import { type TrackerView, useView } from '../../view'
-import { useFlowActions } from '../flow/TrackerFlow'
+import { useSheetWay } from '../flow/TrackerFlow'
 import { CardRow } from './CardRow'
 
 /** Both sides' secondary cards of the round that is looked at. */
@@ -77,7 +77,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
   const view = useView()
   const { sides, viewed, isPast } = view
   const { name, accent, bright } = sides[side]
-  const { open } = useFlowActions()
+  const wayTo = useSheetWay()
   const linked = useBattleEngine((engine) => engine.linked)
   const battle = useSideCards(side)
   const rows = roundSecondaries(battle, viewed, side)
@@ -116,7 +116,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
           />
         ))}
         {canRecordFixed && !isPast && heldBy(battle, side).length < FIXED_HAND_SIZE && (
-          <LinkButton small label={tr('+ ADD SECONDARY')} onPress={() => open({ kind: 'fixedPick' })} />
+          <LinkButton small label={tr('+ ADD SECONDARY')} {...wayTo({ kind: 'fixedPick' })} />
         )}
         {drawsByHand(battle, side) && !readOnly && (
           <LinkButton
@@ -126,7 +126,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
                 ? tr('+ ADD A CARD DRAWN IN ROUND {viewedRound}', { viewedRound: viewed })
                 : tr('+ CHOOSE DRAWN SECONDARIES')
             }
-            onPress={() => open({ kind: 'draw', side, ...(isPast && { earlierRound: viewed }) })}
+            {...wayTo({ kind: 'draw', side, ...(isPast && { earlierRound: viewed }) })}
           />
         )}
       </View>
