@@ -6,6 +6,7 @@ import { Chip } from '@/ui/Chip'
 import { isoDaysAgo, todayIso } from '@/ui/dates'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { DateSteps } from './DateSteps'
 
 interface DatePlayedProps {
@@ -15,20 +16,28 @@ interface DatePlayedProps {
 
 /** The day of a game that is over: stepped through, or picked from a calendar. */
 export function DatePlayed({ date, onChange }: DatePlayedProps) {
-  const [open, setOpen] = useState(false)
-  const close = () => setOpen(false)
+  const calendar = useSheetOf<'days'>()
   return (
     <>
-      <DateSteps date={date} latest={todayIso()} onChange={onChange} onOpen={() => setOpen(true)} />
-      <PickerSheet visible={open} onClose={close} eyebrow={tr('LOG BATTLE')} title={tr('Date Played')}>
-        <Days
-          date={date}
-          onChange={(day) => {
-            onChange(day)
-            close()
-          }}
-        />
-      </PickerSheet>
+      <DateSteps date={date} latest={todayIso()} onChange={onChange} wayToCalendar={calendar.way('days')} />
+      <SheetHost of={calendar}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={calendar.close}
+            eyebrow={tr('LOG BATTLE')}
+            title={tr('Date Played')}
+          >
+            <Days
+              date={date}
+              onChange={(day) => {
+                onChange(day)
+                calendar.close()
+              }}
+            />
+          </PickerSheet>
+        )}
+      </SheetHost>
     </>
   )
 }

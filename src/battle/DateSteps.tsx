@@ -5,6 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { shiftDate } from '@/ui/dates'
 import { IconButton } from '@/ui/IconButton'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { formatBattleDate } from './battleDate'
 
@@ -13,12 +14,11 @@ interface DateStepsProps {
   onChange: (date: string) => void
   /** No later day can be reached. */
   latest?: string
-  /** Opens a calendar. */
-  onOpen?: () => void
+  wayToCalendar?: Way
 }
 
 /** A date that moves by a day. */
-export function DateSteps({ date, onChange, latest, onOpen }: DateStepsProps) {
+export function DateSteps({ date, onChange, latest, wayToCalendar }: DateStepsProps) {
   useThemeRepaint()
   const shown = formatBattleDate(date)
   const isLatest = latest !== undefined && date >= latest
@@ -32,14 +32,14 @@ export function DateSteps({ date, onChange, latest, onOpen }: DateStepsProps) {
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={
-          onOpen ? tr('Date played, {date}. Pick another day.', { date: shown }) : undefined
+          wayToCalendar ? tr('Date played, {date}. Pick another day.', { date: shown }) : undefined
         }
-        disabled={!onOpen}
-        onPress={onOpen}
+        disabled={!wayToCalendar}
+        {...wayToCalendar}
         style={styles.date}
       >
         <Text variant="subheading">{shown}</Text>
-        {onOpen && (
+        {wayToCalendar && (
           <Text variant="caption" tone="muted">
             {tr('Tap to pick a day')}
           </Text>

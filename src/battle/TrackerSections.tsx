@@ -25,6 +25,7 @@ import {
 import { theirTurnOrderKey, trackerOrder, useLayoutLock, useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
 import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import type { Side } from './sides'
 
 /** For whose turn an order is kept. */
@@ -41,6 +42,8 @@ interface TrackerSection<View> {
   Body: ComponentType<SectionProps<View>>
 }
 
+type ArrangeSheetProps = ComponentProps<typeof ArrangeSheet>
+
 interface TrackerSectionsProps<Key extends string, View> {
   /** Under which the preferences keep the player's order. */
   tracker: string
@@ -52,7 +55,7 @@ interface TrackerSectionsProps<Key extends string, View> {
   waiting?: readonly Key[]
   /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
   turn?: Side
-  switches?: ComponentProps<typeof ArrangeSheet>['switches']
+  switches?: ArrangeSheetProps['switches']
   view: View
   /** For turning off the scrolling around them. */
   onDragging?: (dragging: boolean) => void
@@ -69,7 +72,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const [layoutLocked] = useLayoutLock()
   const [split, setSplit] = useTurnLayouts(tracker)
   const page: Layout = turn === 'opponent' ? 'theirs' : 'mine'
-  const [arranging, setArranging] = useState<Layout>()
+  const arranging = useSheetOf<'sections'>()
 
   /** The order of a turn, and how a change of it is kept. */
   const layoutOf = (layout: Layout) => {
@@ -81,7 +84,6 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
     }
   }
   const { arrangement, save } = layoutOf(page)
-  const edited = layoutOf(arranging ?? page)
   const present = keys.filter((key) => sections[key] && !absent.includes(key))
   const arranged = shownKeys(arrangement) as Key[]
   const shown = arranged.filter((key) => present.includes(key))
@@ -111,35 +113,60 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
         roomy
         align="center"
         label={tr('Show or Hide Sections')}
-        onPress={() => setArranging(page)}
+        {...arranging.way('sections')}
       />
-      <ArrangeSheet
-        open={arranging !== undefined}
-        onClose={() => setArranging(undefined)}
-        eyebrow={tr('BATTLE')}
-        title={tr('Show or Hide Sections')}
-        caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
-        rows={Object.fromEntries(
-          present.map((key) => [key, { key, title: tr(sections[key]?.title ?? key) }]),
+      <SheetHost of={arranging}>
+        {(_, isOpen) => (
+          <SectionsSheet
+            open={isOpen}
+            onClose={arranging.close}
+            rows={Object.fromEntries(
+              present.map((key) => [key, { key, title: tr(sections[key]?.title ?? key) }]),
+            )}
+            keys={keys}
+            page={page}
+            layoutOf={layoutOf}
+            turns={turn && { split, onSplit: setSplit }}
+            switches={switches}
+            accent={accent}
+          />
         )}
-        keys={keys}
-        arrangement={edited.arrangement}
-        onChange={edited.save}
-        turns={
-          turn && {
-            split,
-            editing: arranging ?? page,
-            onEditing: setArranging,
-            onSplit: (on) => {
-              setSplit(on)
-              setArranging(on ? page : 'mine')
-            },
-          }
-        }
-        switches={switches}
-        accent={accent}
-      />
+      </SheetHost>
     </>
+  )
+}
+
+interface SectionsSheetProps
+  extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
+  /** The order that the page shows, with which the sheet begins. */
+  page: Layout
+  layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
+  turns?: { split: boolean; onSplit: (split: boolean) => void }
+}
+
+function SectionsSheet({ page, layoutOf, turns, ...sheet }: SectionsSheetProps) {
+  const [editing, setEditing] = useState(page)
+  const { arrangement, save } = layoutOf(editing)
+  return (
+    <ArrangeSheet
+      {...sheet}
+      eyebrow={tr('BATTLE')}
+      title={tr('Show or Hide Sections')}
+      caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
+      arrangement={arrangement}
+      onChange={save}
+      turns={
+        turns && {
+          split: turns.split,
+          editing,
+          onEditing: setEditing,
+          onSplit: (on) => {
+            turns.onSplit(on)
+            setEditing(on ? page : 'mine')
+          },
+        }
+      }
+    />
   )
 }
 

@@ -8,6 +8,7 @@ import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { SearchField } from '@/ui/SearchField'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { setAlsoAs } from './edits'
@@ -25,7 +26,7 @@ interface AlsoAsPanelProps {
 /** As which other datasheets the same models can be fielded. */
 export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const edit = useEditCollection()
-  const [choosing, setChoosing] = useState(false)
+  const sheet = useSheetOf<'datasheets'>()
   const { factionId, unitId, alsoAs = [] } = entry
   const faction = shelfFaction(factionId)
   const unit = game.unit(faction, unitId)
@@ -48,7 +49,7 @@ export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
             />
           )
         })}
-        <Chip small on={false} icon="plus" label={tr('Add datasheet')} onPress={() => setChoosing(true)} />
+        <Chip small on={false} icon="plus" label={tr('Add datasheet')} {...sheet.way('datasheets')} />
       </View>
       {!alsoAs.length && (
         <Text variant="caption" tone="muted">
@@ -57,24 +58,28 @@ export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
           )}
         </Text>
       )}
-      <PickerSheet
-        visible={choosing}
-        eyebrow={tr('Also fields as')}
-        title={tg(nameOf(entry, unit))}
-        accent={accent}
-        onClose={() => setChoosing(false)}
-      >
-        <Options
-          game={game}
-          faction={faction}
-          taken={[unit?.id ?? unitId, ...alsoAs]}
-          accent={accent}
-          onPick={(id) => {
-            change([...alsoAs, id])
-            setChoosing(false)
-          }}
-        />
-      </PickerSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            eyebrow={tr('Also fields as')}
+            title={tg(nameOf(entry, unit))}
+            accent={accent}
+            onClose={sheet.close}
+          >
+            <Options
+              game={game}
+              faction={faction}
+              taken={[unit?.id ?? unitId, ...alsoAs]}
+              accent={accent}
+              onPick={(id) => {
+                change([...alsoAs, id])
+                sheet.close()
+              }}
+            />
+          </PickerSheet>
+        )}
+      </SheetHost>
     </Labelled>
   )
 }

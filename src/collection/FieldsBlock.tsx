@@ -8,6 +8,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Icon } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 /** Units of one datasheet and size that the models on a shelf put on the table. */
@@ -33,12 +34,13 @@ interface FieldsBlockProps {
   onPaintedOnly: (on: boolean) => void
   /** What the button at the end begins. */
   start: string
-  onStart: () => void
+  wayToStart: Way
 }
 
 /** Tells how many points of models a shelf can field, and which units. */
 export const FieldsBlock = memo(function FieldsBlock(props: FieldsBlockProps) {
-  const { lines, points, count, accent, open, onToggle, paintedOnly, onPaintedOnly, start, onStart } = props
+  const { lines, points, count, accent, open, onToggle, paintedOnly, onPaintedOnly, start, wayToStart } =
+    props
   useThemeRepaint()
   return (
     <View style={styles.frame}>
@@ -87,7 +89,7 @@ export const FieldsBlock = memo(function FieldsBlock(props: FieldsBlockProps) {
             </View>
           ))}
           {lines.length ? (
-            <AccentButton fullWidth variant="outline" title={start} accentColor={accent} onPress={onStart} />
+            <AccentButton fullWidth variant="outline" title={start} accentColor={accent} {...wayToStart} />
           ) : (
             <Text variant="caption" tone="muted">
               {tr('Nothing on this shelf is marked painted yet.')}

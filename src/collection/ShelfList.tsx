@@ -8,6 +8,7 @@ import { WISHLIST_SECTION } from '@/prefs/sectionOrder'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { PageList } from '@/ui/ListScreen'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
 import { EntryRow } from './EntryRow'
@@ -51,7 +52,7 @@ interface ShelfListProps {
   onPaintedOnly: (on: boolean) => void
   /** What the button under a shelf's units begins. */
   start: string
-  onStart: (shelf: string) => void
+  wayToStart: (shelf: string) => Way
   /** Stands at the end of a shelf. */
   tools?: (group: ShelfGroup) => ReactElement
   /** Asks for another shelf of the faction. */
@@ -71,7 +72,8 @@ const NONE: ReadonlySet<string> = new Set()
 
 /** All shelves of a game with their units, of which only the visible ones are drawn. */
 export function ShelfList(props: ShelfListProps) {
-  const { game, shelves, sections, fields, paintedOnly, onPaintedOnly, start, onStart, tools, onMove } = props
+  const { game, shelves, sections, fields, paintedOnly, onPaintedOnly, start, wayToStart, tools, onMove } =
+    props
   const { groups, ofFaction, wishes } = shelves
   const { isOpen, toggle } = useCollapsedGroups()
   const [openEntries, setOpenEntries] = useState(NONE)
@@ -141,7 +143,7 @@ export function ShelfList(props: ShelfListProps) {
               paintedOnly={paintedOnly}
               onPaintedOnly={onPaintedOnly}
               start={start}
-              onStart={() => onStart(row.group.shelf)}
+              wayToStart={wayToStart(row.group.shelf)}
             />
           )
         case 'entry':
@@ -159,7 +161,7 @@ export function ShelfList(props: ShelfListProps) {
           return <View key={row.key}>{tools?.(row.group)}</View>
       }
     },
-    [game, paintedOnly, onPaintedOnly, start, onStart, tools, onMove, toggle, toggleEntry],
+    [game, paintedOnly, onPaintedOnly, start, wayToStart, tools, onMove, toggle, toggleEntry],
   )
   return (
     <PageList belowHeader rows={rows} renderRow={renderRow} keyOf={keyOf} typeOf={typeOf} head={props.head} />

@@ -17,22 +17,22 @@ export interface Framing {
 }
 
 interface PhotoBandSheetProps {
-  /** The picture to be moved; the sheet is closed without one. */
-  framing: Framing | undefined
+  /** The picture to be moved. */
+  framing: Framing
   onDone: (band: number) => void
   onCancel: () => void
 }
 
 /** The player moves a picture until the part that they want shows in the banner. */
-export function PhotoBandSheet({ framing, onDone, onCancel }: PhotoBandSheetProps) {
+export function PhotoBandSheet({ visible, ...props }: PhotoBandSheetProps & { visible: boolean }) {
   return (
-    <Dialog visible={framing !== undefined} onClose={onCancel} testID="photo-band">
+    <Dialog visible={visible} onClose={props.onCancel} testID="photo-band">
       <SheetHeader
         eyebrow={tr('BANNER PHOTO')}
         title={tr('Choose The Band')}
         caption={tr('Drag the picture until the band shows what you want.')}
       />
-      {framing && <Band key={framing.uri} framing={framing} onDone={onDone} onCancel={onCancel} />}
+      <Band {...props} />
     </Dialog>
   )
 }
@@ -42,7 +42,7 @@ const ASPECT = BANNER_ASPECT[0] / BANNER_ASPECT[1]
 const BESIDE = 230
 const LEAST_HEIGHT = 80
 
-function Band({ framing, onDone, onCancel }: PhotoBandSheetProps & { framing: Framing }) {
+function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
   const { uri, width, height } = framing
   const [band, setBand] = useState(framing.band ?? 0.5)
   const { size, onLayout } = useSize()

@@ -6,6 +6,8 @@ import { pickPhoto } from '@/platform/photoPicker'
 import { NoPictureError } from '@/platform/pickedPhoto'
 import { confirm } from '@/ui/confirm'
 import { BANNER_ASPECT, needsBand } from '@/ui/coverFit'
+import type { Way } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
 import { type Framing, PhotoBandSheet } from './PhotoBandSheet'
 import { PhotoViewer } from './PhotoViewer'
@@ -26,7 +28,13 @@ export interface PhotoChooserProps {
 
 interface ChooserProps extends PhotoChooserProps {
   /** What opens the picture, or lets the player choose the first one. */
-  children: (press: () => void, hasPhoto: boolean) => ReactNode
+  children: (way: Way, hasPhoto: boolean) => ReactNode
+}
+
+/** A picture of which a part is being chosen. */
+interface Framed extends Framing {
+  key: string
+  isNew: boolean
 }
 
 /** All that a player does with the picture of one thing; nothing where no pictures are kept. */
@@ -37,13 +45,11 @@ export function PhotoChooser(props: ChooserProps) {
 
 function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps & { photos: Photos }) {
   const photo = useStoreOfPage(photos.data, (state) => photos.resolve(photoKey, state))
-  const [isOpen, setOpen] = useState(false)
+  const viewer = useSheetOf<'photo'>()
+  const framer = useSheetOf<Framed>()
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
-  const [framing, setFraming] = useState<Framing & { key: string; isNew: boolean }>()
   const syncOn = useStore(photos.sync.data, ({ enabled }) => enabled)
-  /** The sheets are there from the first use on: a page can have many of these buttons. */
-  const [isUsed, setUsed] = useState(false)
   const target = photo?.key ?? sheetKeyOf(photoKey)
   const ownCopy = isCopyKey(target)
 
@@ -59,7 +65,7 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
           : error instanceof NoPictureError
             ? tr('That image could not be loaded. Try another one.')
             : tr('This device could not save the photo. Free some space and try again.')
-      if (isOpen) setProblem(message)
+      if (viewer.get().isOpen) setProblem(message)
       else confirm({ eyebrow: tr('UNIT PHOTO'), title: tr('No Photo Added'), message })
     }
     setBusy(false)
@@ -72,45 +78,37 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
       const picked = await pickPhoto({ aspect: isBanner ? BANNER_ASPECT : SQUARE, quality: QUALITY })
       if (!picked) return
       const { uri, width, height } = picked
-      if (isBanner && needsBand(width, height)) setFraming({ ...picked, key, isNew: true })
+      if (isBanner && needsBand(width, height)) framer.way({ ...picked, key, isNew: true }).onPress()
       else await photos.put(key, uri, { width, height, unitName: title })
-      setOpen(false)
+      viewer.close()
     })
   }
 
-  async function frame(band: number): Promise<void> {
-    setFraming(undefined)
-    if (!framing) return
-    const { key, uri, width, height, isNew } = framing
+  async function frame({ key, uri, width, height, isNew }: Framed, band: number): Promise<void> {
+    framer.close()
     await attempt(() =>
       isNew ? photos.put(key, uri, { width, height, unitName: title, band }) : photos.setBand(key, band),
     )
-  }
-
-  function press(): void {
-    setUsed(true)
-    if (photo) setOpen(true)
-    else void choose(target)
   }
 
   const address = photo && photos.originalOf(photo)
   const reframe =
     photo && address && isBannerKey(target) && needsBand(photo.width, photo.height)
       ? () => {
-          setOpen(false)
+          viewer.close()
           const { width, height, band } = photo
-          setFraming({ uri: address, width, height, band, key: target, isNew: false })
+          framer.way({ uri: address, width, height, band, key: target, isNew: false }).onPress()
         }
       : undefined
   const forThisCopy = isCopyKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
   return (
     <>
-      {children(press, photo !== undefined)}
-      {isUsed && (
-        <>
+      {children(photo ? viewer.way('photo') : { onPress: () => void choose(target) }, photo !== undefined)}
+      <SheetHost of={viewer}>
+        {(_, isOpen) => (
           <PhotoViewer
             visible={isOpen && photo !== undefined}
-            onClose={() => setOpen(false)}
+            onClose={viewer.close}
             uri={address}
             bytes={photo?.bytes}
             title={title}
@@ -123,17 +121,22 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
             onForThisCopy={forThisCopy}
             onReframe={reframe}
             onRemove={() => {
-              setOpen(false)
+              viewer.close()
               void photos.remove(target)
             }}
           />
+        )}
+      </SheetHost>
+      <SheetHost of={framer}>
+        {(framed, isOpen) => (
           <PhotoBandSheet
-            framing={framing}
-            onDone={(band) => void frame(band)}
-            onCancel={() => setFraming(undefined)}
+            visible={isOpen}
+            framing={framed}
+            onDone={(band) => void frame(framed, band)}
+            onCancel={framer.close}
           />
-        </>
-      )}
+        )}
+      </SheetHost>
     </>
   )
 }

@@ -38,7 +38,7 @@ const LEAST_HEIGHT = 160
 
 /** Shows one of the player's own pictures, with all that can be done with it. */
 export function PhotoViewer(props: PhotoViewerProps) {
-  const { visible, onClose, uri, bytes, title, busy, ownCopy, onForThisCopy } = props
+  const { visible, onClose, uri, bytes, title, ownCopy, onForThisCopy } = props
   const { accentBright } = useFactionTheme().faction
   const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
   return (
@@ -84,7 +84,7 @@ export function PhotoViewer(props: PhotoViewerProps) {
         </View>
       </ScrollView>
       <Notice text={props.problem} tone="danger" />
-      <Actions key={`${visible}`} {...props} busy={busy} />
+      <Actions {...props} />
     </Dialog>
   )
 }

@@ -17,14 +17,14 @@ export function AddPhotoButton(props: PhotoChooserProps) {
   const accent = accentOnPage(faction.accent)
   return (
     <PhotoChooser {...props}>
-      {(press, hasPhoto) => (
+      {(way, hasPhoto) => (
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={
             hasPhoto ? tr('Change your photo of this model') : tr('Add your photo of this model')
           }
           hitSlop={8}
-          onPress={press}
+          {...way}
           style={({ pressed }) => [
             styles.add,
             { borderColor: hexToRgba(accent, 0.4) },
@@ -50,9 +50,7 @@ interface BannerPhotoButtonProps extends PhotoChooserProps {
 /** At the right end of a page's banner, for the picture that the banner shows. */
 export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButtonProps) => (
   <PhotoChooser {...chooser}>
-    {(press, hasPhoto) => (
-      <BannerButton icon="camera" label={label(hasPhoto)} onArt={onArt} onPress={press} />
-    )}
+    {(way, hasPhoto) => <BannerButton icon="camera" label={label(hasPhoto)} onArt={onArt} {...way} />}
   </PhotoChooser>
 )
 
@@ -62,12 +60,12 @@ export const artLabel = (name: string) => (hasPhoto: boolean) =>
 /** In the corner of a banner among others. */
 export const ArtButton = ({ artKey, title, tint, tintBright, onArt }: ArtButtonProps) => (
   <PhotoChooser photoKey={artKey} title={title}>
-    {(press, hasPhoto) => (
+    {(way, hasPhoto) => (
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={artLabel(title)(hasPhoto)}
         hitSlop={10}
-        onPress={press}
+        {...way}
         style={({ pressed }) => [
           styles.art,
           { borderColor: hexToRgba(tint, 0.65) },

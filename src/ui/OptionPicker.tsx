@@ -11,6 +11,7 @@ import { IconButton } from './IconButton'
 import { RowList } from './ListScreen'
 import { Overlay } from './Overlay'
 import { type PickerProps, PickerRow, PickerSheet } from './PickerSheet'
+import type { Way } from './preparedPage'
 import { SearchBox } from './SearchField'
 import { SheetHeader } from './SheetHeader'
 import { useScrollInSheet } from './SwipeSheet'
@@ -39,7 +40,7 @@ interface OptionPickerProps extends PickerProps {
   several?: boolean
   onPick: (key: string) => void
   /** A button of each row that tells more about it. */
-  info?: { label: (name: string) => string; onPress: (key: string) => void }
+  info?: { label: (name: string) => string; way: (key: string) => Way }
 }
 
 /** A sheet that asks for one of the options, or for several. */
@@ -139,7 +140,7 @@ const OptionRow = memo(function OptionRow({ option, accent, chosen, onPick, info
   return (
     <View style={styles.withInfo}>
       <View style={styles.grow}>{row}</View>
-      <IconButton icon="datasheets" label={info.label(name)} onPress={() => info.onPress(key)} />
+      <IconButton icon="datasheets" label={info.label(name)} {...info.way(key)} />
     </View>
   )
 })

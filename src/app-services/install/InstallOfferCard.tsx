@@ -6,8 +6,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { HowTo } from './HowTo'
-import { groupOf, install, offerText, useInstallOffer } from './offer'
+import { Installer } from './Installer'
+import { groupOf, offerText, useInstallOffer } from './offer'
 
 const KEY = 'quorvel.prefs.installOfferDismissed'
 
@@ -16,7 +16,6 @@ export function InstallOfferCard() {
   const offer = useInstallOffer()
   const group = groupOf(offer)
   const [dismissed, setDismissed] = useState<string>()
-  const [open, setOpen] = useState(false)
   const isOffered = offer.kind !== 'none'
 
   useEffect(() => {
@@ -39,20 +38,11 @@ export function InstallOfferCard() {
     <Panel accent title={tr('Install Quorvel')}>
       <View style={rowStyles.roomy}>
         <Text>{offerText(offer)}</Text>
-        <AccentButton
-          fullWidth
-          title={tr('Install App')}
-          onPress={() =>
-            void install(offer, () => setOpen(true)).then((result) => result === 'accepted' && dismiss())
-          }
-        />
+        <Installer offer={offer} onInstalled={dismiss}>
+          {(way) => <AccentButton fullWidth title={tr('Install App')} {...way} />}
+        </Installer>
         <AccentButton fullWidth variant="ghost" title={tr('Not now')} onPress={dismiss} />
       </View>
-      <HowTo
-        kind={offer.kind === 'android' ? 'android' : 'ios'}
-        visible={open}
-        onClose={() => setOpen(false)}
-      />
     </Panel>
   )
 }

@@ -26,17 +26,9 @@ export function rowCaption(offer: InstallOffer): string {
   return isGooglePlay(offer) ? tr('From Google Play') : tr('From the App Store')
 }
 
-/** Installs the app, or tells how. Gives "accepted" once the player has installed it. */
-export async function install(offer: InstallOffer, openHowTo: () => void): Promise<string> {
-  switch (offer.kind) {
-    case 'store':
-      if (offer.url) await openLink(offer.url)
-      return 'store'
-    case 'ios':
-    case 'android':
-      openHowTo()
-      return 'unavailable'
-    default:
-      return offer.prompt()
-  }
+/** Gives "accepted" once the player has installed the app. */
+export async function install({ kind, url, prompt }: InstallOffer): Promise<string> {
+  if (kind !== 'store') return prompt()
+  if (url) await openLink(url)
+  return 'store'
 }

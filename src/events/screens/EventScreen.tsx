@@ -17,8 +17,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { CampaignPanels } from './CampaignPanels'
@@ -84,22 +86,31 @@ function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEvent
 
 function Page() {
   const { event, me, reload } = useEvent()
-  const [target, setTarget] = useState<ReportTarget>()
+  const reporting = useSheetOf<ReportTarget>()
   const [sent, setSent] = useState<string>()
-  const report = (next: ReportTarget) => {
-    setSent(undefined)
-    setTarget(next)
+  const wayToReport = (target: ReportTarget): Way => {
+    const way = reporting.way(target)
+    const onPress = () => {
+      setSent(undefined)
+      way.onPress()
+    }
+    return { ...way, onPress }
   }
   const sheet = me && (
-    <HandReportSheet
-      me={me}
-      target={target}
-      onClose={() => setTarget(undefined)}
-      onSent={(text) => {
-        setSent(text)
-        void reload()
-      }}
-    />
+    <SheetHost of={reporting}>
+      {(target, isOpen) => (
+        <HandReportSheet
+          me={me}
+          target={target}
+          visible={isOpen}
+          onClose={reporting.close}
+          onSent={(text) => {
+            setSent(text)
+            void reload()
+          }}
+        />
+      )}
+    </SheetHost>
   )
   return (
     <Screen overlays={sheet}>
@@ -107,13 +118,13 @@ function Page() {
       <Head />
       <OrganizerPanel />
       <JoinPanels />
-      <MyGameCard sent={sent} onReport={() => report('new')} />
+      <MyGameCard sent={sent} wayToReport={wayToReport('new')} />
       <ResultNotices />
       <TeamPanel />
       <ChampionPanel />
       <LeaguePanels />
       <RoundPanels />
-      <GamesPanel onCorrect={report} />
+      <GamesPanel wayToCorrect={wayToReport} />
       <Standings />
       <CampaignPanels />
       <PlayersPanel />

@@ -20,17 +20,15 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
-import { usePageEffect } from '@/ui/pageOpening'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
 export type ReportTarget = Pairing | 'new'
 
-interface HandReportSheetProps {
+interface HandReportSheetProps extends PickerProps {
   me: EventPlayer
-  /** Nothing while the sheet is closed. */
-  target: ReportTarget | undefined
-  onClose: () => void
+  target: ReportTarget
   /** Takes what to say once the report went through. */
   onSent: (text: string) => void
 }
@@ -43,12 +41,10 @@ interface ReportForm {
   key: string
 }
 
-const EMPTY: ReportForm = { opponent: null, mine: '', theirs: '', key: '' }
-
 /** A correction begins with what the player reported, else with what is recorded. */
-function firstForm(target: ReportTarget | undefined, player: string): ReportForm {
-  const form = { ...EMPTY, key: `hand-${genId()}` }
-  if (!target || target === 'new') return form
+function firstForm(target: ReportTarget, player: string): ReportForm {
+  const form = { opponent: null, mine: '', theirs: '', key: `hand-${genId()}` }
+  if (target === 'new') return form
   const { p1, p1Score, p2Score } = target
   const recorded = p1 === player ? [p1Score, p2Score] : [p2Score, p1Score]
   const own = reportBy(target, player, 'mine')
@@ -64,22 +60,15 @@ function firstForm(target: ReportTarget | undefined, player: string): ReportForm
 const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typed) === undefined
 
 /** Reports a game that was not tracked, or corrects what was reported. */
-export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheetProps) {
+export function HandReportSheet({ me, target, visible, onClose, onSent }: HandReportSheetProps) {
   const { event, players, pairings, nameOf } = useEvent()
   const corrected = target === 'new' ? undefined : target
-  const [form, setForm] = useState(EMPTY)
+  const [form, setForm] = useState(() => firstForm(target, me.id))
   const [sending, setSending] = useState(false)
   const [problem, setProblem] = useState<string>()
-  const opening = target === 'new' ? target : target?.id
-  const opened = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is typed stays when the event is read again
-  usePageEffect(() => {
-    opened.current += 1
-    if (!target) return
-    setForm(firstForm(target, me.id))
-    setProblem(undefined)
-    setSending(false)
-  }, [opening, me.id])
+  /** Closed meanwhile, it must not close the next one once its report is through. */
+  const isOpen = useRef(visible)
+  isOpen.current = visible
   const change = (patch: Partial<ReportForm>) => setForm((before) => ({ ...before, ...patch }))
 
   const { opponent, key } = form
@@ -95,7 +84,6 @@ export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheet
 
   const send = async () => {
     if (!opponent || !scores || effect === 'ruled' || sending) return
-    const sheet = opened.current
     setSending(true)
     setProblem(undefined)
     const answer = await reportGameByHand({
@@ -107,9 +95,8 @@ export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheet
       target: corrected && game,
       key,
     })
-    const stillOpen = sheet === opened.current
     if (answer.error === null) onSent(handReportDone(answer.effect, name))
-    if (!stillOpen) return
+    if (!isOpen.current) return
     setSending(false)
     if (answer.error === null) onClose()
     else setProblem(answer.error)
@@ -117,7 +104,7 @@ export function HandReportSheet({ me, target, onClose, onSent }: HandReportSheet
   const title = corrected ? tr('Send Correction') : tr('Report Result')
   return (
     <CrusadeSheet
-      visible={target !== undefined}
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('EVENT')}
       icon="laurel"

@@ -1,5 +1,4 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
 import { View } from 'react-native'
 import { mayBePaired } from '@/events/champion'
 import { isRunning } from '@/events/entryRules'
@@ -18,6 +17,9 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
+import type { Way } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { armyOfList } from './armyOfList'
 import { ColourBar } from './ColourBar'
@@ -27,11 +29,11 @@ import { type EventList, useEventGame, useLists } from './game'
 interface MyGameCardProps {
   /** What came of the last report. */
   sent: string | undefined
-  onReport: () => void
+  wayToReport: Way
 }
 
 /** The reader's own place in the event: their game, or their entry until there is one. */
-export function MyGameCard({ sent, onReport }: MyGameCardProps) {
+export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   const { event, pairings, me, isOpen } = useEvent()
   if (!me) return null
   const game = currentGameFor(event.pairing, pairings, me.id)
@@ -48,9 +50,7 @@ export function MyGameCard({ sent, onReport }: MyGameCardProps) {
       ) : (
         <Registered me={me} />
       )}
-      {reports && (
-        <AccentButton fullWidth variant="outline" title={tr('Report a Result')} onPress={onReport} />
-      )}
+      {reports && <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport} />}
       <Notice tone="success" text={sent} />
     </FormPanel>
   )
@@ -125,9 +125,9 @@ function Registered({ me }: { me: EventPlayer }) {
   const { event, pairings, isOpen } = useEvent()
   const { armyName } = me
   const { busy, problem, run } = useEventAction()
-  const [choosing, setChoosing] = useState(false)
+  const lists = useSheetOf<'lists'>()
   const choose = (list: EventList) => {
-    setChoosing(false)
+    lists.close()
     void run(() => updatePlayer(me.id, armyOfList(list)))
   }
   const held = listsLockedFor(event) && armyName !== undefined
@@ -168,21 +168,21 @@ function Registered({ me }: { me: EventPlayer }) {
             variant="outline"
             title={armyName ? tr('Change My List') : tr('Choose My List')}
             disabled={busy}
-            onPress={() => setChoosing(true)}
+            {...lists.way('lists')}
           />
         )
       )}
       <Notice tone="danger" text={problem} />
       {plays && <TrackButton />}
-      <ListSheet visible={choosing} me={me} onClose={() => setChoosing(false)} onChoose={choose} />
+      <SheetHost of={lists}>
+        {(_, isOpen) => <ListSheet me={me} visible={isOpen} onClose={lists.close} onChoose={choose} />}
+      </SheetHost>
     </>
   )
 }
 
-interface ListSheetProps {
-  visible: boolean
+interface ListSheetProps extends PickerProps {
   me: EventPlayer
-  onClose: () => void
   onChoose: (list: EventList) => void
 }
 

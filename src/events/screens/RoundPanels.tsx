@@ -7,6 +7,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 import { eventDay } from './eventTexts'
@@ -74,7 +75,7 @@ function RoundState({ game }: { game: Pairing }) {
 }
 
 /** The games that players logged themselves, the newest first. */
-export function GamesPanel({ onCorrect }: { onCorrect: (game: Pairing) => void }) {
+export function GamesPanel({ wayToCorrect }: { wayToCorrect: (game: Pairing) => Way }) {
   const { event, pairings, isOpen, me, runs, nameOf } = useEvent()
   const isMine = useIsMine()
   const games = isOpen ? gamesNewestFirst(pairings) : []
@@ -102,7 +103,7 @@ export function GamesPanel({ onCorrect }: { onCorrect: (game: Pairing) => void }
                   accessibilityLabel={tr('Correct your result against {name}', {
                     name: nameOf(opponentIn(game, me.id)),
                   })}
-                  onPress={() => onCorrect(game)}
+                  {...wayToCorrect(game)}
                 />
               )}
             </View>

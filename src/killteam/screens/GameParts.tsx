@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
@@ -9,6 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
 import { ktTeam } from '../data/teams'
@@ -32,7 +33,7 @@ interface OpponentPanelProps {
 }
 
 export function OpponentPanel({ opponent, onChange, children }: OpponentPanelProps) {
-  const [picking, setPicking] = useState(false)
+  const teams = useSheetOf<'all'>()
   const team = ktTeam(opponent.teamId)
   return (
     <Panel title={tr('Opponent')}>
@@ -43,7 +44,7 @@ export function OpponentPanel({ opponent, onChange, children }: OpponentPanelPro
           value={opponent.name}
           onChangeText={(name) => onChange({ ...opponent, name: cutText(name, LIST_NAME_MAX) })}
         />
-        <ChoiceRow onPress={() => setPicking(true)}>
+        <ChoiceRow {...teams.way('all')}>
           <View style={rowStyles.name}>
             <Text variant="caption" tone="muted">
               {tr('Their Kill Team')}
@@ -56,15 +57,19 @@ export function OpponentPanel({ opponent, onChange, children }: OpponentPanelPro
         </ChoiceRow>
         {children}
       </View>
-      <TeamPicker
-        visible={picking}
-        picked={opponent.teamId}
-        onClose={() => setPicking(false)}
-        onPick={(teamId) => {
-          onChange({ ...opponent, teamId })
-          setPicking(false)
-        }}
-      />
+      <SheetHost of={teams}>
+        {(_, isOpen) => (
+          <TeamPicker
+            visible={isOpen}
+            picked={opponent.teamId}
+            onClose={teams.close}
+            onPick={(teamId) => {
+              onChange({ ...opponent, teamId })
+              teams.close()
+            }}
+          />
+        )}
+      </SheetHost>
     </Panel>
   )
 }

@@ -27,8 +27,13 @@ const books = () =>
     { id: 'other', title: tr('Other') },
   ] as const
 
+interface FoundSheetProps {
+  visible: boolean
+  onClose: () => void
+}
+
 /** Asks for all that a new gang needs. */
-export function FoundSheet({ onClose }: { onClose: () => void }) {
+export function FoundSheet({ visible, onClose }: FoundSheetProps) {
   const router = useRouter()
   const [name, setName] = useState('')
   const [factionId, setFactionId] = useState<string>()
@@ -43,7 +48,7 @@ export function FoundSheet({ onClose }: { onClose: () => void }) {
   }
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon="rosters"

@@ -39,9 +39,15 @@ export function useMotion({ visible, motion, duration, onStill }: Moving) {
     element.style.visibility = ''
     if (!motion) return
     moving.current ??= element.animate(MOTIONS[motion], { duration, easing: 'ease-out', fill: 'both' })
-    moving.current.updatePlaybackRate(visible ? 1 : -1)
-    moving.current.play()
-    void moving.current.finished.then(still.current)
+    const moves = moving.current
+    // What has never come into view is gone at once.
+    if (!visible && !moves.currentTime) {
+      moves.pause()
+      return still.current?.()
+    }
+    moves.updatePlaybackRate(visible ? 1 : -1)
+    moves.play()
+    void moves.finished.then(still.current)
   }, [id, motion, duration, visible])
 
   return id

@@ -6,6 +6,8 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { DescriptionField, JoinPolicyField } from './ClubFields'
 import { useClub } from './useClub'
@@ -18,22 +20,30 @@ const formOf = ({ description = '', website = '', discord = '', joinPolicy }: Cl
 })
 type Form = ReturnType<typeof formOf>
 
-/** What the club says about itself, and who may join. */
 export function EditButton() {
+  const sheet = useSheetOf<'club'>()
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={tr('Edit the Club')} {...sheet.way('club')} />
+      <SheetHost of={sheet}>{(_, isOpen) => <EditSheet visible={isOpen} onClose={sheet.close} />}</SheetHost>
+    </>
+  )
+}
+
+/** What the club says about itself, and who may join. */
+function EditSheet({ visible, onClose }: PickerProps) {
   const { club, invitesPlayers, page } = useClub()
-  const [form, setForm] = useState<Form>()
-  const [before, setBefore] = useState<Form>()
+  const [before] = useState(() => formOf(club))
+  const [form, setForm] = useState(before)
   const [problem, setProblem] = useState<string>()
-  const shown = form ?? formOf(club)
-  const change = (patch: Partial<Form>) => setForm({ ...shown, ...patch })
-  const close = () => setForm(undefined)
+  const change = (patch: Partial<Form>) => setForm({ ...form, ...patch })
   const save = async () => {
     setProblem(undefined)
-    const changes = changesOf(shown, before ?? shown)
-    if (isEmpty(changes)) return close()
+    const changes = changesOf(form, before)
+    if (isEmpty(changes)) return onClose()
     const result = await page.act(() => updateClub(club.id, changes))
     if (result?.error) setProblem(result.error)
-    else if (result) close()
+    else if (result) onClose()
   }
   const link = (label: string, field: 'website' | 'discord') => (
     <TextField
@@ -43,44 +53,32 @@ export function EditButton() {
       autoCorrect={false}
       keyboardType="url"
       maxLength={200}
-      value={shown[field]}
+      value={form[field]}
       onChangeText={(text) => change({ [field]: text })}
     />
   )
   return (
-    <>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Edit the Club')}
-        onPress={() => {
-          setProblem(undefined)
-          setBefore(formOf(club))
-          setForm(formOf(club))
-        }}
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="community"
+      eyebrow={tr('CLUB')}
+      title={tr('Edit the Club')}
+      primary={{
+        title: page.busy ? tr('Saving…') : tr('Save'),
+        disabled: page.busy,
+        onPress: () => void save(),
+      }}
+    >
+      <DescriptionField value={form.description} onChange={(description) => change({ description })} />
+      {link(tr('Website (https://)'), 'website')}
+      {link(tr('Discord (https://)'), 'discord')}
+      <JoinPolicyField
+        value={form.joinPolicy}
+        onChange={(joinPolicy) => change({ joinPolicy })}
+        invitesPlayers={invitesPlayers}
       />
-      <CrusadeSheet
-        visible={form !== undefined}
-        onClose={close}
-        icon="community"
-        eyebrow={tr('CLUB')}
-        title={tr('Edit the Club')}
-        primary={{
-          title: page.busy ? tr('Saving…') : tr('Save'),
-          disabled: page.busy,
-          onPress: () => void save(),
-        }}
-      >
-        <DescriptionField value={shown.description} onChange={(description) => change({ description })} />
-        {link(tr('Website (https://)'), 'website')}
-        {link(tr('Discord (https://)'), 'discord')}
-        <JoinPolicyField
-          value={shown.joinPolicy}
-          onChange={(joinPolicy) => change({ joinPolicy })}
-          invitesPlayers={invitesPlayers}
-        />
-        <Notice tone="danger" text={problem} />
-      </CrusadeSheet>
-    </>
+      <Notice tone="danger" text={problem} />
+    </CrusadeSheet>
   )
 }

@@ -15,6 +15,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
 import { Notice } from '@/ui/Notice'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useClub } from './useClub'
@@ -33,94 +34,103 @@ function useHandleCheck(handle: string): boolean | null | undefined {
   })).data
 }
 
+/** What the sheet begins with: it comes back when the change is called off or refused. */
+interface Draft {
+  handle: string
+  problem?: string
+}
+
 export function HandleButton() {
+  const { handle } = useClub().club
+  const sheet = useSheetOf<Draft>()
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={tr('Change the Handle')} {...sheet.way({ handle })} />
+      <SheetHost of={sheet}>
+        {(draft, isOpen) => <HandleSheet visible={isOpen} draft={draft} sheet={sheet} />}
+      </SheetHost>
+    </>
+  )
+}
+
+interface HandleSheetProps {
+  visible: boolean
+  draft: Draft
+  sheet: SheetOf<Draft>
+}
+
+function HandleSheet({ visible, draft, sheet }: HandleSheetProps) {
   const { club, page } = useClub()
   const { id, handle: old } = club
-  const [typed, setTyped] = useState('')
-  const [open, setOpen] = useState(false)
-  const [problem, setProblem] = useState<string>()
-  const free = useHandleCheck(open ? typed : '')
+  const [handle, setHandle] = useState(draft.handle)
+  const free = useHandleCheck(handle)
   const next = nextHandleChange(club)
 
   const save = async () => {
-    const result = await page.act(() => changeClubHandle(id, typed))
-    if (!result?.error) return
-    setProblem(result.error)
-    setOpen(true)
+    const result = await page.act(() => changeClubHandle(id, handle))
+    if (result?.error) sheet.way({ handle, problem: result.error }).onPress()
   }
   const ask = () => {
-    setOpen(false)
+    sheet.close()
     const until = new Date(Date.now() + CLUB_HANDLE_COOLDOWN_DAYS * 86_400_000)
     confirm({
-      title: tr('Change @{old} to @{new}?', { old, new: typed }),
+      title: tr('Change @{old} to @{new}?', { old, new: handle }),
       message: tr('Links with @{old} keep opening the club. The handle can’t change again until {date}.', {
         old,
         date: handleDateLabel(until),
       }),
       buttons: [
         { text: tr('Change the Handle'), onPress: () => void save() },
-        { text: tr('Cancel'), style: 'cancel', onPress: () => setOpen(true) },
+        { text: tr('Cancel'), style: 'cancel', onPress: sheet.way({ handle }).onPress },
       ],
     })
   }
   const warning = () => {
-    if (typed && !isValidHandle(typed)) return tr('A handle is 3 to 24 letters, digits or underscores.')
+    if (handle && !isValidHandle(handle)) return tr('A handle is 3 to 24 letters, digits or underscores.')
     return free === false ? tr('That handle is taken.') : undefined
   }
   return (
-    <>
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Change the Handle')}
-        onPress={() => {
-          setProblem(undefined)
-          setTyped(old)
-          setOpen(true)
-        }}
-      />
-      <CrusadeSheet
-        visible={open}
-        onClose={() => setOpen(false)}
-        icon="community"
-        eyebrow={tr('CLUB')}
-        title={tr('Change the Handle')}
-        caption={tr(
-          'The old link with @{handle} keeps opening the club, and the join QR stays the same. The handle can change once every {days} days.',
-          { handle: old, days: CLUB_HANDLE_COOLDOWN_DAYS },
-        )}
-        primary={
-          next
-            ? undefined
-            : {
-                title: tr('Save'),
-                disabled: page.busy || !handleSaveAllowed(typed, club, free),
-                onPress: ask,
-              }
-        }
-      >
-        {next ? (
-          <Text>{tr('The handle can change again on {date}.', { date: handleDateLabel(next) })}</Text>
-        ) : (
-          <>
-            <TextField
-              autoFocus
-              accessibilityLabel={tr('Handle')}
-              placeholder={tr('Handle, e.g. dice_dojo')}
-              autoCapitalize="none"
-              autoCorrect={false}
-              returnKeyType="done"
-              maxLength={HANDLE_MAX}
-              value={typed}
-              onChangeText={(text) => setTyped(normalizeHandle(text))}
-            />
-            <Text variant="caption" tone="warning" accessibilityLiveRegion="polite">
-              {warning()}
-            </Text>
-          </>
-        )}
-        <Notice tone="danger" text={problem} />
-      </CrusadeSheet>
-    </>
+    <CrusadeSheet
+      visible={visible}
+      onClose={sheet.close}
+      icon="community"
+      eyebrow={tr('CLUB')}
+      title={tr('Change the Handle')}
+      caption={tr(
+        'The old link with @{handle} keeps opening the club, and the join QR stays the same. The handle can change once every {days} days.',
+        { handle: old, days: CLUB_HANDLE_COOLDOWN_DAYS },
+      )}
+      primary={
+        next
+          ? undefined
+          : {
+              title: tr('Save'),
+              disabled: page.busy || !handleSaveAllowed(handle, club, free),
+              onPress: ask,
+            }
+      }
+    >
+      {next ? (
+        <Text>{tr('The handle can change again on {date}.', { date: handleDateLabel(next) })}</Text>
+      ) : (
+        <>
+          <TextField
+            autoFocus
+            accessibilityLabel={tr('Handle')}
+            placeholder={tr('Handle, e.g. dice_dojo')}
+            autoCapitalize="none"
+            autoCorrect={false}
+            returnKeyType="done"
+            maxLength={HANDLE_MAX}
+            value={handle}
+            onChangeText={(text) => setHandle(normalizeHandle(text))}
+          />
+          <Text variant="caption" tone="warning" accessibilityLiveRegion="polite">
+            {warning()}
+          </Text>
+        </>
+      )}
+      <Notice tone="danger" text={draft.problem} />
+    </CrusadeSheet>
   )
 }

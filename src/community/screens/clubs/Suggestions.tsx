@@ -17,7 +17,9 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 
 /** Changes that players suggest for the page of a club or a venue. */
@@ -65,7 +67,7 @@ export function SuggestedChanges({ requests, page }: { requests: readonly Change
   )
 }
 
-interface SuggestChangeProps {
+interface SuggestionProps {
   target: PageTarget
   /** The reader's own suggestion that still waits. */
   mine: ChangeRequest | undefined
@@ -73,26 +75,12 @@ interface SuggestChangeProps {
   eyebrow: string
   /** Who gets it. */
   caption: string
-  /** Stands there while one waits. */
-  waiting: string
 }
 
-/** For everybody else. */
-export function SuggestChange({ target, mine, page, eyebrow, caption, waiting }: SuggestChangeProps) {
-  const [text, setText] = useState<string>()
-  const [problem, setProblem] = useState<string>()
-  const open = () => {
-    setProblem(undefined)
-    setText(mine?.message ?? '')
-  }
-  const close = () => setText(undefined)
-  const typed = text ?? ''
-  const send = async () => {
-    setProblem(undefined)
-    const result = await page.act(() => requestChange(target, typed))
-    if (result?.error) setProblem(result.error)
-    else if (result) close()
-  }
+/** For everybody else. While a suggestion waits, `waiting` stands there. */
+export function SuggestChange({ waiting, ...suggestion }: SuggestionProps & { waiting: string }) {
+  const { mine, page } = suggestion
+  const sheet = useSheetOf<'change'>()
   return (
     <>
       {mine ? (
@@ -106,7 +94,7 @@ export function SuggestChange({ target, mine, page, eyebrow, caption, waiting }:
               variant="outline"
               title={tr('Edit')}
               disabled={page.busy}
-              onPress={open}
+              {...sheet.way('change')}
             />
             <AccentButton
               size="sm"
@@ -119,32 +107,49 @@ export function SuggestChange({ target, mine, page, eyebrow, caption, waiting }:
         </>
       ) : (
         <View style={rowStyles.row}>
-          <AccentButton size="sm" variant="ghost" title={tr('Suggest a Change')} onPress={open} />
+          <AccentButton size="sm" variant="ghost" title={tr('Suggest a Change')} {...sheet.way('change')} />
         </View>
       )}
-      <CrusadeSheet
-        visible={text !== undefined}
-        onClose={close}
-        icon="community"
-        eyebrow={eyebrow}
-        title={tr('Suggest a Change')}
-        caption={caption}
-        primary={{
-          title: tr('Send'),
-          disabled: typed.trim().length < CHANGE_REQUEST_MIN,
-          onPress: () => void send(),
-        }}
-      >
-        <Field
-          multiline
-          label={tr('What should change?')}
-          placeholder={tr('What should change?')}
-          maxLength={CHANGE_REQUEST_MAX}
-          value={typed}
-          onChangeText={setText}
-        />
-        <Notice tone="danger" text={problem} />
-      </CrusadeSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => <SuggestionSheet {...suggestion} visible={isOpen} onClose={sheet.close} />}
+      </SheetHost>
     </>
+  )
+}
+
+function SuggestionSheet(props: SuggestionProps & PickerProps) {
+  const { target, mine, page, eyebrow, caption, visible, onClose } = props
+  const [text, setText] = useState(mine?.message ?? '')
+  const [problem, setProblem] = useState<string>()
+  const send = async () => {
+    setProblem(undefined)
+    const result = await page.act(() => requestChange(target, text))
+    if (result?.error) setProblem(result.error)
+    else if (result) onClose()
+  }
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="community"
+      eyebrow={eyebrow}
+      title={tr('Suggest a Change')}
+      caption={caption}
+      primary={{
+        title: tr('Send'),
+        disabled: text.trim().length < CHANGE_REQUEST_MIN,
+        onPress: () => void send(),
+      }}
+    >
+      <Field
+        multiline
+        label={tr('What should change?')}
+        placeholder={tr('What should change?')}
+        maxLength={CHANGE_REQUEST_MAX}
+        value={text}
+        onChangeText={setText}
+      />
+      <Notice tone="danger" text={problem} />
+    </CrusadeSheet>
   )
 }

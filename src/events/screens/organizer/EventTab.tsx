@@ -10,7 +10,9 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { TextField } from '@/ui/TextField'
 import { useEvent } from '../EventProvider'
@@ -114,20 +116,8 @@ export function EventTab({ busy, run }: Running) {
   )
 }
 
-/** The code has to be typed, since nothing of the event is left afterwards. */
 function DeleteButton({ busy }: { busy: boolean }) {
-  const { event, players, pairings } = useEvent()
-  const router = useRouter()
-  const [code, setCode] = useState<string>()
-  const [problem, setProblem] = useState<string>()
-  const [sending, setSending] = useState(false)
-  const remove = async () => {
-    setSending(true)
-    const { error } = await deleteEvent(event.id, code ?? '')
-    setSending(false)
-    if (error === null) router.replace('/events')
-    else setProblem(error)
-  }
+  const sheet = useSheetOf<'delete'>()
   return (
     <>
       <AccentButton
@@ -135,35 +125,53 @@ function DeleteButton({ busy }: { busy: boolean }) {
         accentColor={Palette.danger}
         title={tr('Delete Event')}
         disabled={busy}
-        onPress={() => {
-          setProblem(undefined)
-          setCode('')
-        }}
+        {...sheet.way('delete')}
         style={rowStyles.half}
       />
-      <CrusadeSheet
-        visible={code !== undefined}
-        onClose={() => setCode(undefined)}
-        icon="laurel"
-        eyebrow={tr('EVENT')}
-        title={tr('Delete {name}?', { name: event.name })}
-        caption={tr(
-          'Its {players} entries and {games} games go with it, for everybody. Type its code, {code}, to delete it.',
-          { players: players.length, games: pairings.length, code: event.code },
-        )}
-        primary={{ title: tr('Delete'), disabled: sending || !code?.trim(), onPress: () => void remove() }}
-      >
-        <TextField
-          accessibilityLabel={tr('Event code')}
-          placeholder={tr('Event code')}
-          autoCapitalize="characters"
-          autoCorrect={false}
-          maxLength={10}
-          value={code ?? ''}
-          onChangeText={setCode}
-        />
-        <Notice tone="danger" text={problem} />
-      </CrusadeSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => <DeleteSheet visible={isOpen} onClose={sheet.close} />}
+      </SheetHost>
     </>
+  )
+}
+
+/** The code has to be typed, since nothing of the event is left afterwards. */
+function DeleteSheet({ visible, onClose }: PickerProps) {
+  const { event, players, pairings } = useEvent()
+  const router = useRouter()
+  const [code, setCode] = useState('')
+  const [problem, setProblem] = useState<string>()
+  const [sending, setSending] = useState(false)
+  const remove = async () => {
+    setSending(true)
+    const { error } = await deleteEvent(event.id, code)
+    setSending(false)
+    if (error === null) router.replace('/events')
+    else setProblem(error)
+  }
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="laurel"
+      eyebrow={tr('EVENT')}
+      title={tr('Delete {name}?', { name: event.name })}
+      caption={tr(
+        'Its {players} entries and {games} games go with it, for everybody. Type its code, {code}, to delete it.',
+        { players: players.length, games: pairings.length, code: event.code },
+      )}
+      primary={{ title: tr('Delete'), disabled: sending || !code.trim(), onPress: () => void remove() }}
+    >
+      <TextField
+        accessibilityLabel={tr('Event code')}
+        placeholder={tr('Event code')}
+        autoCapitalize="characters"
+        autoCorrect={false}
+        maxLength={10}
+        value={code}
+        onChangeText={setCode}
+      />
+      <Notice tone="danger" text={problem} />
+    </CrusadeSheet>
   )
 }

@@ -14,7 +14,9 @@ import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useEvent } from '../EventProvider'
@@ -25,7 +27,7 @@ import type { Telling } from './OrganizerPanel'
 export function PlayersTab(action: Telling) {
   const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
-  const [adjusted, setAdjusted] = useState<EventPlayer>()
+  const adjusting = useSheetOf<EventPlayer>()
   const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
 
   const askToRemove = ({ id, name }: EventPlayer) =>
@@ -46,7 +48,7 @@ export function PlayersTab(action: Telling) {
         text: dropped ? tr('Let Them Play Again') : tr('Drop from the Event'),
         onPress: () => void run(() => updatePlayer(id, { dropped: !dropped })),
       },
-      event.kind === 'league' && { text: tr('Adjust Points'), onPress: () => setAdjusted(player) },
+      event.kind === 'league' && { text: tr('Adjust Points'), onPress: adjusting.way(player).onPress },
       !helps && {
         text: tr('Make Co-organizer'),
         onPress: () => void run(() => addEventAdmin(event.id, account)),
@@ -98,7 +100,11 @@ export function PlayersTab(action: Telling) {
           ))}
         </Labelled>
       )}
-      <AdjustSheet player={adjusted} {...action} onClose={() => setAdjusted(undefined)} />
+      <SheetHost of={adjusting}>
+        {(player, isOpen) => (
+          <AdjustSheet {...action} player={player} visible={isOpen} onClose={adjusting.close} />
+        )}
+      </SheetHost>
     </>
   )
 }
@@ -194,40 +200,32 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   )
 }
 
-interface AdjustSheetProps extends Telling {
-  player: EventPlayer | undefined
-  onClose: () => void
+interface AdjustSheetProps extends Telling, PickerProps {
+  player: EventPlayer
 }
 
-function AdjustSheet({ player, busy, problem, run, onClose }: AdjustSheetProps) {
+function AdjustSheet({ player, busy, problem, run, visible, onClose }: AdjustSheetProps) {
   const { event } = useEvent()
   const [points, setPoints] = useState('')
   const [reason, setReason] = useState('')
   const [sent, setSent] = useState(false)
   /** One for all tries until the sheet closes. */
-  const [key, setKey] = useState(genId)
+  const [key] = useState(genId)
   const number = /^[+-]?\d+$/.test(points.trim()) ? Number(points) : 0
   const wrong = adjustmentProblem(number, reason)
-  const close = () => {
-    setPoints('')
-    setReason('')
-    setSent(false)
-    setKey(genId())
-    onClose()
-  }
   const save = async () => {
     setSent(true)
-    const adjustment = { eventId: event.id, playerId: player!.id, points: number, reason, key }
-    if (await run(() => addEventAdjustment(adjustment))) close()
+    const adjustment = { eventId: event.id, playerId: player.id, points: number, reason, key }
+    if (await run(() => addEventAdjustment(adjustment))) onClose()
   }
   return (
     <CrusadeSheet
-      visible={player !== undefined}
-      onClose={close}
+      visible={visible}
+      onClose={onClose}
       icon="laurel"
       eyebrow={tr('LEAGUE')}
       title={tr('Adjust Points')}
-      caption={player?.name}
+      caption={player.name}
       primary={{ title: tr('Save'), disabled: busy || wrong !== null, onPress: () => void save() }}
       footer={
         <Text variant="caption" tone="muted">

@@ -13,8 +13,11 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useEvent } from '../EventProvider'
 import { GameNames, MarkedRow } from '../GameRow'
@@ -34,7 +37,7 @@ const LOGGED = 0
 export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<number>()
-  const [open, setOpen] = useState<Contest>()
+  const sheet = useSheetOf<Contest>()
   const nameOf = useNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
@@ -46,7 +49,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
       second !== null && (shown === LOGGED ? logged : !logged && round === shown),
   )
   const row = (contest: Contest) => (
-    <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} onOpen={setOpen} />
+    <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest)} />
   )
   return (
     <>
@@ -73,15 +76,11 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
         {rows.map(row)}
       </Labelled>
       {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}
-      {open && (
-        <ResultSheet
-          key={open.id}
-          contest={open}
-          nameOf={nameOf}
-          {...action}
-          onClose={() => setOpen(undefined)}
-        />
-      )}
+      <SheetHost of={sheet}>
+        {(contest, isOpen) => (
+          <ResultSheet {...action} contest={contest} nameOf={nameOf} visible={isOpen} onClose={sheet.close} />
+        )}
+      </SheetHost>
     </>
   )
 }
@@ -92,10 +91,10 @@ interface ContestRowProps {
   contest: Contest
   nameOf: NameOf
   busy: boolean
-  onOpen: (contest: Contest) => void
+  way: Way
 }
 
-function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
+function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {
   const { first, second, scores, result, disputed, tableNo } = contest
   const names = `${nameOf(first)} ${tr('vs')} ${nameOf(second)}`
   return (
@@ -103,7 +102,7 @@ function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
       accessibilityRole="button"
       accessibilityLabel={tr('Result of {names}', { names })}
       disabled={busy}
-      onPress={() => onOpen(contest)}
+      {...way}
     >
       <MarkedRow mine={disputed}>
         <Text variant="caption" tone="muted">
@@ -120,13 +119,12 @@ function ContestRow({ contest, nameOf, busy, onOpen }: ContestRowProps) {
   )
 }
 
-interface ResultSheetProps extends Telling {
+interface ResultSheetProps extends Telling, PickerProps {
   contest: Contest
   nameOf: NameOf
-  onClose: () => void
 }
 
-function ResultSheet({ contest, nameOf, busy, problem, run, onClose }: ResultSheetProps) {
+function ResultSheet({ contest, nameOf, busy, problem, run, visible, onClose }: ResultSheetProps) {
   const { event, players } = useEvent()
   const { id, first, second, scores, reports, disputed, match } = contest
   const [typed, setTyped] = useState(() => [scores?.[0] ?? '', scores?.[1] ?? ''].map(String))
@@ -161,7 +159,7 @@ function ResultSheet({ contest, nameOf, busy, problem, run, onClose }: ResultShe
   }
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       icon="laurel"
       eyebrow={tr('RESULT')}

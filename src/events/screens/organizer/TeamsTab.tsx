@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import type { EventPlayer, EventTeam } from '@/events/records'
 import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
@@ -8,8 +7,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useEvent } from '../EventProvider'
 import { useEventGame } from '../game'
@@ -20,13 +21,12 @@ import { AddByName } from './PlayersTab'
 /** Names teams and seats their players. */
 export function TeamsTab({ busy, run }: Running) {
   const { event, teams, players } = useEvent()
-  const [seating, setSeating] = useState<EventTeam>()
+  const seating = useSheetOf<EventTeam>()
   const free = players.filter(({ teamId, dropped }) => !teamId && !dropped)
-  const seat = (player: EventPlayer) => {
-    const { id } = seating!
+  const seat = (player: EventPlayer, { id }: EventTeam) => {
     const taken = players.filter(({ teamId }) => teamId === id)
     const next = Math.max(0, ...taken.map((member) => member.seat ?? 0)) + 1
-    setSeating(undefined)
+    seating.close()
     void run(async () => {
       const seated = await assignPlayerToTeam(player.id, id, next)
       // Somebody has to speak for the team.
@@ -42,34 +42,50 @@ export function TeamsTab({ busy, run }: Running) {
         onAdd={(name) => run(() => createTeam(event.id, name))}
       />
       {teams.map((team) => (
-        <Team key={team.id} team={team} canSeat={free.length > 0} onSeat={setSeating} busy={busy} run={run} />
+        <Team
+          key={team.id}
+          team={team}
+          wayToSeats={seating.way(team)}
+          canSeat={free.length > 0}
+          busy={busy}
+          run={run}
+        />
       ))}
       {free.length > 0 && (
         <Text variant="caption" tone="muted">
           {tr('Without a team: {names}', { names: free.map(({ name }) => name).join(', ') })}
         </Text>
       )}
-      <PickerSheet
-        visible={seating !== undefined}
-        onClose={() => setSeating(undefined)}
-        eyebrow={tr('TEAM')}
-        title={tr('Who joins {team}?', { team: seating?.name })}
-      >
-        {free.map((player) => (
-          <PickerRow key={player.id} label={player.name} sub={player.armyName} onPress={() => seat(player)} />
-        ))}
-      </PickerSheet>
+      <SheetHost of={seating}>
+        {(team, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={seating.close}
+            eyebrow={tr('TEAM')}
+            title={tr('Who joins {team}?', { team: team.name })}
+          >
+            {free.map((player) => (
+              <PickerRow
+                key={player.id}
+                label={player.name}
+                sub={player.armyName}
+                onPress={() => seat(player, team)}
+              />
+            ))}
+          </PickerSheet>
+        )}
+      </SheetHost>
     </>
   )
 }
 
 interface TeamProps extends Running {
   team: EventTeam
+  wayToSeats: Way
   canSeat: boolean
-  onSeat: (team: EventTeam) => void
 }
 
-function Team({ team, canSeat, onSeat, busy, run }: TeamProps) {
+function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
   const { event, players, matches } = useEvent()
   const { id, name, captainId, dropped } = team
   const members = players.filter(({ teamId }) => teamId === id).sort(bySeat)
@@ -132,7 +148,7 @@ function Team({ team, canSeat, onSeat, busy, run }: TeamProps) {
           label={tr('PLAYER')}
           accessibilityLabel={tr('Seat a player in {team}', { team: name })}
           disabled={busy || !canSeat}
-          onPress={() => onSeat(team)}
+          {...wayToSeats}
         />
       </View>
       {issues.map(({ message, level }) => (

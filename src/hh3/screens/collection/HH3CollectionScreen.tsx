@@ -22,6 +22,7 @@ import { ListPage } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
@@ -79,7 +80,7 @@ function Shelves({ data }: { data: HH3Data }) {
   const shelves = useShelves(game)
   const { collection, groups } = shelves
   const [choices, setChoices] = useState(FIRST_CHOICES)
-  const [startShelf, setStartShelf] = useState<string>()
+  const starting = useSheetOf<string>()
   const [leftOut, setLeftOut] = useState<readonly LeftOut[]>([])
 
   const { paintedOnly } = choices
@@ -103,8 +104,6 @@ function Shelves({ data }: { data: HH3Data }) {
     [game],
   )
 
-  const startFaction = factionById(data, startShelf)
-  const startUnits = startShelf && fieldable.get(startShelf)
   return (
     <>
       <ShelfList
@@ -115,21 +114,31 @@ function Shelves({ data }: { data: HH3Data }) {
         paintedOnly={paintedOnly}
         onPaintedOnly={setPaintedOnly}
         start={tr('Start a Force From These')}
-        onStart={setStartShelf}
+        wayToStart={starting.way}
         tools={tools}
         head={<Head data={data} isEmpty={!groups.length} leftOut={leftOut} />}
       />
-      {startFaction && startUnits && (
-        <StartForceSheet
-          data={data}
-          faction={startFaction}
-          fieldable={startUnits}
-          choices={choices}
-          onChoose={setChoices}
-          onStarted={setLeftOut}
-          onClose={() => setStartShelf(undefined)}
-        />
-      )}
+      <SheetHost of={starting}>
+        {(shelf, isOpen) => {
+          const faction = factionById(data, shelf)
+          const units = fieldable.get(shelf)
+          return (
+            isOpen &&
+            faction &&
+            units && (
+              <StartForceSheet
+                data={data}
+                faction={faction}
+                fieldable={units}
+                choices={choices}
+                onChoose={setChoices}
+                onStarted={setLeftOut}
+                onClose={starting.close}
+              />
+            )
+          )
+        }}
+      </SheetHost>
     </>
   )
 }

@@ -6,6 +6,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
@@ -21,12 +22,13 @@ interface ForceActionsProps {
   /** Whether a detachment can be added now, and whether there are any to read about. */
   canAdd: boolean
   hasChoices: boolean
-  onAdd: () => void
-  onSize: () => void
+  wayToAdd: Way
+  wayToSize: Way
 }
 
 /** More detachments, and what can be done with the force as a whole. */
-export function ForceActions({ data, force, canAdd, hasChoices, onAdd, onSize }: ForceActionsProps) {
+export function ForceActions(props: ForceActionsProps) {
+  const { data, force, canAdd, hasChoices, wayToAdd, wayToSize } = props
   const { accent } = useFactionTheme().faction
   const goBack = useGoBack()
   const { auxAvailable, apexAvailable } = allowance(data, force)
@@ -54,14 +56,14 @@ export function ForceActions({ data, force, canAdd, hasChoices, onAdd, onSize }:
           variant={canAdd ? 'solid' : 'outline'}
           title={addTitle}
           disabled={!canAdd && !hasChoices}
-          onPress={onAdd}
+          {...wayToAdd}
         />
         <AccentButton
           fullWidth
           variant="outline"
           title={tr('Game Size · {pointsLimit} pts', { pointsLimit })}
           accessibilityLabel={tr('Game size, {pointsLimit} points. Change it.', { pointsLimit })}
-          onPress={onSize}
+          {...wayToSize}
         />
         <AccentButton
           fullWidth

@@ -8,11 +8,13 @@ import { ThemeScope } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Screen } from '@/ui/Screen'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
-import { HH3_ALLEGIANCES, type HH3Data } from '../../data/records'
+import type { HH3Data } from '../../data/records'
+import { listName } from '../../lists/editorRows'
 import { newHH3Roster, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { allegiancesOf, factionById, isArmy, SHARED_LIST } from '../../lists/pack'
+import { isArmy, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
@@ -24,39 +26,38 @@ export function HH3NewForceScreen() {
   const { data, ...load } = useHH3Data()
   const router = useRouter()
   const [listId, setListId] = useState<string>()
-  const [mustering, setMustering] = useState(false)
-  const [typed, setTyped] = useState<ForceDraft>({
+  const muster = useSheetOf<string>()
+  const [draft, setDraft] = useState<ForceDraft>({
     name: '',
     allegiance: 'loyalist',
     pointsLimit: USUAL_POINTS_LIMIT,
   })
-  const sides = data ? allegiancesOf(data, listId) : HH3_ALLEGIANCES
-  const draft = { ...typed, allegiance: sides.find((side) => side === typed.allegiance) ?? sides[0]! }
   const created = useRef(false)
   const theme = useHH3Theme(listId)
-  const listName = data && listId && (factionById(data, listId)?.name ?? 'Legiones Astartes')
-  const usualName = listName ? tr('{pickedName} Force', { pickedName: listName }) : tr('New Force')
 
   const wayOf = useCallback(
-    (id: string) => ({
-      onPress() {
-        setListId(id)
-        setMustering(true)
-      },
-    }),
-    [],
+    (id: string) => {
+      const way = muster.way(id)
+      return {
+        ...way,
+        onPress() {
+          setListId(id)
+          way.onPress()
+        },
+      }
+    },
+    [muster],
   )
-  const create = () => {
+  const create = (legion: string, chosen: ForceDraft) => {
     // A second tap may come before the page has gone.
     if (!data || created.current) return
+    muster.close()
     try {
-      const force = newHH3Roster(data, { ...draft, name: draft.name.trim() || usualName, legion: listId })
+      const force = newHH3Roster(data, { ...chosen, legion })
       created.current = true
       forces.saveRoster(force)
-      setMustering(false)
       router.replace({ pathname: '/hh3/force/[id]', params: { id: force.id } })
     } catch (error) {
-      setMustering(false)
       confirm({ title: tr('New Force'), message: messageOf(error) })
     }
   }
@@ -66,7 +67,7 @@ export function HH3NewForceScreen() {
       <Screen>
         <FactionBanner
           overline={tr('Horus Heresy · Forge New Force')}
-          title={listName || tr('Choose Your Army List')}
+          title={data && listId ? listName(data, listId) : tr('Choose Your Army List')}
           subtitle={tr('Pick a list to name and muster it')}
           image={getHH3Banner(listId ?? SHARED_LIST)}
         />
@@ -82,17 +83,21 @@ export function HH3NewForceScreen() {
         ) : (
           <HH3DataState {...load} />
         )}
-        <MusterDialog
-          visible={mustering}
-          listId={listId}
-          listName={listName || ''}
-          usualName={usualName}
-          draft={draft}
-          sides={sides}
-          onChange={(fields) => setTyped((now) => ({ ...now, ...fields }))}
-          onCreate={create}
-          onClose={() => setMustering(false)}
-        />
+        <SheetHost of={muster}>
+          {(id, isOpen) =>
+            data && (
+              <MusterDialog
+                visible={isOpen}
+                data={data}
+                listId={id}
+                draft={draft}
+                onChange={(fields) => setDraft((now) => ({ ...now, ...fields }))}
+                onCreate={(chosen) => create(id, chosen)}
+                onClose={muster.close}
+              />
+            )
+          }
+        </SheetHost>
       </Screen>
     </ThemeScope>
   )

@@ -13,8 +13,10 @@ import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Labelled } from '@/ui/Labelled'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-import { HH3_ALLEGIANCES, type HH3Allegiance } from '../../data/records'
+import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
+import { listName } from '../../lists/editorRows'
 import { HH3_POINTS_LIMITS } from '../../lists/force'
+import { allegiancesOf } from '../../lists/pack'
 import { sideOf } from '../words'
 
 export interface ForceDraft {
@@ -25,34 +27,37 @@ export interface ForceDraft {
 
 interface MusterDialogProps {
   visible: boolean
-  listId: string | undefined
-  listName: string
-  /** Taken where no name is typed. */
-  usualName: string
+  data: HH3Data
+  listId: string
+  /** Stays while the player looks at other lists. */
   draft: ForceDraft
-  /** Those for which the list can fight. */
-  sides: readonly HH3Allegiance[]
   onChange: (fields: Partial<ForceDraft>) => void
-  onCreate: () => void
+  /** Gets the usual name where none is typed, and a side for which the list can fight. */
+  onCreate: (chosen: ForceDraft) => void
   onClose: () => void
 }
 
 /** Names a new force and shows what it will be. */
 export function MusterDialog(props: MusterDialogProps) {
-  const { visible, listId, listName, usualName, draft, sides, onChange, onCreate, onClose } = props
-  const { name, allegiance, pointsLimit } = draft
+  const { visible, data, listId, draft, onChange, onCreate, onClose } = props
+  const army = listName(data, listId)
+  const sides = allegiancesOf(data, listId)
+  const allegiance = sides.find((side) => side === draft.allegiance) ?? sides[0]!
+  const usualName = tr('{pickedName} Force', { pickedName: army })
+  const name = draft.name.trim() || usualName
+  const { pointsLimit } = draft
   const { accent } = useFactionTheme().faction
   return (
     <Dialog visible={visible} onClose={onClose} testID="muster">
-      <SheetHeader eyebrow={tr('Forge New Force')} title={listName || tr('New Force')} />
+      <SheetHeader eyebrow={tr('Forge New Force')} title={army} />
       <ScrollView
         style={styles.scroll}
         contentContainerStyle={styles.content}
         keyboardShouldPersistTaps="handled"
       >
         <FactionBanner
-          overline={listName}
-          title={name.trim() || usualName}
+          overline={army}
+          title={name}
           subtitle={tr('{v} · {points} points', { v: sideOf(allegiance), points: pointsLimit })}
           image={getHH3Banner(listId)}
           showBack={false}
@@ -61,7 +66,7 @@ export function MusterDialog(props: MusterDialogProps) {
         <TextField
           label={tr('Name')}
           placeholder={usualName}
-          value={name}
+          value={draft.name}
           onChangeText={(text) => onChange({ name: cutText(text, LIST_NAME_MAX) })}
           returnKeyType="done"
         />
@@ -89,7 +94,11 @@ export function MusterDialog(props: MusterDialogProps) {
           />
         </Labelled>
       </ScrollView>
-      <DialogButtons title={tr('Muster The Force')} onPress={onCreate} onCancel={onClose} />
+      <DialogButtons
+        title={tr('Muster The Force')}
+        onPress={() => onCreate({ name, allegiance, pointsLimit })}
+        onCancel={onClose}
+      />
     </Dialog>
   )
 }

@@ -20,6 +20,7 @@ import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { Segments } from '@/ui/Segments'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { type HH3LogForm, loggedGameRecord } from '../../battle/log/records'
@@ -110,8 +111,7 @@ interface ForcePanelProps {
 function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
   useThemeRepaint()
   const { accent } = useFactionTheme().faction
-  const [open, setOpen] = useState(false)
-  const close = () => setOpen(false)
+  const sheet = useSheetOf<'forces'>()
   const legionOf = ({ legion = SHARED_LIST }: HH3Roster) => legionName(data, legion)
   const none = rosters.length ? undefined : tr('No forces saved yet')
   return (
@@ -121,24 +121,33 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
         sub={force ? `${legionOf(force)} · ${sideOf(force.allegiance)}` : none}
         placeholder={!force}
         accentColor={force && accent}
-        onPress={() => setOpen(true)}
+        {...sheet.way('forces')}
       />
-      <PickerSheet visible={open} onClose={close} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Force')}>
-        {!rosters.length && <Text tone="muted">{tr('No forces yet. Forge a force first.')}</Text>}
-        {rosters.map((roster) => (
-          <PickerRow
-            key={roster.id}
-            label={tg(roster.name)}
-            sub={`${legionOf(roster)} · ${tr('{points} pts', { points: roster.pointsLimit })}`}
-            colour={hh3Theme(roster.legion).accent}
-            chosen={roster === force}
-            onPress={() => {
-              change(ofForce(roster))
-              close()
-            }}
-          />
-        ))}
-      </PickerSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={tr('LOG BATTLE · YOU')}
+            title={tr('Your Force')}
+          >
+            {!rosters.length && <Text tone="muted">{tr('No forces yet. Forge a force first.')}</Text>}
+            {rosters.map((roster) => (
+              <PickerRow
+                key={roster.id}
+                label={tg(roster.name)}
+                sub={`${legionOf(roster)} · ${tr('{points} pts', { points: roster.pointsLimit })}`}
+                colour={hh3Theme(roster.legion).accent}
+                chosen={roster === force}
+                onPress={() => {
+                  change(ofForce(roster))
+                  sheet.close()
+                }}
+              />
+            ))}
+          </PickerSheet>
+        )}
+      </SheetHost>
     </Panel>
   )
 }
@@ -156,11 +165,11 @@ const LONGEST_NAME = 40
 
 function OpponentPanel({ data, form, change }: DataPartProps) {
   useThemeRepaint()
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'lists'>()
   const { opponentName, theirLegion, theirAllegiance } = form
   const pick = (legion?: string) => {
     change({ theirLegion: legion })
-    setOpen(false)
+    sheet.close()
   }
   const hint = tr('Opponent name (optional)')
   return (
@@ -177,7 +186,7 @@ function OpponentPanel({ data, form, change }: DataPartProps) {
           label={theirLegion ? legionName(data, theirLegion) : tr('Their army list (optional)')}
           placeholder={!theirLegion}
           accentColor={theirLegion && hh3Theme(theirLegion).accent}
-          onPress={() => setOpen(true)}
+          {...sheet.way('lists')}
         />
         <Segments
           options={(['loyalist', 'traitor'] as const).map((value) => ({ value, label: sideOf(value) }))}
@@ -185,23 +194,27 @@ function OpponentPanel({ data, form, change }: DataPartProps) {
           onChange={(allegiance) => change({ theirAllegiance: allegiance })}
         />
       </View>
-      <PickerSheet
-        visible={open}
-        onClose={() => setOpen(false)}
-        eyebrow={tr('LOG BATTLE · OPPONENT')}
-        title={tr('Their Army List')}
-      >
-        <PickerRow label={tr('Unknown / None')} onPress={() => pick()} />
-        {data?.factions.map(({ id }) => (
-          <PickerRow
-            key={id}
-            label={legionName(data, id)}
-            colour={hh3Theme(id).accent}
-            chosen={id === theirLegion}
-            onPress={() => pick(id)}
-          />
-        ))}
-      </PickerSheet>
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={sheet.close}
+            eyebrow={tr('LOG BATTLE · OPPONENT')}
+            title={tr('Their Army List')}
+          >
+            <PickerRow label={tr('Unknown / None')} onPress={() => pick()} />
+            {data?.factions.map(({ id }) => (
+              <PickerRow
+                key={id}
+                label={legionName(data, id)}
+                colour={hh3Theme(id).accent}
+                chosen={id === theirLegion}
+                onPress={() => pick(id)}
+              />
+            ))}
+          </PickerSheet>
+        )}
+      </SheetHost>
     </Panel>
   )
 }

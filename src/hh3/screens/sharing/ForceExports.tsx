@@ -11,6 +11,7 @@ import { Dialog } from '@/ui/Dialog'
 import { handOver, tellFailure } from '@/ui/handOver'
 import { QrPicture } from '@/ui/QrPicture'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { shareHH3ReferencePdf } from '../../battle/reference/battleReference'
@@ -26,8 +27,9 @@ interface ForceExportsProps {
 
 /** The ways in which a force leaves the app. */
 export function ForceExports({ data, force }: ForceExportsProps) {
-  const [open, setOpen] = useState<'reference' | 'code'>()
-  const close = () => setOpen(undefined)
+  // Its dialog stays, and with it the choice of colour for the next print.
+  const [isPrinting, setPrinting] = useState(false)
+  const code = useSheetOf<'code'>()
   const shareText = () =>
     void handOver(
       () => shareMessage(hh3RosterToText(data, force)),
@@ -41,25 +43,24 @@ export function ForceExports({ data, force }: ForceExportsProps) {
           fullWidth
           variant="outline"
           title={tr('Battle Reference')}
-          onPress={() => setOpen('reference')}
+          onPress={() => setPrinting(true)}
         />
       )}
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={tr('Quorvel QR code')}
-        onPress={() => setOpen('code')}
-      />
+      <AccentButton fullWidth variant="outline" title={tr('Quorvel QR code')} {...code.way('code')} />
       <ReferenceDialog
-        visible={open === 'reference'}
-        onClose={close}
+        visible={isPrinting}
+        onClose={() => setPrinting(false)}
         onPrint={(choices) => shareHH3ReferencePdf(data, force, choices)}
       />
-      <Dialog visible={open === 'code'} onClose={close} testID="qr-sheet">
-        <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Force')} />
-        {open === 'code' && <CodeOfForce force={force} />}
-        <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={close} />
-      </Dialog>
+      <SheetHost of={code}>
+        {(_, isOpen) => (
+          <Dialog visible={isOpen} onClose={code.close} testID="qr-sheet">
+            <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Force')} />
+            <CodeOfForce force={force} />
+            <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={code.close} />
+          </Dialog>
+        )}
+      </SheetHost>
     </>
   )
 }

@@ -10,6 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { AddAttacker } from '@/ui/simulator/AttackerRow'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { SwapSides } from '@/ui/simulator/SwapSides'
@@ -34,7 +35,7 @@ import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { Attackers } from './Attackers'
 import { ResultPanel, summaryOf } from './ResultPanel'
-import { type Asked, AttackerPanel, DefenderPanel, SidePicker } from './SidePanels'
+import { type Asked, AttackerPanel, DefenderPanel, SidePicker, type Who } from './SidePanels'
 import { SituationPanel } from './SituationPanel'
 
 /** What a Horus Heresy unit does to another, on average. */
@@ -92,7 +93,7 @@ interface SimulatorProps {
 
 function Simulator({ data, ...opened }: SimulatorProps) {
   const [state, change] = useThreatState(opened.faction, opened.unitId)
-  const [asked, setAsked] = useState<Asked>()
+  const picker = useSheetOf<`${Who} ${Asked}`>()
   const { atk, def, toggles } = state
   const attackerTheme = useHH3Theme(atk.faction)
   const defenderTheme = useHH3Theme(def.faction)
@@ -140,16 +141,25 @@ function Simulator({ data, ...opened }: SimulatorProps) {
           </View>
         }
         overlays={
-          <ThemeScope theme={asked?.who === 'defender' ? defenderTheme : attackerTheme}>
-            <SidePicker
-              data={data}
-              state={state}
-              asked={asked}
-              onClose={() => setAsked(asked && { ...asked, open: false })}
-              onAttacker={changeAttacker}
-              onDefender={changeDefender}
-            />
-          </ThemeScope>
+          <SheetHost of={picker}>
+            {(question, isOpen) => {
+              const [who, asked] = question.split(' ') as [Who, Asked]
+              return (
+                <ThemeScope theme={who === 'defender' ? defenderTheme : attackerTheme}>
+                  <SidePicker
+                    visible={isOpen}
+                    who={who}
+                    asked={asked}
+                    data={data}
+                    state={state}
+                    onClose={picker.close}
+                    onAttacker={changeAttacker}
+                    onDefender={changeDefender}
+                  />
+                </ThemeScope>
+              )
+            }}
+          </SheetHost>
         }
       >
         {result ? (
@@ -183,14 +193,14 @@ function Simulator({ data, ...opened }: SimulatorProps) {
           side={atk}
           unit={unit}
           weapon={weapon}
-          onAsk={(kind) => setAsked({ who: 'attacker', kind, open: true })}
+          wayToAsk={(asked) => picker.way(`attacker ${asked}`)}
           onChange={changeAttacker}
         />
         <AddAttacker
           count={slots.length}
           onPress={() => {
             change(hh3AddAttacker)
-            setAsked({ who: 'attacker', kind: 'unit', open: true })
+            picker.way('attacker unit').onPress()
           }}
         />
         <SwapSides
@@ -205,7 +215,7 @@ function Simulator({ data, ...opened }: SimulatorProps) {
             unit={target}
             models={models}
             model={model}
-            onAsk={(kind) => setAsked({ who: 'defender', kind, open: true })}
+            wayToAsk={(asked) => picker.way(`defender ${asked}`)}
             onChange={changeDefender}
           />
         </ThemeScope>

@@ -9,6 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
 import { StepLine } from '@/ui/StepLine'
@@ -20,13 +21,8 @@ import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } fro
 
 /** Who attacks whom, and with what. */
 
-type Kind = 'faction' | 'unit' | 'weapon'
-
-export interface Asked {
-  who: 'attacker' | 'defender'
-  kind: Kind
-  open: boolean
-}
+export type Who = 'attacker' | 'defender'
+export type Asked = 'faction' | 'unit' | 'weapon'
 
 const MOST_MODELS = 30
 const COVERS = ['-', '6+', '5+', '4+', '3+'] as const
@@ -35,10 +31,10 @@ interface FieldsProps {
   data: HH3Data
   side: HH3Choice
   unit?: HH3Unit
-  onAsk: (kind: Kind) => void
+  wayToAsk: (asked: Asked) => Way
 }
 
-const Fields = ({ data, side, unit, onAsk }: FieldsProps) => {
+const Fields = ({ data, side, unit, wayToAsk }: FieldsProps) => {
   const faction = data.factions.find(({ id }) => id === side.faction)
   return (
     <>
@@ -46,13 +42,13 @@ const Fields = ({ data, side, unit, onAsk }: FieldsProps) => {
         name={tr('Faction')}
         label={faction ? tg(faction.name) : tr('Choose')}
         placeholder={!faction}
-        onPress={() => onAsk('faction')}
+        {...wayToAsk('faction')}
       />
       <FieldButton
         name={tr('Unit')}
         label={unit ? tg(unit.name) : tr('Choose')}
         placeholder={!unit}
-        onPress={() => onAsk('unit')}
+        {...wayToAsk('unit')}
       />
     </>
   )
@@ -67,7 +63,7 @@ interface AttackerPanelProps extends FieldsProps {
 }
 
 export function AttackerPanel({ number, weapon, onChange, ...fields }: AttackerPanelProps) {
-  const { side, unit, onAsk } = fields
+  const { side, unit, wayToAsk } = fields
   return (
     <Panel accent title={number ? tr('Attacker {n}', { n: number }) : tr('Attacker')} testID="attacker">
       <View style={rowStyles.column}>
@@ -79,7 +75,7 @@ export function AttackerPanel({ number, weapon, onChange, ...fields }: AttackerP
             sub={weapon?.caption}
             placeholder={!weapon}
             disabled={!weapon}
-            onPress={() => onAsk('weapon')}
+            {...wayToAsk('weapon')}
           />
         )}
         {weapon && (
@@ -162,28 +158,26 @@ export function DefenderPanel({ models, model, onChange, ...fields }: DefenderPa
 }
 
 interface SidePickerProps {
+  visible: boolean
+  who: Who
+  asked: Asked
   data: HH3Data
   state: HH3ThreatState
-  asked?: Asked
   onClose: () => void
   onAttacker: (fields: Partial<HH3Attacker>) => void
   onDefender: (fields: Partial<HH3Defender>) => void
 }
 
 /** Asks for one thing about a side. */
-export function SidePicker(props: SidePickerProps) {
-  const { asked } = props
-  const shown = useFadingOut(asked?.open ?? false)
-  return asked && shown ? <OpenPicker {...props} asked={asked} /> : null
-}
+export const SidePicker = (props: SidePickerProps) => useFadingOut(props.visible) && <OpenPicker {...props} />
 
-function OpenPicker(props: SidePickerProps & { asked: Asked }) {
-  const { data, state, asked, onClose, onAttacker, onDefender } = props
+function OpenPicker(props: SidePickerProps) {
+  const { visible, who, asked, data, state, onClose, onAttacker, onDefender } = props
   const { accent } = useFactionTheme().faction
-  const side = asked.who === 'attacker' ? state.atk : state.def
+  const side = who === 'attacker' ? state.atk : state.def
   // Another unit has other models and weapons.
   const choose = (fields: Partial<HH3Choice>) =>
-    asked.who === 'attacker'
+    who === 'attacker'
       ? onAttacker({ ...fields, weaponKey: undefined })
       : onDefender({ ...fields, modelName: undefined })
   const unit = chosenUnit(data, side)
@@ -218,17 +212,17 @@ function OpenPicker(props: SidePickerProps & { asked: Asked }) {
       pick: (weaponKey: string) => onAttacker({ weaponKey }),
     }),
   }
-  const { title, options, chosen, pick } = choices[asked.kind]()
+  const { title, options, chosen, pick } = choices[asked]()
   return (
     <OptionPicker
-      visible={asked.open}
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('Threat Range')}
       title={title}
       accent={accent}
       options={options}
       chosen={chosen === undefined ? [] : [chosen]}
-      long={asked.kind !== 'faction'}
+      long={asked !== 'faction'}
       onPick={(key) => {
         pick(key)
         onClose()

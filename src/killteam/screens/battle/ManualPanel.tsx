@@ -3,6 +3,7 @@ import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { allExpended } from '../../battle/firefight'
@@ -13,11 +14,11 @@ import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './S
 
 interface ManualPanelProps {
   battle: KTBattle
-  onEnd: () => void
+  wayToEnd: Way
 }
 
 /** The two phases of a turning point, for a battle tracked by hand. */
-export function ManualPanel({ battle, onEnd }: ManualPanelProps) {
+export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
   if (battle.phase === 'strategy') return <StrategyPhase battle={battle} />
   const standing = battle.ops.filter(({ out }) => !out)
   const expended = standing.filter((op) => op.expended)
@@ -50,7 +51,7 @@ export function ManualPanel({ battle, onEnd }: ManualPanelProps) {
             variant={last ? 'solid' : 'outline'}
             title={tr('End Battle')}
             style={rowStyles.half}
-            onPress={onEnd}
+            {...wayToEnd}
           />
         </View>
       </View>

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useCallback, useRef, useState } from 'react'
+import { memo, type RefObject, useRef } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
@@ -10,6 +10,7 @@ import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
+import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
@@ -37,8 +38,7 @@ import { type KTPopup, type Reach, useMoments } from './useMoments'
 export function RunningBattle({ rosterName }: { rosterName: string }) {
   const { sheet, reach } = useMoments()
   const datacard = useSheetOf<string>()
-  const [ending, setEnding] = useState(false)
-  const endBattle = useCallback(() => setEnding(true), [])
+  const end = useSheetOf<'end'>()
   const page = useRef<ScrollView>(null)
 
   usePageEffect(() => {
@@ -47,13 +47,14 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
   }, [reach])
 
   return (
-    <Screen
-      scrollViewRef={page}
-      overlays={
-        <Overlays sheet={sheet} datacard={datacard} ending={ending} onBack={() => setEnding(false)} />
-      }
-    >
-      <Parts page={page} rosterName={rosterName} reach={reach} datacard={datacard} onEnd={endBattle} />
+    <Screen scrollViewRef={page} overlays={<Overlays sheet={sheet} datacard={datacard} end={end} />}>
+      <Parts
+        page={page}
+        rosterName={rosterName}
+        reach={reach}
+        datacard={datacard}
+        wayToEnd={end.way('end')}
+      />
     </Screen>
   )
 }
@@ -64,12 +65,10 @@ const useBattle = () => useKillTeam(({ battle }) => battle)
 interface OverlaysProps {
   sheet: SheetOf<KTPopup>
   datacard: SheetOf<string>
-  ending: boolean
-  /** From the end to the battle. */
-  onBack: () => void
+  end: SheetOf<'end'>
 }
 
-function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
+function Overlays({ sheet, datacard, end }: OverlaysProps) {
   const battle = useBattle()
   if (!battle) return null
   return (
@@ -85,7 +84,9 @@ function Overlays({ sheet, datacard, ending, onBack }: OverlaysProps) {
           <OperativeSheet battle={battle} uid={uid} visible={isOpen} onClose={datacard.close} />
         )}
       </SheetHost>
-      <EndSheet visible={ending} battle={battle} onClose={onBack} />
+      <SheetHost of={end}>
+        {(_, isOpen) => <EndSheet visible={isOpen} battle={battle} onClose={end.close} />}
+      </SheetHost>
     </>
   )
 }
@@ -95,10 +96,10 @@ interface PartsProps {
   rosterName: string
   reach: Reach
   datacard: SheetOf<string>
-  onEnd: () => void
+  wayToEnd: Way
 }
 
-function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
+function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
@@ -113,9 +114,9 @@ function Parts({ page, rosterName, reach, datacard, onEnd }: PartsProps) {
       <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} />
       <ScorePanel battle={battle} />
       {isManual ? (
-        <ManualPanel battle={battle} onEnd={onEnd} />
+        <ManualPanel battle={battle} wayToEnd={wayToEnd} />
       ) : (
-        <StepPanel battle={battle} reach={reach} onEnd={onEnd} datacard={datacard} />
+        <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
       {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>

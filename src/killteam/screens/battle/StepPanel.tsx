@@ -9,6 +9,7 @@ import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -38,7 +39,7 @@ interface StepPanelProps {
   battle: KTBattle
   reach: Reach
   /** Once the last turning point is scored. */
-  onEnd: () => void
+  wayToEnd: Way
   datacard: SheetOf<string>
 }
 
@@ -234,7 +235,7 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
   )
 }
 
-function Scoring({ battle, reach, onEnd }: StepPanelProps) {
+function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
   const { us, them } = scoredNow(battle)
   const last = isLastTurningPoint(battle)
   const rows = [
@@ -267,7 +268,7 @@ function Scoring({ battle, reach, onEnd }: StepPanelProps) {
       <AccentButton
         fullWidth
         title={last ? tr('End Battle') : tr('Next Turning Point')}
-        {...(last ? { onPress: onEnd } : reach('initiative', endTurningPoint))}
+        {...(last ? wayToEnd : reach('initiative', endTurningPoint))}
       />
     </Step>
   )

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useCallback, useRef, useState } from 'react'
+import { memo, type RefObject, useRef } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { bothHidden } from '@/battle/bothHidden'
@@ -11,9 +11,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
+import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { fightersById } from '../../battle/crew'
 import { MOMENT_TITLES } from '../../battle/moments'
@@ -33,8 +34,7 @@ import { type NecroPopup, type Reach, useMoments } from './useMoments'
 /** A battle on this phone: round by round, our crew one by one, the opponent's as a number. */
 export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useMoments()
-  const [ending, setEnding] = useState(false)
-  const endBattle = useCallback(() => setEnding(true), [])
+  const after = useSheetOf<'after'>()
   const page = useRef<ScrollView>(null)
 
   // What another device has done to the gang is there before the battle is settled.
@@ -46,11 +46,8 @@ export function RunningBattle({ gangId }: { gangId: string }) {
   }, [reach])
 
   return (
-    <Screen
-      scrollViewRef={page}
-      overlays={<Overlays sheet={sheet} ending={ending} onBack={() => setEnding(false)} />}
-    >
-      <Parts page={page} reach={reach} onEnd={endBattle} />
+    <Screen scrollViewRef={page} overlays={<Overlays sheet={sheet} after={after} />}>
+      <Parts page={page} reach={reach} wayToEnd={after.way('after')} />
     </Screen>
   )
 }
@@ -61,12 +58,10 @@ const useBattle = () =>
 
 interface OverlaysProps {
   sheet: SheetOf<NecroPopup>
-  ending: boolean
-  /** From the end to the battle. */
-  onBack: () => void
+  after: SheetOf<'after'>
 }
 
-function Overlays({ sheet, ending, onBack }: OverlaysProps) {
+function Overlays({ sheet, after }: OverlaysProps) {
   const { battle, gang } = useBattle()
   if (!battle || !gang) return null
   const fighters = fightersById(gang.fighters)
@@ -78,7 +73,11 @@ function Overlays({ sheet, ending, onBack }: OverlaysProps) {
           <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
         )}
       </SheetHost>
-      <AfterSheet visible={ending} battle={battle} fighters={fighters} onClose={onBack} />
+      <SheetHost of={after}>
+        {(_, isOpen) => (
+          <AfterSheet visible={isOpen} battle={battle} fighters={fighters} onClose={after.close} />
+        )}
+      </SheetHost>
     </>
   )
 }
@@ -106,10 +105,10 @@ const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose 
 interface PartsProps {
   page: RefObject<ScrollView | null>
   reach: Reach
-  onEnd: () => void
+  wayToEnd: Way
 }
 
-function Parts({ page, reach, onEnd }: PartsProps) {
+function Parts({ page, reach, wayToEnd }: PartsProps) {
   const { battle, gang } = useBattle()
   const { step, activeId } = battle ?? {}
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
@@ -122,8 +121,8 @@ function Parts({ page, reach, onEnd }: PartsProps) {
   return (
     <>
       <Head round={round} gangName={gang.name} opponent={opponent} isManual={isManual} />
-      <SummaryPanel battle={battle} fighters={fighters} onEnd={onEnd} />
-      {!isManual && <StepPanel battle={battle} fighters={fighters} reach={reach} onEnd={onEnd} />}
+      <SummaryPanel battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
+      {!isManual && <StepPanel battle={battle} fighters={fighters} reach={reach} wayToEnd={wayToEnd} />}
       <TacticsPanel tactics={tactics} />
       {isManual && (
         <RememberPanel

@@ -10,6 +10,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { type Fighters, fallenNow } from '../../battle/crew'
@@ -39,7 +40,7 @@ interface StepPanelProps {
   battle: NecroBattle
   fighters: Fighters
   reach: Reach
-  onEnd: () => void
+  wayToEnd: Way
 }
 
 /** While the player picks who activates next, it shows only how many can. */
@@ -226,7 +227,7 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
   </TheirTurn>
 )
 
-const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
+const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
   <Step title={tr('End Phase')}>
     {fallenNow(battle) > 0 ? (
       <BottleCallout battle={battle} fighters={fighters} />
@@ -242,7 +243,7 @@ const End = ({ battle, fighters, reach, onEnd }: StepPanelProps) => (
     />
     <View style={rowStyles.row}>
       <AccentButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
-      <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
+      <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
     </View>
   </Step>
 )

@@ -7,6 +7,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Figure } from '@/ui/Figure'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
@@ -20,11 +21,11 @@ import { BottleCallout, BottleOutNote } from './Bottle'
 interface SummaryPanelProps {
   battle: NecroBattle
   fighters: Fighters
-  onEnd: () => void
+  wayToEnd: Way
 }
 
 /** How the battle stands; tracked by hand, also what ends a round. */
-export function SummaryPanel({ battle, fighters, onEnd }: SummaryPanelProps) {
+export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
   return (
     <Panel accent>
@@ -36,7 +37,7 @@ export function SummaryPanel({ battle, fighters, onEnd }: SummaryPanelProps) {
           activated={`${crew.filter(({ activated }) => activated).length} / ${crew.length}`}
         />
         {isManualTracking(battle) ? (
-          <ByHand battle={battle} fighters={fighters} onEnd={onEnd} />
+          <ByHand battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
         ) : (
           <TheirCrew size={theirCrew} />
         )}
@@ -80,7 +81,7 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
 })
 
 /** A round in which somebody fell ends with the second press: the first shows the Bottle check. */
-function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
+function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const [checked, setChecked] = useState<number>()
   const { round } = battle
   const due = fallenNow(battle) > 0
@@ -95,7 +96,7 @@ function ByHand({ battle, fighters, onEnd }: SummaryPanelProps) {
           style={rowStyles.half}
           onPress={singleTap(() => (due && !showsCheck ? setChecked(round) : gangs.editBattle(nextRound)))}
         />
-        <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} onPress={onEnd} />
+        <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
       </View>
     </>
   )

@@ -1,30 +1,30 @@
 import { View } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
 import { HQFigure } from '@/ui/home/HQFigure'
+import type { Way } from '@/ui/preparedPage'
 import { useLayout } from '@/ui/windowLayout'
 
-interface GangFigureProps {
+/** With a way it is a button, which opens what changes the number. */
+interface GangFigureProps extends Partial<Way> {
   label: string
   value: number
   /** Its label needs two of the three columns on a phone. */
   isLong?: boolean
-  /** Changes it. */
-  onPress?: () => void
 }
 
 /** One of the numbers by which a gang stands. */
-export function GangFigure({ label, value, isLong = false, onPress }: GangFigureProps) {
+export function GangFigure({ label, value, isLong = false, ...way }: GangFigureProps) {
   // Three in a row on a phone, each under the one above.
   const width = isLong ? '62%' : '30%'
   const place = useLayout().isWide ? { flexGrow: 1 } : ({ width } as const)
   const figure = <HQFigure label={label} value={String(value)} />
-  if (!onPress) return <View style={place}>{figure}</View>
+  if (!way.onPress) return <View style={place}>{figure}</View>
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={`${label}: ${value}`}
       hitSlop={6}
-      onPress={onPress}
+      {...way}
       style={({ pressed }) => [place, { opacity: pressed ? 0.6 : 1 }]}
     >
       {figure}

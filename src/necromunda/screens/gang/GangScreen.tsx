@@ -1,5 +1,4 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
@@ -14,7 +13,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
 import { type GangFunds, gangRating, nextCycle } from '../../lists/gang'
@@ -45,14 +44,18 @@ export function GangScreen() {
 
 function Gang({ gang }: { gang: NecroGang }) {
   const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
-  const [moving, setMoving] = useState<GangFunds>()
+  const funds = useSheetOf<GangFunds>()
   const recruits = useSheetOf<'new'>()
   const trouble = useNecromunda((state) => state.trouble)
   return (
     <Screen
       overlays={
         <>
-          {moving && <MoveSheet gangId={id} field={moving} onClose={() => setMoving(undefined)} />}
+          <SheetHost of={funds}>
+            {(field, isOpen) => (
+              <MoveSheet visible={isOpen} gangId={id} field={field} onClose={funds.close} />
+            )}
+          </SheetHost>
           <SheetHost of={recruits}>
             {(_, isOpen) => <RecruitSheet visible={isOpen} gang={gang} onClose={recruits.close} />}
           </SheetHost>
@@ -61,7 +64,7 @@ function Gang({ gang }: { gang: NecroGang }) {
     >
       <ScreenHeader title={name} overline={tr(factionName(factionId))} />
       <StoreTrouble trouble={trouble} />
-      <Standing gang={gang} onMove={setMoving} />
+      <Standing gang={gang} funds={funds} />
       <FightersPanel gangId={id} fighters={fighters} recruits={recruits} />
       <TextsPanel
         gangId={id}
@@ -100,26 +103,21 @@ function Gang({ gang }: { gang: NecroGang }) {
   )
 }
 
-function Standing({ gang, onMove }: { gang: NecroGang; onMove: (field: GangFunds) => void }) {
+function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangFunds> }) {
   const { id, fighters, credits, reputation, cycle } = gang
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
         <View style={styles.figures}>
           <GangFigure label={tr('Rating')} value={gangRating(fighters)} />
-          <GangFigure label={tr('Credits')} value={credits} onPress={() => onMove('credits')} />
-          <GangFigure label={tr('Reputation')} value={reputation} onPress={() => onMove('reputation')} />
+          <GangFigure label={tr('Credits')} value={credits} {...funds.way('credits')} />
+          <GangFigure label={tr('Reputation')} value={reputation} {...funds.way('reputation')} />
           <GangFigure isLong label={tr('Trading Points')} value={tradingPoints(fighters)} />
           <GangFigure label={tr('Cycle')} value={cycle} />
         </View>
         <View style={rowStyles.pills}>
-          <AccentButton size="sm" variant="outline" title={tr('Credits')} onPress={() => onMove('credits')} />
-          <AccentButton
-            size="sm"
-            variant="outline"
-            title={tr('Reputation')}
-            onPress={() => onMove('reputation')}
-          />
+          <AccentButton size="sm" variant="outline" title={tr('Credits')} {...funds.way('credits')} />
+          <AccentButton size="sm" variant="outline" title={tr('Reputation')} {...funds.way('reputation')} />
           <AccentButton
             size="sm"
             variant="outline"

@@ -18,13 +18,14 @@ const STEP = { credits: 5, reputation: 1 }
 const LONG_STEPS = 10
 
 interface MoveSheetProps {
+  visible: boolean
   gangId: string
   field: GangFunds
   onClose: () => void
 }
 
 /** Moves the gang's credits or its reputation by hand. */
-export function MoveSheet({ gangId, field, onClose }: MoveSheetProps) {
+export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
   const [amount, setAmount] = useState(0)
   const [reason, setReason] = useState('')
   const title = field === 'credits' ? tr('Credits') : tr('Reputation')
@@ -35,7 +36,7 @@ export function MoveSheet({ gangId, field, onClose }: MoveSheetProps) {
   }
   return (
     <CrusadeSheet
-      visible
+      visible={visible}
       onClose={onClose}
       eyebrow={tr('NECROMUNDA')}
       icon="rosters"

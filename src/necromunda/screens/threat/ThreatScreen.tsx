@@ -15,6 +15,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { ShareBar } from '@/ui/ShareBar'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
@@ -53,7 +54,7 @@ export function ThreatScreen() {
   const fighters = (gang?.fighters ?? []).filter((each) => !isGone(each))
   const [fighterId, setFighterId] = useState<string>()
   const [weaponId, setWeaponId] = useState<string>()
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'attacker'>()
   const [byHand, setByHand] = useState<Partial<NecroAttack>>({})
   const [target, setTarget] = useState(UNTOUCHED)
 
@@ -77,40 +78,44 @@ export function ThreatScreen() {
         </View>
       }
       overlays={
-        <CrusadeSheet
-          visible={picking}
-          onClose={() => setPicking(false)}
-          eyebrow={tr('NECROMUNDA')}
-          icon="rosters"
-          title={tr('Attacker')}
-        >
-          {fighters.map((each) => (
-            <ChoiceRow
-              key={each.id}
-              radio
-              selected={each === fighter}
-              onPress={() => {
-                setFighterId(each.id)
-                setWeaponId(undefined)
-                setByHand({})
-                setPicking(false)
-              }}
+        <SheetHost of={picker}>
+          {(_, isOpen) => (
+            <CrusadeSheet
+              visible={isOpen}
+              onClose={picker.close}
+              eyebrow={tr('NECROMUNDA')}
+              icon="rosters"
+              title={tr('Attacker')}
             >
-              <View style={rowStyles.name}>
-                <Text>{fighterName(each)}</Text>
-                <Text variant="caption" tone="muted">
-                  {each.type}
-                </Text>
-              </View>
-            </ChoiceRow>
-          ))}
-        </CrusadeSheet>
+              {fighters.map((each) => (
+                <ChoiceRow
+                  key={each.id}
+                  radio
+                  selected={each === fighter}
+                  onPress={() => {
+                    setFighterId(each.id)
+                    setWeaponId(undefined)
+                    setByHand({})
+                    picker.close()
+                  }}
+                >
+                  <View style={rowStyles.name}>
+                    <Text>{fighterName(each)}</Text>
+                    <Text variant="caption" tone="muted">
+                      {each.type}
+                    </Text>
+                  </View>
+                </ChoiceRow>
+              ))}
+            </CrusadeSheet>
+          )}
+        </SheetHost>
       }
     >
       <Panel accent title={tr('Attacker')}>
         <View style={rowStyles.roomy}>
           {fighters.length > 0 ? (
-            <ChoiceRow onPress={() => setPicking(true)}>
+            <ChoiceRow {...picker.way('attacker')}>
               <View style={rowStyles.name}>
                 <Text numberOfLines={1}>{fighter ? fighterName(fighter) : tr('Pick a fighter')}</Text>
                 <Text variant="caption" tone="muted" numberOfLines={1}>

@@ -25,6 +25,7 @@ import { ListPage } from '@/ui/ListScreen'
 import { StepperLock } from '@/ui/ModelStepper'
 import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useEdition } from '@/w40k/data/edition'
 import { getFactionData } from '@/w40k/data/registry'
 import { playOf } from '@/w40k/lists/play'
@@ -66,7 +67,7 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const { collection, groups, ofFaction } = shelves
   const [savedOrder, setOrder] = usePref(sectionOrder)
   const [choices, setChoices] = useState(FIRST_CHOICES)
-  const [startShelf, setStartShelf] = useState<string>()
+  const starting = useSheetOf<string>()
   const [arranging, setArranging] = useState(false)
 
   const sets = useMemo(
@@ -108,9 +109,6 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   )
   const tools = useCallback((group: ShelfGroup) => <ShelfTools group={group} game={game} />, [game])
 
-  const startGroup = groups.find(({ shelf }) => shelf === startShelf)
-  const startFaction = startGroup && getFactionData(edition, startGroup.factionId)
-  const startSet = startGroup && sets.get(startGroup.shelf)
   return (
     <>
       <ShelfList
@@ -121,7 +119,7 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
         paintedOnly={choices.paintedOnly}
         onPaintedOnly={setPaintedOnly}
         start={tr('Start a List From These')}
-        onStart={setStartShelf}
+        wayToStart={starting.way}
         tools={locked ? undefined : tools}
         onMove={move}
         head={
@@ -148,16 +146,27 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
           </Head>
         }
       />
-      {startGroup && startFaction && startSet && (
-        <StartListSheet
-          faction={startFaction}
-          name={shelfLabel(startGroup, game)}
-          set={startSet}
-          choices={choices}
-          onChoose={setChoices}
-          onClose={() => setStartShelf(undefined)}
-        />
-      )}
+      <SheetHost of={starting}>
+        {(shelf, isOpen) => {
+          const group = groups.find((each) => each.shelf === shelf)
+          const faction = group && getFactionData(edition, group.factionId)
+          const set = sets.get(shelf)
+          return (
+            isOpen &&
+            faction &&
+            set && (
+              <StartListSheet
+                faction={faction}
+                name={shelfLabel(group, game)}
+                set={set}
+                choices={choices}
+                onChoose={setChoices}
+                onClose={starting.close}
+              />
+            )
+          )
+        }}
+      </SheetHost>
     </>
   )
 })

@@ -16,6 +16,7 @@ import { DialogButtons } from '@/ui/DialogButtons'
 import { LinkButton } from '@/ui/LinkButton'
 import { useWayTo } from '@/ui/preparedPage'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 
 interface ShelfToolsProps {
@@ -27,7 +28,7 @@ interface ShelfToolsProps {
 export function ShelfTools({ group, game }: ShelfToolsProps) {
   const wayTo = useWayTo()
   const edit = useEditCollection()
-  const [naming, setNaming] = useState<'new' | 'rename'>()
+  const naming = useSheetOf<'new' | 'rename'>()
   const { shelf, factionId } = group
   const label = shelfLabel(group, game)
   const home = useCollection(({ collection }) =>
@@ -54,12 +55,8 @@ export function ShelfTools({ group, game }: ShelfToolsProps) {
         },
       ],
     })
-  const name = (text: string) => {
-    setNaming(undefined)
-    if (naming === 'rename') {
-      edit((now, at) => renameShelf(now, shelf, text, at))
-      return
-    }
+  const rename = (text: string) => edit((now, at) => renameShelf(now, shelf, text, at))
+  const start = (text: string) => {
     let made = ''
     edit((now, at) => {
       const after = newShelf(now, factionId, text, at)
@@ -75,24 +72,35 @@ export function ShelfTools({ group, game }: ShelfToolsProps) {
         label={tr('+ ADD MORE {toUpperCase}', { toUpperCase: label.toUpperCase() })}
         {...addTo(shelf)}
       />
-      <LinkButton small quiet label={tr('RENAME SHELF')} onPress={() => setNaming('rename')} />
-      <LinkButton small quiet label={tr('NEW SHELF')} onPress={() => setNaming('new')} />
+      <LinkButton small quiet label={tr('RENAME SHELF')} {...naming.way('rename')} />
+      <LinkButton small quiet label={tr('NEW SHELF')} {...naming.way('new')} />
       {isRemovable && <LinkButton small danger label={tr('REMOVE SHELF')} onPress={remove} />}
-      <Dialog visible={naming !== undefined} onClose={() => setNaming(undefined)}>
-        <SheetHeader
-          icon="edit"
-          eyebrow={tg(game.factionName(factionId)).toUpperCase()}
-          title={naming === 'new' ? tr('New Shelf') : tr('Rename Shelf')}
-          caption={naming === 'new' ? undefined : tr('Leave it empty to use the faction’s name.')}
-        />
-        <NameForm
-          isNew={naming === 'new'}
-          name={naming === 'rename' ? group.name : undefined}
-          placeholder={naming === 'new' ? tr('Shelf name') : tg(game.factionName(factionId))}
-          onCancel={() => setNaming(undefined)}
-          onName={name}
-        />
-      </Dialog>
+      <SheetHost of={naming}>
+        {(task, isOpen) => {
+          const isNew = task === 'new'
+          return (
+            <Dialog visible={isOpen} onClose={naming.close}>
+              <SheetHeader
+                icon="edit"
+                eyebrow={tg(game.factionName(factionId)).toUpperCase()}
+                title={isNew ? tr('New Shelf') : tr('Rename Shelf')}
+                caption={isNew ? undefined : tr('Leave it empty to use the faction’s name.')}
+              />
+              <NameForm
+                isNew={isNew}
+                name={isNew ? undefined : group.name}
+                placeholder={isNew ? tr('Shelf name') : tg(game.factionName(factionId))}
+                onCancel={naming.close}
+                onName={(text) => {
+                  naming.close()
+                  if (isNew) start(text)
+                  else rename(text)
+                }}
+              />
+            </Dialog>
+          )
+        }}
+      </SheetHost>
     </View>
   )
 }

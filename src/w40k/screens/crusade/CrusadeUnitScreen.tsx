@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
@@ -12,9 +12,10 @@ import { confirm } from '@/ui/confirm'
 import { Figure } from '@/ui/Figure'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { RELIC_TIERS, rowWithId } from '@/w40k/data/crusadeTables'
@@ -111,7 +112,7 @@ function UnitPage({ force, unit }: UnitProps) {
 function SummaryPanel({ force, unit, card }: CardProps) {
   const wayTo = useWayTo()
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const [correcting, setCorrecting] = useState(false)
+  const correcting = useSheetOf<'numbers'>()
   const { exempt, points, rank, xpToNext, crusadePoints } = card
   const { xp, battles, survived, destroyed, honoursDue, legendaryVeterans } = card.card
   const progress =
@@ -167,22 +168,26 @@ function SummaryPanel({ force, unit, card }: CardProps) {
             size="sm"
             variant="outline"
             title={tr('Edit Numbers')}
-            onPress={() => setCorrecting(true)}
+            {...correcting.way('numbers')}
             style={styles.button}
           />
         </View>
       </View>
-      {correcting && (
-        <NumbersSheet
-          values={numbersOf(unit)}
-          onClose={() => setCorrecting(false)}
-          onSave={(numbers) => {
-            const { now } = crusadeClock()
-            updateCrusade(force.id, (roster) => patchCardTx(roster, unit.uid, numbers, now))
-            setCorrecting(false)
-          }}
-        />
-      )}
+      <SheetHost of={correcting}>
+        {(_, isOpen) =>
+          isOpen && (
+            <NumbersSheet
+              values={numbersOf(unit)}
+              onClose={correcting.close}
+              onSave={(numbers) => {
+                const { now } = crusadeClock()
+                updateCrusade(force.id, (roster) => patchCardTx(roster, unit.uid, numbers, now))
+                correcting.close()
+              }}
+            />
+          )
+        }
+      </SheetHost>
     </Panel>
   )
 }
@@ -198,16 +203,16 @@ interface EntryBoxProps {
   rule: string
   card: UnitCard
   /** Only where the player wrote it. */
-  onEdit?: () => void
+  wayToEdit?: Way
   onRemove: () => void
 }
 
 /** An honour or a scar that the unit has. */
 function EntryBox(props: EntryBoxProps) {
-  const { entry, title, right, danger = false, caption, rule, card, onEdit, onRemove } = props
+  const { entry, title, right, danger = false, caption, rule, card, wayToEdit, onRemove } = props
   const { accent } = useFactionTheme().faction
   const tone = danger ? 'danger' : 'accent'
-  const effects = onEdit ? effectLines(entry.effect, card.stats, card.edition) : []
+  const effects = wayToEdit ? effectLines(entry.effect, card.stats, card.edition) : []
   return (
     <RuleBox name={title} right={right} rightTone={tone} colour={danger ? Palette.danger : accent}>
       {caption && (
@@ -222,12 +227,12 @@ function EntryBox(props: EntryBoxProps) {
         </Text>
       ))}
       <View style={styles.links}>
-        {onEdit && (
+        {wayToEdit && (
           <LinkButton
             small
             label={tr('Edit')}
             accessibilityLabel={tr('Edit {name}', { name: title })}
-            onPress={onEdit}
+            {...wayToEdit}
           />
         )}
         <LinkButton
@@ -256,13 +261,11 @@ const tierName = (tier: string) => tg(rowWithId(RELIC_TIERS, tier)?.name ?? tier
 
 function HonoursPanel({ force, unit, card }: CardProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const [sheet, setSheet] = useState<'take' | BattleHonour>()
-  const close = () => setSheet(undefined)
+  const sheet = useSheetOf<'take' | BattleHonour>()
   const { exempt, honourCap } = card
   const { honours, honoursDue } = card.card
 
-  const take = () => {
-    if (honours.length < honourCap) return setSheet('take')
+  const tellFull = () =>
     confirm({
       eyebrow: tr('BATTLE HONOUR'),
       title: tr('At the Limit'),
@@ -272,7 +275,6 @@ function HonoursPanel({ force, unit, card }: CardProps) {
         'This unit holds {n} Battle Honours, the most it can. Remove one first to take another.',
       ),
     })
-  }
   const remove = ({ id, name }: BattleHonour) =>
     askToRemove(
       tr('BATTLE HONOUR'),
@@ -304,7 +306,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
             .join(' · ')}
           rule={honourRule(honour)}
           card={card}
-          onEdit={honour.kind === 'custom' ? () => setSheet(honour) : undefined}
+          wayToEdit={honour.kind === 'custom' ? sheet.way(honour) : undefined}
           onRemove={() => remove(honour)}
         />
       ))}
@@ -313,46 +315,49 @@ function HonoursPanel({ force, unit, card }: CardProps) {
           fullWidth
           variant={honoursDue > 0 ? 'solid' : 'outline'}
           title={tr('Add Battle Honour')}
-          onPress={take}
+          {...(honours.length < honourCap ? sheet.way('take') : { onPress: tellFull })}
         />
       )}
-      {sheet === 'take' && (
-        <HonourSheet
-          card={card}
-          weapons={modifiableWeapons(force, unit)}
-          held={relicsHeld(force)}
-          barred={relicsBarredFor(unitKeywords(force, unit))}
-          onClose={close}
-          onTake={(honour) => {
-            updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, honour, crusadeClock()))
-            close()
-          }}
-        />
-      )}
-      {sheet && sheet !== 'take' && (
-        <EditSheet
-          eyebrow={tr('BATTLE HONOUR')}
-          title={tr('Edit Battle Honour')}
-          written={sheet}
-          nameLabel={tr('Honour name')}
-          ruleLabel={tr('Honour rule')}
-          card={card}
-          onClose={close}
-          onSave={(written) => {
-            const { now } = crusadeClock()
-            updateCrusade(force.id, (roster) => editHonourTx(roster, unit.uid, sheet.id, written, now))
-            close()
-          }}
-        />
-      )}
+      <SheetHost of={sheet}>
+        {(honour, isOpen) =>
+          isOpen &&
+          (honour === 'take' ? (
+            <HonourSheet
+              card={card}
+              weapons={modifiableWeapons(force, unit)}
+              held={relicsHeld(force)}
+              barred={relicsBarredFor(unitKeywords(force, unit))}
+              onClose={sheet.close}
+              onTake={(taken) => {
+                updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, taken, crusadeClock()))
+                sheet.close()
+              }}
+            />
+          ) : (
+            <EditSheet
+              eyebrow={tr('BATTLE HONOUR')}
+              title={tr('Edit Battle Honour')}
+              written={honour}
+              nameLabel={tr('Honour name')}
+              ruleLabel={tr('Honour rule')}
+              card={card}
+              onClose={sheet.close}
+              onSave={(written) => {
+                const { now } = crusadeClock()
+                updateCrusade(force.id, (roster) => editHonourTx(roster, unit.uid, honour.id, written, now))
+                sheet.close()
+              }}
+            />
+          ))
+        }
+      </SheetHost>
     </CountPanel>
   )
 }
 
 function ScarsPanel({ force, unit, card }: CardProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const [sheet, setSheet] = useState<'take' | BattleScar>()
-  const close = () => setSheet(undefined)
+  const sheet = useSheetOf<'take' | BattleScar>()
   const { scars } = card.card
 
   const remove = ({ id, name }: BattleScar) =>
@@ -384,45 +389,44 @@ function ScarsPanel({ force, unit, card }: CardProps) {
           right="-1"
           rule={scarRule(scar)}
           card={card}
-          onEdit={isTableScar(scar.name) ? undefined : () => setSheet(scar)}
+          wayToEdit={isTableScar(scar.name) ? undefined : sheet.way(scar)}
           onRemove={() => remove(scar)}
         />
       ))}
       {card.canAddScar && (
-        <AccentButton
-          fullWidth
-          variant="outline"
-          title={tr('Add Battle Scar')}
-          onPress={() => setSheet('take')}
-        />
+        <AccentButton fullWidth variant="outline" title={tr('Add Battle Scar')} {...sheet.way('take')} />
       )}
-      {sheet === 'take' && (
-        <ScarSheet
-          card={card}
-          onClose={close}
-          onTake={(scar) => {
-            updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, scar, crusadeClock()))
-            close()
-          }}
-        />
-      )}
-      {sheet && sheet !== 'take' && (
-        <EditSheet
-          eyebrow={tr('BATTLE SCAR')}
-          icon="skull"
-          title={tr('Edit Battle Scar')}
-          written={sheet}
-          nameLabel={tr('Scar name')}
-          ruleLabel={tr('Scar rule')}
-          card={card}
-          onClose={close}
-          onSave={(written) => {
-            const { now } = crusadeClock()
-            updateCrusade(force.id, (roster) => editScarTx(roster, unit.uid, sheet.id, written, now))
-            close()
-          }}
-        />
-      )}
+      <SheetHost of={sheet}>
+        {(scar, isOpen) =>
+          isOpen &&
+          (scar === 'take' ? (
+            <ScarSheet
+              card={card}
+              onClose={sheet.close}
+              onTake={(taken) => {
+                updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, taken, crusadeClock()))
+                sheet.close()
+              }}
+            />
+          ) : (
+            <EditSheet
+              eyebrow={tr('BATTLE SCAR')}
+              icon="skull"
+              title={tr('Edit Battle Scar')}
+              written={scar}
+              nameLabel={tr('Scar name')}
+              ruleLabel={tr('Scar rule')}
+              card={card}
+              onClose={sheet.close}
+              onSave={(written) => {
+                const { now } = crusadeClock()
+                updateCrusade(force.id, (roster) => editScarTx(roster, unit.uid, scar.id, written, now))
+                sheet.close()
+              }}
+            />
+          ))
+        }
+      </SheetHost>
     </CountPanel>
   )
 }

@@ -58,13 +58,11 @@ type UnitChange = Partial<SettleDraftUnit>
 interface SettleSheetProps {
   game: CrusadeGame
   battle: BattleRecord
-  /** The force has the outcome now. */
-  onSettled: () => void
   onClose: () => void
 }
 
 /** Takes a battle into its Crusade force, unit by unit. */
-export function SettleSheet({ game, battle, onSettled, onClose }: SettleSheetProps) {
+export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
   const { force, enemyDestroyed } = game
   const userId = useAuth().user?.id
   const { getRoster, updateCrusade } = useRosters((state) => ({
@@ -84,7 +82,7 @@ export function SettleSheet({ game, battle, onSettled, onClose }: SettleSheetPro
     updateCrusade(force.id, (roster) => settleBattleTx(roster, settlement, unitFacts(roster), crusadeClock()))
     const settled = getRoster(force.id)
     if (settled) void publishForceSnapshot(userId, settled)
-    onSettled()
+    onClose()
   }
 
   return (

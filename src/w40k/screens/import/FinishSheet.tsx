@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { withFields } from '@/basics/fields'
 import { tg } from '@/i18n/content'
@@ -9,6 +9,7 @@ import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { IconButton } from '@/ui/IconButton'
 import { AttachPicker } from '@/ui/LeaderPicker'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -25,31 +26,20 @@ import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import { attachableUnits, openDispositions } from './finishing'
 
-interface FinishSheetProps {
+interface FinishSheetProps extends PickerProps {
   /** The list that leaves something open. */
-  roster: Roster | undefined
-  onClose: () => void
+  imported: Roster
   onFinish: (roster: Roster) => void
 }
 
 /** Asks who joins whom and which Force Disposition was played, where an imported list does not say. */
-export function FinishSheet({ roster, onClose, onFinish }: FinishSheetProps) {
-  // The sheet keeps its form while it fades away.
-  const latest = useRef(roster)
-  if (roster) latest.current = roster
-  const shown = latest.current
-  return (
-    <Dialog visible={roster !== undefined} onClose={onClose} testID="finish-import">
-      {shown && <FinishForm key={shown.id} imported={shown} onClose={onClose} onFinish={onFinish} />}
-    </Dialog>
-  )
-}
+export const FinishSheet = ({ visible, ...form }: FinishSheetProps) => (
+  <Dialog visible={visible} onClose={form.onClose} testID="finish-import">
+    <FinishForm {...form} />
+  </Dialog>
+)
 
-interface FinishFormProps extends Omit<FinishSheetProps, 'roster'> {
-  imported: Roster
-}
-
-function FinishForm({ imported, onClose, onFinish }: FinishFormProps) {
+function FinishForm({ imported, onClose, onFinish }: Omit<FinishSheetProps, 'visible'>) {
   const [roster, setRoster] = useState(imported)
   const [disposition, setDisposition] = useState<Disposition>()
   const dispositions = openDispositions(imported)

@@ -10,6 +10,7 @@ import { PasteField } from '@/ui/PasteField'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
@@ -23,7 +24,7 @@ export function ImportRosterScreen() {
   const { text, setText, reading, isReading, tell, dropProblem, scanned, pick, finish } = useListImport()
   const { accent } = useFactionTheme().faction
   const [scanning, setScanning] = useState(false)
-  const [unfinished, setUnfinished] = useState<Roster>()
+  const unfinished = useSheetOf<Roster>()
   const scroll = useRef<ScrollView>(null)
   const shown = reading.kind === 'preview' ? reading : undefined
   const built = useMemo(() => shown && buildImportedRoster(shown.army), [shown])
@@ -37,7 +38,7 @@ export function ImportRosterScreen() {
     if (!shown || !built) return tell(tr('Couldn’t match the faction, so the list can’t be imported.'))
     const roster = withOnlyChoices(built)
     const open = openAttachments(roster, shown.format).length || openDispositions(roster).length
-    if (open) setUnfinished(roster)
+    if (open) unfinished.way(roster).onPress()
     else finish(roster)
   }
 
@@ -52,7 +53,11 @@ export function ImportRosterScreen() {
             onCode={scanned}
             hint={tr('Point at a Quorvel army-list QR code')}
           />
-          <FinishSheet roster={unfinished} onClose={() => setUnfinished(undefined)} onFinish={finish} />
+          <SheetHost of={unfinished}>
+            {(roster, isOpen) => (
+              <FinishSheet imported={roster} visible={isOpen} onClose={unfinished.close} onFinish={finish} />
+            )}
+          </SheetHost>
         </>
       }
     >

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -7,6 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
@@ -20,7 +20,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const updateBattle = useBattles((state) => state.updateBattle)
   // Looks again whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
-  const [settling, setSettling] = useState(false)
+  const settling = useSheetOf<'battle'>()
   const game = crusadeGameOf(battle, getRoster)
   const forceId = game?.force.id
   const settled = game?.settled === true
@@ -54,17 +54,14 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
             {...wayTo('crusade/[id]', { id: game.force.id })}
           />
         ) : (
-          <AccentButton fullWidth title={tr('Settle the Battle')} onPress={() => setSettling(true)} />
+          <AccentButton fullWidth title={tr('Settle the Battle')} {...settling.way('battle')} />
         )}
       </View>
-      {settling && !settled && (
-        <SettleSheet
-          game={game}
-          battle={battle}
-          onClose={() => setSettling(false)}
-          onSettled={() => setSettling(false)}
-        />
-      )}
+      <SheetHost of={settling}>
+        {(_, isOpen) =>
+          isOpen && !settled && <SettleSheet game={game} battle={battle} onClose={settling.close} />
+        }
+      </SheetHost>
     </Panel>
   )
 }

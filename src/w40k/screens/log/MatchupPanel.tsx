@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
 import { View } from 'react-native'
 import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
@@ -11,6 +11,7 @@ import { paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import {
@@ -38,8 +39,8 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const roster = useRosters((state) => state.getRoster(rosterId))
   const updateBattle = useBattles((state) => state.updateBattle)
   const saveAsNew = useSaveAsNew(battle)
-  const [open, setOpen] = useState<Side>()
-  const [pasting, setPasting] = useState(false)
+  const sheet = useSheetOf<Side>()
+  const pasting = useSheetOf<'list'>()
   const edition = battle.myList?.edition ?? roster?.edition
   const version = useDatasheetsOf(edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
@@ -49,11 +50,10 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
 
   const { markOf, inks } = sideColours(battle)
   const names = playerNames(battle)
-  const army = open === 'me' ? mine : theirs
-  const close = () => setOpen(undefined)
+  const armies = { me: mine, opponent: theirs }
 
   const removeList = () => {
-    close()
+    sheet.close()
     confirm({
       title: tr('Remove Their List?'),
       message: tr('The list you added comes off this game. You can paste it again.'),
@@ -75,7 +75,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
         variant="outline"
         title={tr('Save as a New List')}
         onPress={() => {
-          close()
+          sheet.close()
           void saveAsNew()
         }}
       />
@@ -95,7 +95,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
           detachments={battle.myDetachments?.length ? battle.myDetachments : roster?.detachmentNames}
           accent={markOf('me')}
           note={note}
-          onPress={mine && (() => setOpen('me'))}
+          wayToList={mine && sheet.way('me')}
         />
         <ReportRow
           label={tr('Opponent’s army')}
@@ -103,41 +103,44 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
           sub={factionName(opponentFactionId)}
           detachments={battle.opponentDetachments}
           accent={markOf('opponent')}
-          onPress={theirs && (() => setOpen('opponent'))}
+          wayToList={theirs && sheet.way('opponent')}
         />
         {canAddListAfterGame(battle) && (
-          <AccentButton
-            fullWidth
-            variant="outline"
-            title={tr('Add Their List')}
-            onPress={() => setPasting(true)}
-          />
+          <AccentButton fullWidth variant="outline" title={tr('Add Their List')} {...pasting.way('list')} />
         )}
         {battle.doubles && <Partners battle={battle} />}
       </View>
-      {open && army && (
-        <ArmySheet
-          visible
-          onClose={close}
-          {...army}
-          note={open === 'me' ? note : undefined}
-          pictured={open === 'me'}
-          actions={actions[open]}
-          factionId={open === 'me' ? battle.myFactionId : opponentFactionId}
-          tint={inks[open]}
-          tintBright={inks[open]}
-          playerName={names[open]}
-        />
-      )}
-      {pasting && (
-        <PasteListSheet
-          playerName={opponentName}
-          edition={edition}
-          afterGame={{ factionId: opponentFactionId || undefined }}
-          onUse={(pasted) => updateBattle(id, withListAfterGame(battle, pasted))}
-          onClose={() => setPasting(false)}
-        />
-      )}
+      <SheetHost of={sheet}>
+        {(side, isOpen) =>
+          armies[side] && (
+            <ArmySheet
+              visible={isOpen}
+              onClose={sheet.close}
+              {...armies[side]}
+              note={side === 'me' ? note : undefined}
+              pictured={side === 'me'}
+              actions={actions[side]}
+              factionId={side === 'me' ? battle.myFactionId : opponentFactionId}
+              tint={inks[side]}
+              tintBright={inks[side]}
+              playerName={names[side]}
+            />
+          )
+        }
+      </SheetHost>
+      <SheetHost of={pasting}>
+        {(_, isOpen) =>
+          isOpen && (
+            <PasteListSheet
+              playerName={opponentName}
+              edition={edition}
+              afterGame={{ factionId: opponentFactionId || undefined }}
+              onUse={(pasted) => updateBattle(id, withListAfterGame(battle, pasted))}
+              onClose={pasting.close}
+            />
+          )
+        }
+      </SheetHost>
     </Panel>
   )
 }

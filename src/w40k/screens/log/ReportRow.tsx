@@ -5,6 +5,7 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
+import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 
 interface ReportRowProps {
@@ -16,13 +17,12 @@ interface ReportRowProps {
   accent?: string
   /** A warning. */
   note?: string
-  /** Opens the list. */
-  onPress?: () => void
+  wayToList?: Way
 }
 
 /** One fact of a game. */
 export function ReportRow(props: ReportRowProps) {
-  const { label, value, sub, detachments = [], accent, note, onPress } = props
+  const { label, value, sub, detachments = [], accent, note, wayToList } = props
   useThemeRepaint()
   const content = (
     <>
@@ -50,16 +50,16 @@ export function ReportRow(props: ReportRowProps) {
           </Text>
         )}
       </View>
-      {onPress && <Icon name="chevron-right" size={16} color={accent ?? Palette.textMuted} />}
+      {wayToList && <Icon name="chevron-right" size={16} color={accent ?? Palette.textMuted} />}
     </>
   )
-  if (!onPress) return <View style={styles.row}>{content}</View>
+  if (!wayToList) return <View style={styles.row}>{content}</View>
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={tr('Open the list: {value}', { value })}
       hitSlop={6}
-      onPress={onPress}
+      {...wayToList}
       style={styles.row}
     >
       {content}

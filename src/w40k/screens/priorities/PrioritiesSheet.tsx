@@ -11,6 +11,7 @@ import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { Segments } from '@/ui/Segments'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
   dropOpponentOrder,
@@ -34,8 +35,7 @@ import {
 } from './preview'
 
 interface PrioritiesSheetProps {
-  open: boolean
-  onClose: () => void
+  of: SheetOf<'priorities'>
   roster?: Roster
   accent: string
   /** The opponent's faction, in a battle. */
@@ -44,47 +44,58 @@ interface PrioritiesSheetProps {
 
 const factionName = (id: string) => tg(Factions[id]?.name ?? id)
 
-/** Where a player orders and hides the rows of all phases, for every opponent or against one faction. */
-export function PrioritiesSheet({ open, onClose, roster, accent, opponent }: PrioritiesSheetProps) {
+/**
+ * Where a player orders and hides the rows of all phases, for every opponent or against one faction. It opens again as it
+ * was left.
+ */
+export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: PrioritiesSheetProps) {
   const priorities = useRowPriorities()
   const [turn, setTurn] = useState<PreviewTurn>('mine')
   const [phase, setPhase] = useState<PhaseId>('command')
   const [against, setAgainst] = useState(hasOwnOrder(priorities, opponent) ? opponent : undefined)
   return (
-    <Dialog visible={open} onClose={onClose} testID="priorities">
-      <SheetHeader
-        eyebrow={tr('BATTLE')}
-        title={tr('Arrange Every Phase')}
-        caption={roster?.name}
-        accent={accent}
-      />
-      <Segments
-        tabs
-        accent={accent}
-        options={[
-          { value: 'mine', label: tr('YOUR TURN') },
-          { value: 'theirs', label: tr('THEIR TURN') },
-        ]}
-        value={turn}
-        onChange={setTurn}
-      />
-      <View style={CHIPS}>
-        {PREVIEW_PHASES.map((id) => (
-          <Chip
-            small
-            key={id}
-            role="radio"
+    <SheetHost of={sheet}>
+      {(_, isOpen) => (
+        <Dialog visible={isOpen} onClose={sheet.close} testID="priorities">
+          <SheetHeader
+            eyebrow={tr('BATTLE')}
+            title={tr('Arrange Every Phase')}
+            caption={roster?.name}
             accent={accent}
-            label={phaseLabel(id)}
-            on={id === phase}
-            onPress={() => setPhase(id)}
           />
-        ))}
-      </View>
-      {roster ? <Rows key={`${turn}:${phase}`} {...{ roster, turn, phase, against, accent }} /> : <Nothing />}
-      <Against {...{ opponent, against, accent }} onAgainst={setAgainst} />
-      <AccentButton fullWidth accentColor={accent} title={tr('Done')} onPress={onClose} />
-    </Dialog>
+          <Segments
+            tabs
+            accent={accent}
+            options={[
+              { value: 'mine', label: tr('YOUR TURN') },
+              { value: 'theirs', label: tr('THEIR TURN') },
+            ]}
+            value={turn}
+            onChange={setTurn}
+          />
+          <View style={CHIPS}>
+            {PREVIEW_PHASES.map((id) => (
+              <Chip
+                small
+                key={id}
+                role="radio"
+                accent={accent}
+                label={phaseLabel(id)}
+                on={id === phase}
+                onPress={() => setPhase(id)}
+              />
+            ))}
+          </View>
+          {roster ? (
+            <Rows key={`${turn}:${phase}`} {...{ roster, turn, phase, against, accent }} />
+          ) : (
+            <Nothing />
+          )}
+          <Against {...{ opponent, against, accent }} onAgainst={setAgainst} />
+          <AccentButton fullWidth accentColor={accent} title={tr('Done')} onPress={sheet.close} />
+        </Dialog>
+      )}
+    </SheetHost>
   )
 }
 

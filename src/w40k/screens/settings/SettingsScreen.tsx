@@ -16,6 +16,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -106,7 +107,7 @@ const BattlePanel = memo(function BattlePanel() {
 })
 
 function ArrangeEveryPhase() {
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'priorities'>()
   const roster = useRosters((state) => state.activeRoster)
   const { accent } = useFactionTheme().faction
   if (!roster) return null
@@ -116,9 +117,9 @@ function ArrangeEveryPhase() {
         variant="outline"
         size="sm"
         title={tr('Arrange Every Phase')}
-        onPress={() => setOpen(true)}
+        {...sheet.way('priorities')}
       />
-      <PrioritiesSheet open={open} onClose={() => setOpen(false)} roster={roster} accent={accent} />
+      <PrioritiesSheet of={sheet} roster={roster} accent={accent} />
     </>
   )
 }

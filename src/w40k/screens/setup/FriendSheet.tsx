@@ -16,6 +16,7 @@ import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { type PickerProps, PickerRow } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
+import type { Way } from '@/ui/preparedPage'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -38,13 +39,12 @@ export function useFriendsOffered(): boolean {
   return useFriendListsOn(useAuth().user?.id) && !linked
 }
 
-interface FriendButtonProps {
+interface FriendButtonProps extends Way {
   accent: string
-  onPress: () => void
 }
 
 /** Leads to the sheet, where friends can be chosen. */
-export function FriendButton({ accent, onPress }: FriendButtonProps) {
+export function FriendButton({ accent, ...way }: FriendButtonProps) {
   if (!useFriendsOffered()) return null
   return (
     <AccentButton
@@ -53,7 +53,7 @@ export function FriendButton({ accent, onPress }: FriendButtonProps) {
       accentColor={accent}
       left={<Icon name="community" size={16} color={accent} />}
       title={tr('Choose a Friend')}
-      onPress={onPress}
+      {...way}
     />
   )
 }

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
@@ -10,7 +10,9 @@ import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
+import type { Way } from '@/ui/preparedPage'
 import { SectionLabel } from '@/ui/SectionLabel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/formats/doubles'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
@@ -24,7 +26,7 @@ import {
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { SharedArmyOpener } from './ArmyOpener'
+import { SharedArmyOpener } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
 import { FriendButton, FriendSheet } from './FriendSheet'
 import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
@@ -70,32 +72,33 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const change = useChangeSetup()
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
-  const [typing, setTyping] = useState<{ playerName?: string }>()
-  const [choosing, setChoosing] = useState(false)
+  // Of a player by name, which is empty where nobody knows it yet.
+  const form = useSheetOf<string>()
+  const friends = useSheetOf<'friends'>()
   const put = (partner?: SharedArmy) =>
     change(side === 'me' ? { myPartnerArmy: partner } : { opponentPartnerArmy: partner })
   const { open } = useRoomSheet()
   const target = side === 'me' ? 'myPartnerArmy' : 'opponentPartnerArmy'
   const title = side === 'me' ? tr('Your Partner') : tr('Their Partner')
-  const way = (icon: IconName, name: string, onPress: () => void) => (
+  const armyButton = (icon: IconName, name: string, way: Way) => (
     <AccentButton
       variant="outline"
       accentColor={colours.bright}
       left={<Icon name={icon} size={16} color={colours.bright} />}
       title={name}
-      onPress={onPress}
+      {...way}
       style={styles.way}
     />
   )
   return (
     <>
       <View style={styles.ways}>
-        {way('qr', army?.units.length ? tr('Re-scan QR') : tr('Scan QR'), () =>
-          open({ kind: 'scan', target }),
-        )}
-        {way('edit', army && !army.units.length ? tr('Edit Details') : tr('Fill In'), () => setTyping({}))}
+        {armyButton('qr', army?.units.length ? tr('Re-scan QR') : tr('Scan QR'), {
+          onPress: () => open({ kind: 'scan', target }),
+        })}
+        {armyButton('edit', army && !army.units.length ? tr('Edit Details') : tr('Fill In'), form.way(''))}
       </View>
-      <FriendButton accent={colours.bright} onPress={() => setChoosing(true)} />
+      <FriendButton accent={colours.bright} {...friends.way('friends')} />
       {!army && (
         <Text variant="caption" tone="muted">
           {tr('Scan their QR from their Quorvel app, or fill them in by hand.')}
@@ -120,27 +123,35 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
       <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
       <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
       {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
-      <TypedArmySheet
-        visible={typing !== undefined}
-        title={title}
-        army={army}
-        playerName={typing?.playerName}
-        onSave={put}
-        onClose={() => setTyping(undefined)}
-      />
-      <FriendSheet
-        visible={choosing}
-        onName={(playerName) => setTyping({ playerName })}
-        onList={put}
-        onClose={() => setChoosing(false)}
-      />
+      <SheetHost of={form}>
+        {(playerName, isOpen) => (
+          <TypedArmySheet
+            visible={isOpen}
+            title={title}
+            army={army}
+            playerName={playerName}
+            onSave={put}
+            onClose={form.close}
+          />
+        )}
+      </SheetHost>
+      <SheetHost of={friends}>
+        {(_, isOpen) => (
+          <FriendSheet
+            visible={isOpen}
+            onName={(name) => form.way(name).onPress()}
+            onList={put}
+            onClose={friends.close}
+          />
+        )}
+      </SheetHost>
     </>
   )
 }
 
 /** Only for a pair whose lists name two. */
 function TeamDisposition() {
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'disposition'>()
   const { accent } = useSideColours().me
   const { several, played } = useSetup((setup) => ({
     several: myDispositionChoices(setup).length > 1,
@@ -154,15 +165,17 @@ function TeamDisposition() {
         sub={tr('Your pair plays one. It sets both primary missions.')}
         accentColor={accent}
         placeholder={!played}
-        onPress={() => setPicking(true)}
+        {...picker.way('disposition')}
       />
-      <TeamDispositionPicker visible={picking} onClose={() => setPicking(false)} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => <TeamDispositionPicker visible={isOpen} onClose={picker.close} />}
+      </SheetHost>
     </Labelled>
   )
 }
 
 function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }) {
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'warlord'>()
   const { accent } = useSideColours()[side]
   const chosen = useSetup((setup) => chosenWarlord(setup, side))
   const options = useMemo(() => warlordOptions(pair), [pair])
@@ -177,9 +190,11 @@ function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }
         }
         accentColor={accent}
         placeholder={!warlord}
-        onPress={() => setPicking(true)}
+        {...picker.way('warlord')}
       />
-      <TeamWarlordPicker side={side} visible={picking} onClose={() => setPicking(false)} />
+      <SheetHost of={picker}>
+        {(_, isOpen) => <TeamWarlordPicker side={side} visible={isOpen} onClose={picker.close} />}
+      </SheetHost>
     </Labelled>
   )
 }

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { themedSheet } from '@/theme/tokens'
@@ -16,27 +15,23 @@ export function firstUnitLine(part: string): string {
 }
 
 interface DiscordPartsSheetProps {
-  /** The sheet shows while there are any. */
-  parts: readonly string[] | undefined
+  visible: boolean
+  parts: readonly string[]
   onClose: () => void
 }
 
 /** A list too long for one message, to be sent part by part. */
-export function DiscordPartsSheet({ parts, onClose }: DiscordPartsSheetProps) {
-  // The sheet keeps its rows while it fades away.
-  const latest = useRef<readonly string[]>([])
-  if (parts) latest.current = parts
-  const shown = latest.current
-  const n = shown.length
+export function DiscordPartsSheet({ visible, parts, onClose }: DiscordPartsSheetProps) {
+  const n = parts.length
   return (
-    <Dialog visible={parts !== undefined} onClose={onClose} testID="discord-parts">
+    <Dialog visible={visible} onClose={onClose} testID="discord-parts">
       <SheetHeader
         eyebrow={tr('EXPORT · DISCORD')}
         title={tr('Post In {n} Parts', { n })}
         caption={tr('A Discord message holds 2,000 characters. Share the parts in order.')}
       />
       <ScrollView style={styles.rows} contentContainerStyle={choiceListStyle}>
-        {shown.map((part, at) => (
+        {parts.map((part, at) => (
           <ShareRow
             key={part}
             label={tr('Part {i} of {n}', { i: at + 1, n })}

@@ -16,6 +16,7 @@ import { IconButton } from '@/ui/IconButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
 import type { Roster } from '@/w40k/lists/records'
@@ -55,7 +56,7 @@ interface ShareListSheetProps {
 /** All forms in which a list can be handed on. What a row opens comes once the sheet has gone. */
 export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: ShareListSheetProps) {
   const { schedule, flush } = usePresentAfterModal()
-  const [parts, setParts] = useState<string[]>()
+  const messages = useSheetOf<string[]>()
   const present = (task: Task) => {
     schedule(task)
     onClose()
@@ -67,7 +68,7 @@ export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: Sh
         <ScrollView style={styles.rows} contentContainerStyle={choiceListStyle}>
           <FriendsShareRow roster={roster} />
           <ListLanguageToggle />
-          <FormatRows roster={roster} present={present} onParts={setParts} />
+          <FormatRows roster={roster} present={present} onParts={(parts) => messages.way(parts).onPress()} />
           {YELLOWSCRIBE_HOST !== '' && <YellowscribeCodeRow roster={roster} present={present} />}
           {extraRows?.({ schedule, close: onClose })}
           <ShareRow
@@ -80,7 +81,9 @@ export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: Sh
         </ScrollView>
         <AccentButton fullWidth variant="outline" title={tr('Cancel')} onPress={onClose} />
       </Dialog>
-      <DiscordPartsSheet parts={parts} onClose={() => setParts(undefined)} />
+      <SheetHost of={messages}>
+        {(parts, isOpen) => <DiscordPartsSheet visible={isOpen} parts={parts} onClose={messages.close} />}
+      </SheetHost>
     </>
   )
 }

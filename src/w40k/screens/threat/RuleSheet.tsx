@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Overlay } from '@/ui/Overlay'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -15,34 +16,31 @@ function kindOf({ support, ability, rule, cost }: EffectToggle): string {
   return rule ? tr('Rule') : tr('{cost}CP Stratagem', { cost })
 }
 
-interface RuleSheetProps {
-  toggle?: EffectToggle
-  onClose: () => void
+interface RuleSheetProps extends PickerProps {
+  toggle: EffectToggle
 }
 
 /** What a switch stands for, as printed. */
-export function RuleSheet({ toggle, onClose }: RuleSheetProps) {
+export function RuleSheet({ toggle, visible, onClose }: RuleSheetProps) {
   return (
-    <Overlay visible={toggle !== undefined} onRequestClose={onClose}>
-      {toggle && (
-        <BottomSheet onClose={onClose} testID="rule">
-          <SheetHeader eyebrow={kindOf(toggle)} title={tg(toggle.name)} />
-          <SheetScrollView>
-            {toggle.when && (
-              <Text variant="caption" tone="secondary">
-                {tg(toggle.when)}
-              </Text>
-            )}
-            <RulesText text={toggle.effect} />
-            {!toggle.mathable && (
-              <Text variant="caption" tone="secondary">
-                {tr('Reference only: this one is not folded into the math.')}
-              </Text>
-            )}
-          </SheetScrollView>
-          <AccentButton fullWidth variant="outline" title={tr('Close')} onPress={onClose} />
-        </BottomSheet>
-      )}
+    <Overlay visible={visible} onRequestClose={onClose}>
+      <BottomSheet onClose={onClose} testID="rule">
+        <SheetHeader eyebrow={kindOf(toggle)} title={tg(toggle.name)} />
+        <SheetScrollView>
+          {toggle.when && (
+            <Text variant="caption" tone="secondary">
+              {tg(toggle.when)}
+            </Text>
+          )}
+          <RulesText text={toggle.effect} />
+          {!toggle.mathable && (
+            <Text variant="caption" tone="secondary">
+              {tr('Reference only: this one is not folded into the math.')}
+            </Text>
+          )}
+        </SheetScrollView>
+        <AccentButton fullWidth variant="outline" title={tr('Close')} onPress={onClose} />
+      </BottomSheet>
     </Overlay>
   )
 }

@@ -17,7 +17,7 @@ import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSi
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { toggleCustomFx } from '@/w40k/threat/customFx'
 import { sideStatBlocks, sideWeaponBuff } from '@/w40k/threat/display'
-import { tapStratToggle } from '@/w40k/threat/offers'
+import { type EffectToggle, tapStratToggle } from '@/w40k/threat/offers'
 import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
 import { pickShown, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
@@ -42,7 +42,7 @@ export interface CardActions {
   flag: (flag: SituationFlag) => void
   ask: (who: Who, kind: PickerKind) => Way
   /** Shows the rule behind a switch. */
-  tell: (who: Who, name: string) => void
+  tell: (toggle: EffectToggle) => void
 }
 
 interface SideCardProps {
@@ -198,7 +198,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
 
 /** What a chosen unit is, carries and may use. */
 function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; attacks: boolean }) {
-  const { who, attacks, asked, resolved, run, phase, situation, actions, onPatch, wayTo } = props
+  const { attacks, asked, resolved, run, phase, situation, actions, onPatch, wayTo } = props
   const { setup } = asked
   const { side, unit } = resolved
   const { offered, chosen, enhancements } = detachmentsOf(asked)
@@ -207,13 +207,17 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
   const blocks = (attacks ? run?.attackerStats : run?.defenderStats) ?? sideStatBlocks(side)
   const pick = pickShown(side)
 
+  const named = (name: string) => toggles.find((row) => row.name === name)
   const toggle = useSteady((name: string) => {
-    const tapped = toggles.find((row) => row.name === name)
+    const tapped = named(name)
     if (tapped) onPatch({ activeStrats: [...tapStratToggle(setup.activeStrats, tapped, toggles)] })
   })
   const modify = useSteady((key: string) => onPatch({ customFx: toggleCustomFx(setup.customFx, key) }))
   const flag = useSteady((name: string) => actions.flag(name as SituationFlag))
-  const tell = useSteady((name: string) => actions.tell(who, name))
+  const tell = useSteady((name: string) => {
+    const held = named(name)
+    if (held) actions.tell(held)
+  })
 
   return (
     <>

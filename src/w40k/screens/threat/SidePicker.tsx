@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useFadingOut } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { type Asked, choiceOf, listOf, type PickerKind } from './options'
 import type { SidePatch } from './patches'
 import { UnitPreview } from './UnitPreview'
@@ -21,7 +21,7 @@ export const SidePicker = (props: SidePickerProps) =>
 
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
   const { accent } = useFactionTheme().faction
-  const [previewed, setPreviewed] = useState<string>()
+  const preview = useSheetOf<string>()
   const { pick, ...choice } = choiceOf(kind, asked)
   const onPick = (key: string) => {
     const patch = pick(key)
@@ -39,15 +39,15 @@ function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
         onPick={onPick}
         info={
           kind === 'listUnit'
-            ? { label: (name) => tr('Details of {name}', { name }), onPress: setPreviewed }
+            ? { label: (name) => tr('Details of {name}', { name }), way: preview.way }
             : undefined
         }
       />
-      <UnitPreview
-        list={listOf(asked)}
-        uid={open ? previewed : undefined}
-        onClose={() => setPreviewed(undefined)}
-      />
+      <SheetHost of={preview}>
+        {(uid, isOpen) => (
+          <UnitPreview list={listOf(asked)} uid={open && isOpen ? uid : undefined} onClose={preview.close} />
+        )}
+      </SheetHost>
     </>
   )
 }

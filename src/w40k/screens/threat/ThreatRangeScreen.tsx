@@ -16,6 +16,7 @@ import { SwapSides } from '@/ui/simulator/SwapSides'
 import { useEditionId } from '@/w40k/data/edition'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { togetherView } from '@/w40k/threat/compare'
+import type { EffectToggle } from '@/w40k/threat/offers'
 import type { ResolvedSide } from '@/w40k/threat/sides'
 import { addAttacker, editAttacker, editedPlace, removeAttacker } from '@/w40k/threat/state'
 import { Attackers } from './Attackers'
@@ -47,7 +48,7 @@ export function ThreatRangeScreen() {
   const themeOf = useSideTheme()
   const [wantsTogether, setWantsTogether] = useState(false)
   const picker = useSheetOf<Question>()
-  const [told, setTold] = useState<{ who: Who; name: string }>()
+  const rule = useSheetOf<EffectToggle>()
 
   const { phase, situation } = state
   const locked = params.lock === '1'
@@ -78,9 +79,9 @@ export function ThreatRangeScreen() {
       patch: (who, fields) => change((now) => ({ ...now, [who]: { ...now[who], ...fields } })),
       flag: (flag) => change((now) => ({ ...now, situation: tappedSituation(now.situation, flag) })),
       ask: (who, kind) => picker.way(`${who} ${kind}`),
-      tell: (who, name) => setTold({ who, name }),
+      tell: (toggle) => rule.way(toggle).onPress(),
     }),
-    [change, picker],
+    [change, picker, rule],
   )
   const add = () => {
     change(addAttacker)
@@ -88,7 +89,6 @@ export function ThreatRangeScreen() {
     actions.ask('attacker', nextPicker(asked.attacker, locked)).onPress()
   }
   const card = { run, phase, situation, locked, complete, actions }
-  const toldToggles = told?.who === 'attacker' ? run?.attackerToggles : run?.defenderToggles
 
   return (
     <KeywordsOfEdition>
@@ -139,10 +139,9 @@ export function ThreatRangeScreen() {
                 )
               }}
             </SheetHost>
-            <RuleSheet
-              toggle={toldToggles?.find(({ name }) => name === told?.name)}
-              onClose={() => setTold(undefined)}
-            />
+            <SheetHost of={rule}>
+              {(toggle, isOpen) => <RuleSheet toggle={toggle} visible={isOpen} onClose={rule.close} />}
+            </SheetHost>
           </>
         }
       >

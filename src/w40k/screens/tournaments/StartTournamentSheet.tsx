@@ -16,6 +16,7 @@ import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Overlay } from '@/ui/Overlay'
 import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -32,9 +33,7 @@ import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 
 interface StartTournamentSheetProps {
-  visible: boolean
-  /** The player leaves without starting one. */
-  onClose: () => void
+  of: SheetOf<'new'>
   /** Tells whether it began. Until the account is known none can; the sheet then stays as it is. */
   onStart: (run: NewRun) => boolean
 }
@@ -46,7 +45,7 @@ interface Size {
 }
 
 /** Keeps its choices, but for the name, while the page stays open. */
-export function StartTournamentSheet({ visible, onClose, onStart }: StartTournamentSheetProps) {
+export function StartTournamentSheet({ of: sheet, onStart }: StartTournamentSheetProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction
   const [name, setName] = useState('')
@@ -64,7 +63,7 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
   }
   const close = () => {
     setName('')
-    onClose()
+    sheet.close()
   }
   const start = () => {
     if (!list) return
@@ -72,103 +71,107 @@ export function StartTournamentSheet({ visible, onClose, onStart }: StartTournam
     if (onStart({ name: name.trim(), date, ...army, ...size, mode, rounds })) setName('')
   }
   return (
-    <Overlay visible={visible} onRequestClose={close}>
-      <BottomSheet onClose={close} testID="start-tournament">
-        <SheetHeader eyebrow={tr('MY TOURNAMENTS')} title={tr('Start a Tournament')} />
-        <SheetScrollView contentContainerStyle={styles.body}>
-          <Part label={tr('NAME')}>
-            <TextField
-              accessibilityLabel={tr('Tournament name')}
-              placeholder={tr('Tournament name, e.g. Spring GT')}
-              maxLength={TOURNAMENT_NAME_MAX}
-              value={name}
-              onChangeText={setName}
-            />
-          </Part>
-          <Part label={tr('DATE')}>
-            <DateSteps date={date} onChange={setDate} />
-          </Part>
-          <Part label={tr('ARMY')}>
-            {lists.map((each) => (
-              <ArmyRow
-                key={each.id}
-                list={each}
-                chosen={each === list}
-                onPress={() => {
-                  setPicked(each.id)
-                  setSize(undefined)
-                }}
-              />
-            ))}
-            {!lists.length && (
-              <>
-                <Text tone="muted">{tr('Make a list first.')}</Text>
-                <AccentButton
-                  fullWidth
-                  variant="outline"
-                  title={tr('New List')}
-                  onPress={() => {
-                    close()
-                    router.push('/roster/new')
-                  }}
+    <SheetHost of={sheet}>
+      {(_, isOpen) => (
+        <Overlay visible={isOpen} onRequestClose={close}>
+          <BottomSheet onClose={close} testID="start-tournament">
+            <SheetHeader eyebrow={tr('MY TOURNAMENTS')} title={tr('Start a Tournament')} />
+            <SheetScrollView contentContainerStyle={styles.body}>
+              <Part label={tr('NAME')}>
+                <TextField
+                  accessibilityLabel={tr('Tournament name')}
+                  placeholder={tr('Tournament name, e.g. Spring GT')}
+                  maxLength={TOURNAMENT_NAME_MAX}
+                  value={name}
+                  onChangeText={setName}
                 />
-              </>
-            )}
-          </Part>
-          <Part label={tr('GAME SIZE')}>
-            <GameSizePicker
-              dense
-              sizes={pointsLimitsFor(PRESENT_EDITION)}
-              formats={[kotcFormat()]}
-              accent={accent}
-              value={size.pointsLimit}
-              gameType={size.gameType}
-              onGameType={(gameType) => setSize((before) => ({ ...size, ...before, gameType }))}
-              onChange={(pointsLimit) => setSize((before) => ({ ...size, ...before, pointsLimit }))}
-            />
-          </Part>
-          <Part label={tr('ROUNDS')}>
-            <View accessibilityRole="radiogroup" style={styles.chips}>
-              {Array.from({ length: TOURNAMENT_ROUNDS_MAX }, (_, at) => at + 1).map((n) => (
-                <Chip
-                  key={n}
-                  small
-                  role="radio"
-                  label={String(n)}
-                  accessibilityLabel={trn(n, '{n} round', '{n} rounds')}
-                  on={n === rounds}
-                  onPress={() => setRounds(n)}
+              </Part>
+              <Part label={tr('DATE')}>
+                <DateSteps date={date} onChange={setDate} />
+              </Part>
+              <Part label={tr('ARMY')}>
+                {lists.map((each) => (
+                  <ArmyRow
+                    key={each.id}
+                    list={each}
+                    chosen={each === list}
+                    onPress={() => {
+                      setPicked(each.id)
+                      setSize(undefined)
+                    }}
+                  />
+                ))}
+                {!lists.length && (
+                  <>
+                    <Text tone="muted">{tr('Make a list first.')}</Text>
+                    <AccentButton
+                      fullWidth
+                      variant="outline"
+                      title={tr('New List')}
+                      onPress={() => {
+                        close()
+                        router.push('/roster/new')
+                      }}
+                    />
+                  </>
+                )}
+              </Part>
+              <Part label={tr('GAME SIZE')}>
+                <GameSizePicker
+                  dense
+                  sizes={pointsLimitsFor(PRESENT_EDITION)}
+                  formats={[kotcFormat()]}
+                  accent={accent}
+                  value={size.pointsLimit}
+                  gameType={size.gameType}
+                  onGameType={(gameType) => setSize((before) => ({ ...size, ...before, gameType }))}
+                  onChange={(pointsLimit) => setSize((before) => ({ ...size, ...before, pointsLimit }))}
                 />
-              ))}
-            </View>
-          </Part>
-          <Part label={tr('SECONDARIES')}>
-            <View accessibilityRole="radiogroup" style={styles.chips}>
-              <Chip
-                small
-                role="radio"
-                label={tr('TACTICAL')}
-                on={mode === 'tactical'}
-                onPress={() => setMode('tactical')}
-              />
-              <Chip
-                small
-                role="radio"
-                label={tr('FIXED')}
-                on={mode === 'fixed'}
-                onPress={() => setMode('fixed')}
-              />
-            </View>
-          </Part>
-        </SheetScrollView>
-        <DialogButtons
-          title={tr('Start')}
-          disabled={!name.trim() || !list}
-          onPress={start}
-          onCancel={close}
-        />
-      </BottomSheet>
-    </Overlay>
+              </Part>
+              <Part label={tr('ROUNDS')}>
+                <View accessibilityRole="radiogroup" style={styles.chips}>
+                  {Array.from({ length: TOURNAMENT_ROUNDS_MAX }, (_, at) => at + 1).map((n) => (
+                    <Chip
+                      key={n}
+                      small
+                      role="radio"
+                      label={String(n)}
+                      accessibilityLabel={trn(n, '{n} round', '{n} rounds')}
+                      on={n === rounds}
+                      onPress={() => setRounds(n)}
+                    />
+                  ))}
+                </View>
+              </Part>
+              <Part label={tr('SECONDARIES')}>
+                <View accessibilityRole="radiogroup" style={styles.chips}>
+                  <Chip
+                    small
+                    role="radio"
+                    label={tr('TACTICAL')}
+                    on={mode === 'tactical'}
+                    onPress={() => setMode('tactical')}
+                  />
+                  <Chip
+                    small
+                    role="radio"
+                    label={tr('FIXED')}
+                    on={mode === 'fixed'}
+                    onPress={() => setMode('fixed')}
+                  />
+                </View>
+              </Part>
+            </SheetScrollView>
+            <DialogButtons
+              title={tr('Start')}
+              disabled={!name.trim() || !list}
+              onPress={start}
+              onCancel={close}
+            />
+          </BottomSheet>
+        </Overlay>
+      )}
+    </SheetHost>
   )
 }
 

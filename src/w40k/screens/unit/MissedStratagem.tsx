@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -11,6 +10,7 @@ import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattlePosition } from '@/w40k/battle/records'
@@ -25,7 +25,7 @@ interface MissedStratagemProps {
 /** Lets the player enter a stratagem that was used in a phase already played, in this battle round. */
 export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
   useThemeRepaint()
-  const [picking, setPicking] = useState(false)
+  const picker = useSheetOf<'phase'>()
   const { earlierPositions, round } = useBattleEngine(({ earlierPositions, session }) => ({
     earlierPositions,
     round: session?.round,
@@ -42,7 +42,7 @@ export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
             ? tr('Stop recording for {lateAt}', { lateAt: label })
             : tr('Choose a phase already played and record a stratagem used in it')
         }
-        onPress={() => (at ? onChoose(undefined) : setPicking(true))}
+        {...(at ? { onPress: () => onChoose(undefined) } : picker.way('phase'))}
         style={[
           styles.row,
           at && {
@@ -67,32 +67,36 @@ export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
           </Text>
         </View>
       </Pressable>
-      <Overlay visible={picking} onRequestClose={() => setPicking(false)}>
-        <BottomSheet onClose={() => setPicking(false)}>
-          <SheetHeader
-            eyebrow={tr('MISSED A STRATAGEM')}
-            title={tr('Which Phase Was It Used In?')}
-            caption={tr(
-              "Pick the phase it was actually used in. The spend is entered there, paid by that phase's player, and the event log says it was recorded late.",
-            )}
-          />
-          {positions.map((position) => (
-            <ChoiceRow
-              key={positionLabel(position)}
-              onPress={() => {
-                onChoose(position)
-                setPicking(false)
-              }}
-            >
-              <Text variant="subheading" style={styles.texts}>
-                {positionLabel(position)}
-              </Text>
-              <Icon name="chevron-right" size={16} color={Palette.textMuted} />
-            </ChoiceRow>
-          ))}
-          <AccentButton fullWidth variant="ghost" title={tr('CANCEL')} onPress={() => setPicking(false)} />
-        </BottomSheet>
-      </Overlay>
+      <SheetHost of={picker}>
+        {(_, isOpen) => (
+          <Overlay visible={isOpen} onRequestClose={picker.close}>
+            <BottomSheet onClose={picker.close}>
+              <SheetHeader
+                eyebrow={tr('MISSED A STRATAGEM')}
+                title={tr('Which Phase Was It Used In?')}
+                caption={tr(
+                  "Pick the phase it was actually used in. The spend is entered there, paid by that phase's player, and the event log says it was recorded late.",
+                )}
+              />
+              {positions.map((position) => (
+                <ChoiceRow
+                  key={positionLabel(position)}
+                  onPress={() => {
+                    onChoose(position)
+                    picker.close()
+                  }}
+                >
+                  <Text variant="subheading" style={styles.texts}>
+                    {positionLabel(position)}
+                  </Text>
+                  <Icon name="chevron-right" size={16} color={Palette.textMuted} />
+                </ChoiceRow>
+              ))}
+              <AccentButton fullWidth variant="ghost" title={tr('CANCEL')} onPress={picker.close} />
+            </BottomSheet>
+          </Overlay>
+        )}
+      </SheetHost>
     </>
   )
 }

@@ -19,6 +19,7 @@ import {
 import { useOpened } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -84,7 +85,6 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   )
 }
 
-const NO_ROWS = {}
 const sectionRows = (sheet: Sheet) =>
   Object.fromEntries(
     presentSections(sheet, SHEET_SECTIONS_40K).map(({ key, label }) => [key, { key, title: tr(label) }]),
@@ -101,7 +101,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   const [layouts, setLayouts] = useSheetLayout()
   const [asNames, setAsNames] = usePref(coreNames)
   const [layoutLocked] = useLayoutLock()
-  const [arranging, setArranging] = useState(false)
+  const arranging = useSheetOf<'sections'>()
   const complete = useDeferredValue(useOpened(), false)
 
   const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
@@ -127,33 +127,37 @@ function Sections({ sheet, onDragging }: SectionsProps) {
       {/* At the end of all sections, not of the first ones. */}
       {complete && (
         <>
-          <Pressable accessibilityRole="button" onPress={() => setArranging(true)} style={styles.arrange}>
+          <Pressable accessibilityRole="button" {...arranging.way('sections')} style={styles.arrange}>
             <Text variant="label" tone="muted">
               {tr('Show or Hide Sections')}
             </Text>
           </Pressable>
-          <ArrangeSheet
-            open={arranging}
-            onClose={() => setArranging(false)}
-            eyebrow={tr('DATASHEET')}
-            title={tr('Show or Hide Sections')}
-            caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
-            rows={arranging ? sectionRows(sheet) : NO_ROWS}
-            keys={SHEET_SECTIONS_40K}
-            arrangement={layout}
-            onChange={save}
-            accent={accent}
-            switches={[
-              {
-                key: 'coreNames',
-                icon: 'keywords',
-                title: tr('Core Abilities as Names'),
-                caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
-                value: asNames,
-                onChange: setAsNames,
-              },
-            ]}
-          />
+          <SheetHost of={arranging}>
+            {(_, isOpen) => (
+              <ArrangeSheet
+                open={isOpen}
+                onClose={arranging.close}
+                eyebrow={tr('DATASHEET')}
+                title={tr('Show or Hide Sections')}
+                caption={tr('Switch a section off to put it away. Hold one to move it, here or on the page.')}
+                rows={sectionRows(sheet)}
+                keys={SHEET_SECTIONS_40K}
+                arrangement={layout}
+                onChange={save}
+                accent={accent}
+                switches={[
+                  {
+                    key: 'coreNames',
+                    icon: 'keywords',
+                    title: tr('Core Abilities as Names'),
+                    caption: tr('Deep Strike, Scouts and the like as names. Tap one to read it.'),
+                    value: asNames,
+                    onChange: setAsNames,
+                  },
+                ]}
+              />
+            )}
+          </SheetHost>
         </>
       )}
     </>

@@ -1,5 +1,4 @@
 import { useRouter } from 'expo-router'
-import { useState } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
@@ -15,8 +14,7 @@ import type { LiveState } from '@/w40k/battle/link/messages'
 import { isCombatPatrolType } from '@/w40k/battle/rules/formats/gameTypes'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { ArmyRefButton } from '../army/ArmyRefButton'
-import { ArmySheet } from '../army/ArmySheet'
+import { ArmyOpener } from '../army/ArmyOpener'
 import { holdWatchedArmy } from '../shared/viewedArmies'
 
 const CARDS_SHOWN = 4
@@ -84,9 +82,6 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const colours = Factions[army.faction] ?? faction
   const list = useRosters((state) => (isOwn && army.listId ? state.getRoster(army.listId) : undefined))
   const art = useListArt(list, army.faction)
-  const image = isOwn ? art.image : undefined
-  const [open, setOpen] = useState(false)
-  const playerName = army.displayName || tg(army.name)
   const wayToSheet = (id: string, factionId: string, more: Record<string, string>): Way => ({
     onPress() {
       const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
@@ -94,30 +89,18 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
     },
   })
   return (
-    <View style={styles.army}>
-      <ArmyRefButton
-        factionId={army.faction}
-        image={image}
-        accent={colours.accent}
-        accentBright={colours.accentBright}
-        title={playerName}
-        sub={tg(army.name)}
-        sub2={tr('{factionName} · {points} pts', { factionName: tg(army.factionName), points: army.points })}
-        onPress={() => setOpen(true)}
-      />
-      <ArmySheet
-        visible={open}
-        onClose={() => setOpen(false)}
-        sharedArmy={army}
-        factionId={army.faction}
-        image={image}
-        tint={colours.accent}
-        tintBright={colours.accentBright}
-        playerName={playerName}
-        wayToUnit={({ ru, factionId }) => wayToSheet(ru.unitId, factionId, { uid: ru.uid })}
-        wayToReference={({ unitId, factionId }) => wayToSheet(unitId, factionId, { spawned: '1' })}
-      />
-    </View>
+    <ArmyOpener
+      sharedArmy={army}
+      factionId={army.faction}
+      image={isOwn ? art.image : undefined}
+      tint={colours.accent}
+      tintBright={colours.accentBright}
+      playerName={army.displayName || tg(army.name)}
+      sub={tg(army.name)}
+      sub2={tr('{factionName} · {points} pts', { factionName: tg(army.factionName), points: army.points })}
+      wayToUnit={({ ru, factionId }) => wayToSheet(ru.unitId, factionId, { uid: ru.uid })}
+      wayToReference={({ unitId, factionId }) => wayToSheet(unitId, factionId, { spawned: '1' })}
+    />
   )
 }
 
@@ -125,5 +108,4 @@ const styles = themedSheet(() => ({
   card: { gap: Spacing.three },
   scores: { flexDirection: 'row', gap: Spacing.two },
   figure: { flex: 1, alignItems: 'center' },
-  army: { flexDirection: 'row' },
 }))

@@ -6,6 +6,7 @@ import { SvgPicture } from '@/platform/SvgPicture'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { playedTwist } from '@/w40k/battle/setup/setup'
 import {
@@ -29,7 +30,7 @@ interface BoardMapProps {
 /** The map of the table, which a press enlarges, and its key. */
 export function BoardMap({ board, captions }: BoardMapProps) {
   const { accent } = useFactionTheme().faction
-  const [large, setLarge] = useState(false)
+  const enlarged = useSheetOf<'map'>()
   const terrainNote = useSetup((setup) => twistByName(playedTwist(setup))?.terrainNote)
   const isArena = board.kind === 'arena'
   return (
@@ -37,7 +38,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={isArena ? tr('Enlarge the arena') : tr('Enlarge the terrain layout')}
-        onPress={() => setLarge(true)}
+        {...enlarged.way('map')}
         style={[styles.map, isArena ? styles.arena : styles.layout, { aspectRatio: board.aspect }]}
       >
         <LaterPicture board={board} />
@@ -53,7 +54,9 @@ export function BoardMap({ board, captions }: BoardMapProps) {
         </Text>
       )}
       <Key isArena={isArena} />
-      <EnlargedBoard board={board} visible={large} onClose={() => setLarge(false)} />
+      <SheetHost of={enlarged}>
+        {(_, isOpen) => <EnlargedBoard board={board} visible={isOpen} onClose={enlarged.close} />}
+      </SheetHost>
     </>
   )
 }

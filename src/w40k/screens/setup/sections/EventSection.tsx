@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
@@ -12,6 +11,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
@@ -54,7 +54,7 @@ function useEntrants(eventId: string | undefined) {
 /** The event for which the battle counts, and against whom. */
 export function EventSection() {
   const change = useChangeSetup()
-  const [choosing, setChoosing] = useState(false)
+  const picker = useSheetOf<'entrants'>()
   const { eventId, eventName, eventPairingId, eventOpponentId } = useSetup(({ choices }) => choices)
   const asksOpponent = !eventPairingId || eventOpponentId !== undefined
   const { isGone, entrants } = useEntrants(asksOpponent ? eventId : undefined)
@@ -98,34 +98,38 @@ export function EventSection() {
           placeholder={!opponent}
           label={isGone ? tr('This event is no longer available.') : (opponent?.name ?? none)}
           accessibilityLabel={`${tr('OPPONENT')} ${opponent?.name ?? none}`}
-          onPress={() => setChoosing(true)}
+          {...picker.way('entrants')}
         />
       )}
-      <PickerSheet
-        visible={choosing}
-        onClose={() => setChoosing(false)}
-        eyebrow={tr('EVENT GAME')}
-        title={tr('Who Did You Play?')}
-      >
-        {others.map(({ id, name }) => (
-          <PickerRow
-            key={id}
-            label={name}
-            chosen={id === eventOpponentId}
-            onPress={() => {
-              change(pickEventOpponent(id, unplayed))
-              setChoosing(false)
-            }}
-          />
-        ))}
-        {!others.length && (
-          <Text tone="muted">
-            {isGone
-              ? tr('This event is no longer available.')
-              : tr('No other entrants have joined this event yet.')}
-          </Text>
+      <SheetHost of={picker}>
+        {(_, isOpen) => (
+          <PickerSheet
+            visible={isOpen}
+            onClose={picker.close}
+            eyebrow={tr('EVENT GAME')}
+            title={tr('Who Did You Play?')}
+          >
+            {others.map(({ id, name }) => (
+              <PickerRow
+                key={id}
+                label={name}
+                chosen={id === eventOpponentId}
+                onPress={() => {
+                  change(pickEventOpponent(id, unplayed))
+                  picker.close()
+                }}
+              />
+            ))}
+            {!others.length && (
+              <Text tone="muted">
+                {isGone
+                  ? tr('This event is no longer available.')
+                  : tr('No other entrants have joined this event yet.')}
+              </Text>
+            )}
+          </PickerSheet>
         )}
-      </PickerSheet>
+      </SheetHost>
     </FormPanel>
   )
 }

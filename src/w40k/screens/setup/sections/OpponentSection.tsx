@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -11,6 +11,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
+import type { PickerProps } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { Way } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
@@ -22,10 +23,10 @@ import { opponentLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { SharedArmyOpener } from '../../army/ArmyOpener'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { PasteListSheet } from '../../shared/PasteListSheet'
 import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
-import { SharedArmyOpener } from '../ArmyOpener'
 import { ClearButton } from '../ClearButton'
 import { FriendListNotes } from '../FriendListNotes'
 import { FriendButton, FriendSheet } from '../FriendSheet'
@@ -137,14 +138,9 @@ function TheirArmy({ army }: { army: SharedArmy }) {
   return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
 }
 
-type Sheet = 'paste' | 'friend'
-
 function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
-  const change = useChangeSetup()
   const { accent } = useSideColours().opponent
-  const [open, setOpen] = useState<Sheet>()
-  const close = () => setOpen(undefined)
-  const picker = useSheetOf<'faction'>()
+  const sheet = useSheetOf<keyof typeof SHEETS>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone says itself what its player brings.
@@ -181,48 +177,59 @@ function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
           />
         )}
       </View>
-      {armyButton('share', tr('Paste Their List'), { onPress: () => setOpen('paste') })}
+      {armyButton('share', tr('Paste Their List'), sheet.way('paste'))}
       {armyButton('rosters', tr('Choose From My Lists'), wayToLists)}
-      <FriendButton accent={accent} onPress={() => setOpen('friend')} />
+      <FriendButton accent={accent} {...sheet.way('friend')} />
       <NameField />
       <Labelled label={tr('Faction')}>
         <FieldButton
           label={faction ? tg(faction.name) : tr('Select opponent faction')}
           accentColor={faction && accent}
           placeholder={!faction}
-          {...picker.way('faction')}
+          {...sheet.way('faction')}
         />
       </Labelled>
       {faction && <Details />}
-      {open === 'paste' && <PastedList onClose={close} />}
-      <FriendSheet
-        visible={open === 'friend'}
-        onName={(name) => change({ opponentName: name })}
-        onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
-        onClose={close}
-      />
-      <SheetHost of={picker}>
-        {(_, isOpen) => <OpponentFactionPicker visible={isOpen} onClose={picker.close} />}
+      <SheetHost of={sheet}>
+        {(which, isOpen) => {
+          const Sheet = SHEETS[which]
+          return <Sheet visible={isOpen} onClose={sheet.close} />
+        }}
       </SheetHost>
     </>
   )
 }
 
-function PastedList({ onClose }: { onClose: () => void }) {
+function PastedList({ visible, onClose }: PickerProps) {
   const change = useChangeSetup()
   const { name, edition } = useSetup(({ choices, list }) => ({
     name: choices.opponentName,
     edition: rosterEdition(list),
   }))
   return (
-    <PasteListSheet
-      playerName={name}
-      edition={edition}
-      onUse={(army) => change(({ choices }) => withOpponentArmy(choices, army))}
-      onClose={onClose}
+    visible && (
+      <PasteListSheet
+        playerName={name}
+        edition={edition}
+        onUse={(army) => change(({ choices }) => withOpponentArmy(choices, army))}
+        onClose={onClose}
+      />
+    )
+  )
+}
+
+function FriendAsOpponent(props: PickerProps) {
+  const change = useChangeSetup()
+  return (
+    <FriendSheet
+      {...props}
+      onName={(name) => change({ opponentName: name })}
+      onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
     />
   )
 }
+
+const SHEETS = { paste: PastedList, friend: FriendAsOpponent, faction: OpponentFactionPicker }
 
 /** What the opponent plays of their faction. */
 function Details() {

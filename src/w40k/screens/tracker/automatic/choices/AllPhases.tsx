@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { useSheetOf } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
@@ -10,7 +10,7 @@ import { useSessionFields } from '../../useSession'
 
 /** Opens the order of all phases, where the player orders rows at all. */
 export function AllPhases({ accent }: { accent: string }) {
-  const [open, setOpen] = useState(false)
+  const sheet = useSheetOf<'priorities'>()
   const isOn = useBattleEngine((engine) => engine.prioritiesOn)
   const { rosterId, opponentFactionId } = useSessionFields('rosterId', 'opponentFactionId')
   const roster = useRosters((state) => (rosterId ? state.getRoster(rosterId) : undefined))
@@ -22,16 +22,10 @@ export function AllPhases({ accent }: { accent: string }) {
         variant="ghost"
         title={tr('All Phases')}
         left={<Icon name="star" size={14} color={accent} />}
-        onPress={() => setOpen(true)}
+        {...sheet.way('priorities')}
         style={APART}
       />
-      <PrioritiesSheet
-        open={open}
-        onClose={() => setOpen(false)}
-        roster={roster}
-        accent={accent}
-        opponent={opponentFactionId}
-      />
+      <PrioritiesSheet of={sheet} roster={roster} accent={accent} opponent={opponentFactionId} />
     </>
   )
 }

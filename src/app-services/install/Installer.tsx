@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react'
+import type { InstallOffer } from '@/platform/installOffer'
+import type { Way } from '@/ui/preparedPage'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { HowTo } from './HowTo'
+import { install } from './offer'
+
+interface InstallerProps {
+  offer: InstallOffer
+  onInstalled?: () => void
+  /** The button: it installs the app, or tells how that is done by hand. */
+  children: (way: Way) => ReactNode
+}
+
+export function Installer({ offer, onInstalled, children }: InstallerProps) {
+  const howTo = useSheetOf<'ios' | 'android'>()
+  const { kind } = offer
+  const onPress = () => void install(offer).then((result) => result === 'accepted' && onInstalled?.())
+  return (
+    <>
+      {children(kind === 'ios' || kind === 'android' ? howTo.way(kind) : { onPress })}
+      <SheetHost of={howTo}>
+        {(phone, isOpen) => <HowTo kind={phone} visible={isOpen} onClose={howTo.close} />}
+      </SheetHost>
+    </>
+  )
+}
