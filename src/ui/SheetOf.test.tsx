@@ -6,9 +6,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { KEPT_MS } from './buildAhead'
 import { SheetHost, type SheetOf, useSheetOf } from './SheetOf'
 
+const finger = vi.hoisted(() => ({ scrolls: false }))
 vi.mock('@/platform/whileFingerRests', () => ({
   whileFingerRests(build: () => void) {
-    queueMicrotask(build)
+    if (!finger.scrolls) queueMicrotask(build)
     return () => {}
   },
 }))
@@ -63,10 +64,18 @@ test('what a finger rests on is built out of sight, and goes again unless that o
   await act(async () => void vi.advanceTimersByTime(KEPT_MS))
   expect(seen()).toBeNull()
 
+  // Kept any longer, it would open with what was true back then.
+  await act(async () => onPressIn!())
+  finger.scrolls = true
+  await act(async () => onPressIn!())
+  finger.scrolls = false
+  await act(async () => void vi.advanceTimersByTime(KEPT_MS))
+  expect(seen()).toBeNull()
+
   await act(async () => onPressIn!())
   await act(async () => onPress())
   await act(async () => void vi.advanceTimersByTime(KEPT_MS))
-  expect([seen(), opened]).toEqual(['A 2 open', 1])
+  expect([seen(), opened]).toEqual(['A 3 open', 1])
   await act(async () => root.unmount())
   vi.useRealTimers()
 })

@@ -5,23 +5,21 @@ import { whileFingerRests } from '@/platform/whileFingerRests'
 export const KEPT_MS = 1500
 
 /**
- * For a finger that comes down on what opens something: builds that while it rests, and drops it if nobody opens it. The
- * returned function calls both off.
+ * For a finger that comes down on what opens something: builds that while it rests, and drops it later. Both may run when
+ * it is open already, and then leave it as it is.
  */
-export function buildAhead(build: () => void, drop: () => void): () => void {
-  let callOff = whileFingerRests(() => {
+export function buildAhead(build: () => void, drop: () => void): void {
+  whileFingerRests(() => {
     build()
-    const timer = setTimeout(drop, KEPT_MS)
-    callOff = () => clearTimeout(timer)
+    setTimeout(drop, KEPT_MS)
   })
-  return () => callOff()
 }
 
 /** For what opens in its place: whether it is to be drawn, out of sight, and what its button does as a finger comes down. */
 export function useBuiltAhead(): { isAhead: boolean; onPressIn: () => void } {
   const [isAhead, setAhead] = useState(false)
   const onPressIn = () =>
-    void buildAhead(
+    buildAhead(
       () => setAhead(true),
       () => setAhead(false),
     )

@@ -48,11 +48,13 @@ export const useFlowActions = (): Pick<FlowStore, 'open' | 'close' | 'change'> =
 /** Gives what a button of the page needs that opens a sheet. */
 export function useSheetWay(): (sheet: TrackerSheet) => Way {
   const { data, open } = useFlowStore()
+  const draw = (ahead: TrackerSheet | null) =>
+    data.setState(({ aheadKey }) => ({ ahead, aheadKey: aheadKey + 1 }))
   return (sheet) => ({
     onPressIn: () =>
-      void buildAhead(
-        () => data.setState({ ahead: sheet }),
-        () => data.setState({ ahead: null }),
+      buildAhead(
+        () => data.getState().sheet || draw(sheet),
+        () => data.getState().ahead === sheet && draw(null),
       ),
     onPress: () => open(sheet),
   })

@@ -9,6 +9,8 @@ export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
   /** Built out of sight, for a finger that rests on what opens it. */
   ahead: TrackerSheet | null
+  /** Another one for each that is built ahead or dropped: what nobody opens must go without coming into view. */
+  aheadKey: number
   /** The row of the phase whose text is unfolded. */
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
@@ -24,6 +26,7 @@ export interface Flow extends ScoresFlow {
 export const START: Flow = {
   sheet: null,
   ahead: null,
+  aheadKey: 0,
   openRow: null,
   lateAt: null,
   askedChoices: [],

@@ -39,7 +39,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
 
   function show({ sheet, flow }: Due) {
     stopWaiting()
-    data.setState({ ...flow, sheet })
+    data.setState({ ...flow, sheet, ahead: null })
   }
 
   function act(): boolean {
