@@ -36,18 +36,30 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
 ) {
   const sheet = useSheetOf<Popup<Moment, Reminder>>()
   const [reach] = useState(
-    (): ReachOf<Battle, Moment> => (moment, change, who) => ({
-      // The button then leads on to what comes next.
-      onPress: singleTap(() => {
-        const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
+    (): ReachOf<Battle, Moment> => (moment, change, who) => {
+      const look = () => {
         const before = view().battle
         const reminders = before ? reached(before, change, moment, who).reminders : undefined
-        if (!reminders) return edit()
-        sheet.way({ moment, reminders }).onPress()
-        // The page lies behind the sheet.
-        whenAnswered(edit)
-      }),
-    }),
+        return { before, popup: reminders && { moment, reminders } }
+      }
+      /** What the finger on the button will bring up. */
+      let ahead: ReturnType<typeof look> | undefined
+      return {
+        onPressIn() {
+          ahead = look()
+          if (ahead.popup) sheet.way(ahead.popup).onPressIn?.()
+        },
+        // The button then leads on to what comes next.
+        onPress: singleTap(() => {
+          const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
+          const { popup } = ahead?.before === view().battle ? ahead : look()
+          if (!popup) return edit()
+          sheet.way(popup).onPress()
+          // The page lies behind the sheet.
+          whenAnswered(edit)
+        }),
+      }
+    },
   )
   return { sheet, reach }
 }
