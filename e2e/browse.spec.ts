@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { button, holding, PHONE, RUNNING_BATTLE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, RUNNING_BATTLE, SETTLED, startProduct, TABLET, typeAtOnce } from './harness'
 
 const product = startProduct()
 
@@ -118,9 +118,9 @@ async function touched(tile: RegExp, text: string, texts?: Record<string, string
 test('a search that was built under the finger has the keyboard once it opens', async () => {
   const { page, errors } = await touched(/^Search/, 'All Armies')
   await page.mouse.up()
-  await page.waitForURL(/\/search$/)
-  await page.keyboard.type('snikrot')
-  await expect.poll(() => page.getByRole('textbox', { name: 'Search' }).inputValue()).toBe('snikrot')
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await typeAtOnce(field, 'snikrot')
+  await expect.poll(() => field.inputValue()).toBe('snikrot')
   expect(errors).toEqual([])
 })
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { readTexts } from './deviceTexts'
-import { button, holding, PHONE, restart, SAVED_LISTS, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, restart, SAVED_LISTS, startProduct, TABLET, typeAtOnce } from './harness'
 
 const product = startProduct()
 
@@ -369,7 +369,7 @@ test('a unit and its models get names, and its loadout becomes the usual one', a
   const stored = async () => ((await storedList(page)).units as Record<string, unknown>[])[0]
   await boyz.getByRole('button', { name: 'Boyz', exact: true }).click()
   await boyz.getByRole('button', { name: 'Name Unit' }).click()
-  await page.keyboard.type(' Da Red Ladz ')
+  await typeAtOnce(boyz.getByRole('textbox', { name: 'Unit Name' }), ' Da Red Ladz ')
   await boyz.getByRole('button', { name: 'Name Models' }).click()
   await boyz.getByRole('textbox', { name: 'Name for Nob' }).fill('Gorzag')
   // Closing the unit keeps the name that is still being typed.

@@ -33,6 +33,12 @@ export const holding = (lists: readonly unknown[], battle?: unknown): Record<str
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
+/** Types into the field that takes the keyboard by itself, once it has. */
+export async function typeAtOnce(field: Locator, text: string): Promise<void> {
+  await expect.poll(() => field.evaluate((place) => place === document.activeElement)).toBe(true)
+  await field.page().keyboard.type(text)
+}
+
 export interface Device {
   page: Page
   context: BrowserContext

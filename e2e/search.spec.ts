@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { holding, startProduct } from './harness'
+import { holding, startProduct, typeAtOnce } from './harness'
 
 const product = startProduct()
 
@@ -11,12 +11,11 @@ test('a search over all armies unfolds rules and opens units as those of the act
   await open()
   await page.getByText('Units, rules, stratagems').click()
   await page.getByText('All Armies').waitFor()
-  // The field has the focus.
-  await page.keyboard.type('land raider')
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await typeAtOnce(field, 'land raider')
   await page.getByText('Space Wolves · Black Templars · +5 more').first().waitFor()
   await shot('search-units')
 
-  const field = page.getByRole('textbox', { name: 'Search' })
   await field.fill(',,')
   await page.getByText('Nothing matches “,,”.').waitFor()
 
