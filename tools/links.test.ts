@@ -15,7 +15,7 @@ const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index
 const PAGES = new Set(filesIn('app').map((file) => plain(`/${file.replace(/\.tsx?$/, '')}`)))
 
 /** An address begins with a slash, the name of a page of the same game doesn't. */
-const LINK = /(?:\b(?:wayTo|useLikelyPage|router\.\w+)\(|\bpathname: |\bhref=)'([^'?#]+)[^']*'/g
+const LINK = /(?:\b(?:wayTo|useLikelyWay|router\.\w+)\(|\bpathname: |\bhref=)'([^'?#]+)[^']*'/g
 
 test('each link inside the app leads to a page', () => {
   const lost = filesIn('src').flatMap((file) => {
@@ -25,7 +25,7 @@ test('each link inside the app leads to a page', () => {
     const text = readFileSync(join(ROOT, 'src', file), 'utf8')
     return [...text.matchAll(LINK)].flatMap(([, link = '']) => {
       // Sheets have ways too.
-      if (!link.startsWith('/') && !/\buseWay|\buseLikelyPage/.test(text)) return []
+      if (!link.startsWith('/') && !/\buse(?:Likely)?Way/.test(text)) return []
       const address = plain(link.startsWith('/') ? link : home + link)
       const isPage = PAGES.has(address) || [...PAGES].some((page) => fits(page, address))
       return isPage ? [] : `${file}: ${link}`

@@ -23,8 +23,6 @@ import { ConfirmHost } from './confirm'
 import { CoverContext, PageTopContext, useCovered, useFadingOut } from './FadingLayer'
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
-export { SETTLE_MS } from './modalSlots'
-
 const slots = createModalSlots({
   // A change of the wall clock must not hold windows back.
   now: () => performance.now(),

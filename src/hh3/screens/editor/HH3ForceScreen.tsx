@@ -21,7 +21,7 @@ import { IssueMark } from '@/ui/IssueMark'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useLikelyPage, useWayTo, type Way } from '@/ui/preparedPage'
+import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
@@ -111,10 +111,6 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
   const dialogs = useSheetOf<ForceDialog>()
   const [sought, setSought] = useState('')
   const { selected, isChosen, actions, show } = useSlots(data, id, dialogs)
-
-  // Who musters a force fills one slot after the other.
-  const next = useMemo(() => emptySlot(data, force), [data, force])
-  useLikelyPage('force/pick', split ? undefined : next && { rosterId: id, ...next })
 
   const { points, issues } = rosterTotals(data, force)
   const choices = useMemo(() => detachmentChoices(data, force), [data, force])
@@ -260,13 +256,6 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
     </Screen>
   )
 })
-
-function emptySlot(data: HH3Data, force: HH3Roster): Place | undefined {
-  for (const detachment of force.detachments) {
-    const slot = slotsToList(data, force, detachment).find(({ slotKey }) => !fillOf(detachment, slotKey))
-    if (slot) return { detKey: detachment.key, slotKey: slot.slotKey }
-  }
-}
 
 /** On a wide screen a slot opens beside the list, elsewhere on a page of its own. A copied unit lights up. */
 function useSlots(data: HH3Data, id: string, dialogs: SheetOf<ForceDialog>) {
