@@ -91,6 +91,14 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
     )
   }
 
+  const wayToViewer = viewer.way('photo')
+  const wayToPhoto: Way = {
+    ...wayToViewer,
+    onPress() {
+      setProblem(undefined)
+      wayToViewer.onPress()
+    },
+  }
   const address = photo && photos.originalOf(photo)
   const reframe =
     photo && address && isBannerKey(target) && needsBand(photo.width, photo.height)
@@ -103,7 +111,7 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
   const forThisCopy = isCopyKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
   return (
     <>
-      {children(photo ? viewer.way('photo') : { onPress: () => void choose(target) }, photo !== undefined)}
+      {children(photo ? wayToPhoto : { onPress: () => void choose(target) }, photo !== undefined)}
       <SheetHost of={viewer}>
         {(_, isOpen) => (
           <PhotoViewer
