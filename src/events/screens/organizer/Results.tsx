@@ -37,7 +37,8 @@ const LOGGED = 0
 export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<number>()
-  const sheet = useSheetOf<Contest>()
+  // By its id: reports go on coming in while the sheet is open.
+  const sheet = useSheetOf<string>()
   const nameOf = useNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
@@ -49,7 +50,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
       second !== null && (shown === LOGGED ? logged : !logged && round === shown),
   )
   const row = (contest: Contest) => (
-    <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest)} />
+    <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest.id)} />
   )
   return (
     <>
@@ -77,9 +78,20 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
       </Labelled>
       {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}
       <SheetHost of={sheet}>
-        {(contest, isOpen) => (
-          <ResultSheet {...action} contest={contest} nameOf={nameOf} visible={isOpen} onClose={sheet.close} />
-        )}
+        {(id, isOpen) => {
+          const contest = contests.find((each) => each.id === id)
+          return (
+            contest && (
+              <ResultSheet
+                {...action}
+                contest={contest}
+                nameOf={nameOf}
+                visible={isOpen}
+                onClose={sheet.close}
+              />
+            )
+          )
+        }}
       </SheetHost>
     </>
   )
@@ -124,12 +136,21 @@ interface ResultSheetProps extends Telling, PickerProps {
   nameOf: NameOf
 }
 
+/** What the organizer has changed; until then the sheet shows what is recorded. */
+interface ResultForm {
+  typed: string[]
+  /** Whoever concedes can lose with the higher score. */
+  ruled?: SeatResult
+}
+
 function ResultSheet({ contest, nameOf, busy, problem, run, visible, onClose }: ResultSheetProps) {
   const { event, players } = useEvent()
   const { id, first, second, scores, reports, disputed, match } = contest
-  const [typed, setTyped] = useState(() => [scores?.[0] ?? '', scores?.[1] ?? ''].map(String))
-  // Whoever concedes can lose with the higher score.
-  const [ruled, setRuled] = useState(contest.result)
+  const [changed, setChanged] = useState<ResultForm>()
+  const { typed, ruled } = changed ?? {
+    typed: [scores?.[0] ?? '', scores?.[1] ?? ''].map(String),
+    ruled: contest.result,
+  }
   const [sent, setSent] = useState(false)
   const ofTeams = match !== undefined && event.kind === 'teams'
   const most = ofTeams ? MOST_MATCH_POINTS : HAND_SCORE_MAX
@@ -142,10 +163,8 @@ function ResultSheet({ contest, nameOf, busy, problem, run, visible, onClose }: 
     return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
   }
   const result = ruled ?? followed()
-  const type = (at: number, text: string) => {
-    setTyped(typed.map((before, each) => (each === at ? text : before)))
-    setRuled(undefined)
-  }
+  const type = (at: number, text: string) =>
+    setChanged({ typed: typed.map((before, each) => (each === at ? text : before)) })
   const save = async () => {
     if (a === undefined || b === undefined || !result) return
     setSent(true)
@@ -205,7 +224,7 @@ function ResultSheet({ contest, nameOf, busy, problem, run, visible, onClose }: 
         <Labelled tone="muted" label={tr('WINNER')}>
           <Segments<SeatResult>
             value={result}
-            onChange={setRuled}
+            onChange={(winner) => setChanged({ typed, ruled: winner })}
             options={[
               { value: 'p1', label: names[0] },
               { value: 'draw', label: tr('DRAW') },

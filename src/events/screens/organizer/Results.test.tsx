@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import type { SeatResult } from '@/events/records'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import type { Contest } from './contests'
+import { Results } from './Results'
+
+const service = vi.hoisted(() => ({ updatePairing: vi.fn() }))
+vi.mock('@/events/service/results', () => service)
+vi.mock('./TakeBackButton', () => ({ TakeBackButton: () => null }))
+vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+vi.mock('@/ui/CrusadeSheet', () => ({
+  CrusadeSheet: (sheet: { children: ReactNode; primary: { title: string; onPress: () => void } }) => (
+    <div id="sheet">
+      {sheet.children}
+      <button type="button" id="save" onClick={sheet.primary.onPress}>
+        {sheet.primary.title}
+      </button>
+    </div>
+  ),
+}))
+vi.mock('../EventProvider', () => ({
+  useEvent: () => ({ event: { kind: 'swiss' }, players: [], teams: [], nameOf: (id: string) => id }),
+}))
+
+const game: Contest = {
+  id: 'g',
+  round: 1,
+  first: 'Ann',
+  second: 'Bob',
+  disputed: false,
+  reports: [[90, 40], undefined],
+  logged: false,
+}
+const scored = (first: number, second: number, result: SeatResult) => ({
+  scores: [first, second] as [number, number],
+  result,
+})
+
+test('what is reported while a result is open shows there, and leaves alone what the organizer has changed', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const root = createRoot(document.body)
+  const run = async (change: () => Promise<unknown>) => Boolean(await change())
+  const show = (contest: Contest) =>
+    act(async () =>
+      root.render(
+        <FactionThemeProvider>
+          <Results contests={[contest]} busy={false} problem={undefined} run={run} />
+        </FactionThemeProvider>,
+      ),
+    )
+  const press = (selector: string) => act(async () => document.querySelector<HTMLElement>(selector)!.click())
+  const sheet = () => document.querySelector('#sheet')!
+  const typed = () => [...sheet().querySelectorAll('input')].map(({ value }) => value)
+
+  await show(game)
+  await press('[aria-label^="Result of"]')
+  expect(typed()).toEqual(['', ''])
+  await show({
+    ...game,
+    disputed: true,
+    reports: [
+      [90, 40],
+      [70, 50],
+    ],
+  })
+  expect(sheet().textContent).toContain('Bob reported 70-50.')
+  expect(sheet().textContent).toContain('Rule')
+
+  // Bob concedes.
+  await show({ ...game, ...scored(60, 70, 'p1') })
+  expect(typed()).toEqual(['60', '70'])
+  await press('#sheet [role=radio]:last-child')
+  await show({ ...game, ...scored(80, 10, 'p1') })
+  await press('#save')
+  expect(service.updatePairing.mock.lastCall).toEqual([
+    'g',
+    { p1Score: 60, p2Score: 70, result: 'p2', status: 'complete' },
+  ])
+  await act(async () => root.unmount())
+})
