@@ -173,3 +173,37 @@ test('a row of the editor tells what the unit is, and each figure of a weapon wh
     .first()
     .waitFor()
 })
+
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 Version/18.5 Mobile/15E148 Safari/604.1'
+
+test('an iPhone gives a field its focus within the tap, else it keeps its keyboard back', async () => {
+  const { page, open, seed, context } = await product.device(PHONE, { userAgent: IPHONE })
+  await context.addInitScript(() => {
+    const { port1, port2 } = new MessageChannel()
+    let tapped = false
+    port1.onmessage = () => (tapped = false)
+    const tap = () => {
+      tapped = true
+      port2.postMessage(null)
+    }
+    addEventListener('click', tap, true)
+    addEventListener('focusin', ({ target }) => {
+      if (target instanceof HTMLInputElement) target.dataset.tapped = String(tapped)
+    })
+  })
+  const withinTap = (name: string) => page.getByRole('textbox', { name }).getAttribute('data-tapped')
+  await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
+  await open()
+  const search = page.getByText('Units, rules, stratagems')
+  // The first time, the page's script may still have to come.
+  await search.click()
+  await page.getByRole('textbox', { name: 'Search' }).waitFor()
+  await page.goBack()
+  // Under a finger that rests, the page or sheet is built ahead.
+  await search.click({ delay: 400 })
+  await expect.poll(() => withinTap('Search')).toBe('true')
+  await open('/roster/waaagh')
+  await button(page, 'Rename List').click({ delay: 400 })
+  await expect.poll(() => withinTap('List name')).toBe('true')
+})

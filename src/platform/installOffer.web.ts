@@ -1,4 +1,5 @@
 import { canKeepApp } from './appUpdates.web'
+import { isApple } from './browser/isApple'
 import type { InstallOffer } from './installOffer'
 import { createSignal } from './signal'
 
@@ -16,10 +17,6 @@ const isInstalled = () =>
   window.matchMedia('(display-mode: standalone)').matches ||
   (navigator as { standalone?: boolean }).standalone === true
 
-/** An iPad says that it is a Mac, which has no touch screen. */
-const isApple = () =>
-  /iphone|ipad|ipod/i.test(navigator.userAgent) ||
-  (/macintosh/i.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 const isAndroid = () => /android/i.test(navigator.userAgent)
 
 function current(): InstallOffer {

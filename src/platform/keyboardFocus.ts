@@ -6,6 +6,9 @@ const releaseNothing = () => {}
 /** The returned function brings the focus back to where it is now, or to what follows that, once it is lost. */
 export const keepPlace = (): (() => void) => releaseNothing
 
+/** For the field that is typed in first, where a browser brings up the keyboard only within the tap. */
+export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
+
 /** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 

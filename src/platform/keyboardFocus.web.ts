@@ -1,3 +1,5 @@
+import { isApple } from './browser/isApple'
+import { pageShown } from './stackedPages.web'
 import { whenAnswered } from './whenAnswered'
 
 const holders: HTMLElement[] = []
@@ -60,6 +62,19 @@ function goOnBehind(covered: HTMLElement | null): void {
   covered.focus({ preventScroll: true })
   covered.blur()
   covered.removeAttribute('tabindex')
+}
+
+/**
+ * An iPhone brings up its keyboard only for a field that takes the focus within the tap itself. On a page that was built
+ * ahead it can't before that shows.
+ */
+export function focusWithinTap(field: unknown): () => void {
+  if (!isApple() || !(field instanceof HTMLElement)) return () => {}
+  const take = () => field.focus()
+  const stop = pageShown.on(take)
+  field.addEventListener('focus', stop, { once: true })
+  take()
+  return stop
 }
 
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined

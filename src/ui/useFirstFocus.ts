@@ -1,5 +1,6 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import type { TextInput } from 'react-native'
+import { focusWithinTap } from '@/platform/keyboardFocus'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { usePageEffect } from './pageOpening'
 
@@ -9,6 +10,7 @@ import { usePageEffect } from './pageOpening'
  */
 export function useFirstFocus(wanted = false): RefObject<TextInput | null> {
   const field = useRef<TextInput>(null)
+  useEffect(() => (wanted ? focusWithinTap(field.current) : undefined), [wanted])
   usePageEffect(() => (wanted ? whenAnswered(() => field.current?.focus()) : undefined), [wanted])
   return field
 }
