@@ -145,7 +145,7 @@ test('a reminder that was unfolded is so when it falls due again', async () => {
 
 test('two phones play four battle turns, though one loses the network and is started anew', async () => {
   const one = await heresyDevice(product, [wolves, machines])
-  const two = await heresyDevice(product)
+  const two = await heresyDevice(product, [testForce({ id: 'c', name: 'Third' })])
   const phones = [one, two]
   for (const { page } of phones) await page.clock.install()
   await one.open('/hh3/battle/setup')
@@ -154,6 +154,13 @@ test('two phones play four battle turns, though one loses the network and is sta
   await two.open('/hh3/battle/setup')
   await two.page.getByPlaceholder('CODE').fill(` ${code.toLowerCase()} `)
   await press(two.page, 'Join As Side Two')
+  await one.page.getByRole('radio', { name: /^The Crossing/ }).click()
+  await heading(two.page, 'Side One Chooses')
+  await two.page.getByText('The Crossing', { exact: true }).waitFor()
+  expect(await button(two.page, 'Begin The Battle').count()).toBe(0)
+  await two.shot('hh3/choices-linked')
+  await one.page.getByRole('radio', { name: /^The Crossing/ }).click()
+  await button(two.page, 'Begin The Battle').waitFor()
   await muster(one.page)
   await heading(two.page, 'Wolves Acts')
   await two.page.getByText('You Hold Machines').waitFor()

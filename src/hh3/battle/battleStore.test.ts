@@ -4,6 +4,7 @@ import { numbers } from '@/battle/testing/numbers'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
+import type { HH3Choices } from './battleLink'
 import { createHH3BattleStore, type HH3BattleStore } from './battleStore'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
@@ -193,6 +194,30 @@ async function linked() {
 
 const sent = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event === 'hh3state').length
+
+test('what Side One chooses shows on the other phones, and Side Two musters again once it has gone', async () => {
+  const channels = createChannels()
+  const [one, two, late] = [phone(channels), phone(channels), phone(channels)]
+  await wait()
+  const choices: HH3Choices = { forces: [undefined, 'Machines'], missionId: 'm', firstSide: 1 }
+  const code = one.store.createLink()
+  two.store.joinLink(code, 1)
+  await wait(2000)
+  two.store.choose({ ...choices, firstSide: 0 })
+  one.store.choose(choices)
+  late.store.joinLink(code, 'watch')
+  await wait(2000)
+  const seen = () => [one, two, late].map(({ state }) => state.link?.choices)
+  expect(seen()).toEqual([undefined, choices, choices])
+  one.store.choose(undefined)
+  await wait()
+  expect(seen()).toEqual([undefined, undefined, undefined])
+  one.store.choose(choices)
+  await wait()
+  one.online(false)
+  await wait(120_000)
+  expect(two.state.link?.choices).toBeUndefined()
+})
 
 test('ten quick taps travel as one state, which nobody sends back', async () => {
   const { channels, one, two } = await linked()

@@ -292,6 +292,8 @@ export function createHH3BattleStore(
       const code = link.data.getState().link?.code
       running.start({ ...newSession(data, forces, firstSide, mission), ...(code && { linkCode: code }) })
     },
+    /** What is chosen for the next battle, for the other phones of the room. */
+    choose: link.choose,
     /** Says why where the points don't allow the reaction. */
     declare(reaction: HH3Reaction, key: string, label: PhraseValue): string | undefined {
       let refusal: string | undefined

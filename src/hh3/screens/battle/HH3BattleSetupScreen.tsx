@@ -24,6 +24,7 @@ import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { askToGiveUp } from './leaving'
 import { Caption } from './parts'
+import { ChoicesPanel } from './setup/ChoicesPanel'
 import { DeploymentPanel } from './setup/DeploymentPanel'
 import { LinkPanel } from './setup/LinkPanel'
 import { MissionPanel } from './setup/MissionPanel'
@@ -76,16 +77,30 @@ function useFollowBattle(): void {
   }, [joined, isThere, router])
 }
 
+/** The other phones of the room see what is chosen here, for as long as it can still be chosen. */
+function useToldChoices(
+  [one, two]: BothSides<string | undefined>,
+  firstSide: HH3Side,
+  missionId?: string,
+): void {
+  usePageEffect(() => {
+    const isChosen = one ?? two ?? missionId
+    hh3Battle.choose(isChosen === undefined ? undefined : { forces: [one, two], firstSide, missionId })
+  }, [one, two, firstSide, missionId])
+  usePageEffect(() => () => hh3Battle.choose(undefined), [])
+}
+
 function Setup({ data }: { data: HH3Data }) {
   const router = useRouter()
   const saved = useHH3Rosters(({ rosters }) => rosters)
-  const { isUnderway, hydrated, seat } = useHH3Battle(({ session, hydrated, link }) => ({
+  const { isUnderway, hydrated, seat, choices } = useHH3Battle(({ session, hydrated, link }) => ({
     isUnderway: session !== null,
     hydrated,
     seat: link?.seat,
+    choices: link?.choices,
   }))
-  // A phone that only follows musters nothing, and so needs no forces.
-  const follows = seat === 'watch' || (seat === 1 && !saved.length)
+  // A phone that only follows musters nothing, and so needs no forces. Side Two’s may muster as long as Side One’s doesn’t.
+  const follows = seat === 'watch' || (seat === 1 && (choices !== undefined || !saved.length))
   const [picks, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)
   const [missionId, setMissionId] = useState<string>()
@@ -97,6 +112,7 @@ function Setup({ data }: { data: HH3Data }) {
   const picked = picks.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
   const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
   const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
+  useToldChoices([one.force?.name, two.force?.name], firstSide, missionId)
 
   const pick = (side: HH3Side, id: string) => {
     const now = picks[side]
@@ -130,6 +146,7 @@ function Setup({ data }: { data: HH3Data }) {
         />
       )}
       <LinkPanel />
+      {follows && choices && <ChoicesPanel choices={choices} missions={missions} />}
       {!follows && (
         <>
           {([0, 1] as const).map((side) => (

@@ -1,0 +1,32 @@
+import { View } from 'react-native'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { DataRow } from '@/ui/DataRow'
+import { Panel } from '@/ui/Panel'
+import { rowStyles } from '@/ui/rowStyles'
+import type { HH3Choices } from '../../../battle/battleLink'
+import type { HH3Mission } from '../../../data/records'
+import { sideName } from './sideName'
+
+interface ChoicesPanelProps {
+  choices: HH3Choices
+  missions: readonly HH3Mission[]
+}
+
+/** What the phone of Side One chooses, on those that follow it. */
+export function ChoicesPanel({ choices, missions }: ChoicesPanelProps) {
+  const { forces, missionId, firstSide } = choices
+  const mission = missions.find(({ id }) => id === missionId)
+  const none = tr('Not chosen')
+  return (
+    <Panel title={tr('Side One Chooses')}>
+      <View style={rowStyles.column}>
+        {([0, 1] as const).map((side) => (
+          <DataRow key={side} label={sideName(side)} value={forces[side] && tg(forces[side])} none={none} />
+        ))}
+        <DataRow label={tr('Mission')} value={mission && tg(mission.name)} none={none} />
+        <DataRow label={tr('First Player Turn')} value={sideName(firstSide, forces[firstSide])} />
+      </View>
+    </Panel>
+  )
+}
