@@ -11,8 +11,8 @@ export function choicesWithoutOptions(factions: Faction[]): string[] {
   const poor = new Set<string>()
   for (const faction of factions) {
     for (const choice of ARMY_CHOICES) {
-      if (![choice.factionId].flat().includes(faction.id) || choiceOptions(choice, faction).length > 1)
-        continue
+      if (choice.earlierOnly || ![choice.factionId].flat().includes(faction.id)) continue
+      if (choiceOptions(choice, faction).length > 1) continue
       poor.add(choice.detachment ? `${choice.rule} of ${choice.detachment}` : choice.rule)
     }
     for (const { name, abilities } of faction.units) {

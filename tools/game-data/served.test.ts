@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { ARMY_CHOICES } from '@/w40k/battle/rules/choices/armyChoiceTable'
+import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
 import type { Edition } from '@/w40k/data/records'
 import { checkEdition } from './breaches'
 import { checkTables } from './ruleTables'
@@ -32,14 +32,27 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
 })
 
-test('choices of a detachment find it by the name that the 10th edition gives it', () => {
+test('choices of a detachment find it by the name that the 10th edition gives it, and what it lists', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const choices = ARMY_CHOICES.flatMap((choice) => choice.earlier ?? choice)
     .filter(({ detachment }) => detachment)
-    .flatMap(({ factionId, detachment, rule }) =>
-      [factionId].flat().map((id) => ({ factionId: id, detachment, rule })),
-    )
-  expect(checkTables(factions, { choices }, {})).toEqual([])
+    .flatMap((choice) => [choice.factionId].flat().map((factionId) => ({ ...choice, factionId })))
+  expect(
+    checkTables(
+      factions,
+      { choices: choices.map(({ factionId, detachment, rule }) => ({ factionId, detachment, rule })) },
+      {},
+    ),
+  ).toEqual([])
+  const unlisted = choices.filter((choice) => {
+    const names = choiceOptions(
+      choice,
+      factions.find(({ id }) => id === choice.factionId),
+      [choice.detachment!],
+    ).map(({ name }) => name)
+    return names.length < 2 || Object.keys(choice.optionFx ?? {}).some((name) => !names.includes(name))
+  })
+  expect(unlisted).toEqual([])
 })
 
 test('no text of the 10th edition tells a rule of the 11th in its terms', () => {

@@ -139,7 +139,9 @@ function reaches({ fx, gathered, from }: Offered, spec: EffectSpec, profile: Att
 
 /** What an effect changes on a profile's weapons, without what their list already brought them. */
 export function reachingSpecs(effect: Offered, profile: AttackProfile): readonly EffectSpec[] {
-  const reaching = effect.specs.filter((spec) => reaches(effect, spec, profile))
+  const reaching = effect.specs.filter(
+    (spec) => fitsKind(spec, profile.input.kind) && reaches(effect, spec, profile),
+  )
   return withoutBrought(reaching, effect, profile.brought)
 }
 

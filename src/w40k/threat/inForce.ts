@@ -132,13 +132,16 @@ export function withoutBrought(
   if (!paidFor) return specs
   // The list pays once, for what always holds.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
+  const paidYet = { ...paidFor }
   return specs.map((spec) => {
     const left = { ...spec }
     for (const [field, key, sign] of PAID) {
       const value = spec[field] as number | undefined
-      const paid = (paidFor[key] ?? 0) * sign
+      const paid = (paidYet[key] ?? 0) * sign
       if (value === undefined || !paid || isPaid(field)) continue
-      if (value > paid) Object.assign(left, { [field]: value - paid })
+      const taken = Math.min(value, paid)
+      paidYet[key] = (paid - taken) * sign
+      if (value > taken) Object.assign(left, { [field]: value - taken })
       else delete left[field]
     }
     // The list shows a bonus to Hit rolls as a better skill: it goes back to where its limit of 1 holds.

@@ -11,7 +11,7 @@ import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './
 import { assumptionsOf, mathLine } from './explain'
 import { reachingSpecs, type Strike, strikeOf } from './firing'
 import type { Attack, SideInForce } from './inForce'
-import { type EffectToggle, fitsKind, tapStratToggle, togglesWith } from './offers'
+import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
 import { firingProfiles, type Outline, outlineOf } from './outline'
 import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
 import type { ThreatSide } from './sides'
@@ -192,16 +192,14 @@ function switchedOn(
 
 // ---- The run ----
 
-function shownProfiles({ attacker, profiles, target, kind }: Outline): ShownProfile[] {
+function shownProfiles({ attacker, profiles, target }: Outline): ShownProfile[] {
   const weakening = target.defences
     .filter(({ spec }) => spec.strengthDelta)
     .map(({ spec, effect }) => ({ spec, source: effect.name }))
   const printed = attacker.effects.filter(({ from }) => from !== 'custom')
   return profiles.map((profile) => {
     const changes = printed.flatMap((effect) =>
-      reachingSpecs(effect, profile)
-        .filter((spec) => fitsKind(spec, kind))
-        .map((spec): SourcedSpec => ({ spec, source: effect.name })),
+      reachingSpecs(effect, profile).map((spec): SourcedSpec => ({ spec, source: effect.name })),
     )
     return { ...profile, display: displayWith(profile, changes, weakening, attacker.view.force.edition) }
   })

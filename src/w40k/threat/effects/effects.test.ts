@@ -146,13 +146,10 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     side('space-marines', 'Land Raider'),
   ],
   [
-    'a unit has one size',
+    'two fives of models are worth 2 Strength to their psyker',
     'Power Vomit (Weirdboy)',
     3 * (1 / 2) * (5 / 6) * 2,
-    led('orks', ['Boyz', 'Weirdboy'], {
-      detachmentNames: ['Wurrband'],
-      activeStrats: ['5 to 9', '10 to 14'].map((size) => `Powers of da Waaagh!: ${size} models`),
-    }),
+    led('orks', ['Boyz', 'Weirdboy'], { detachmentNames: ['Wurrband'] }),
     side('space-marines', 'Land Speeder'),
   ],
   ...(

@@ -15,6 +15,8 @@ export interface ArmyChoice {
   replacesRule?: string
   /** What the 10th edition has in its place, and boxed forces with a text of their own. */
   earlier?: readonly ArmyChoice[]
+  /** Today's books give no such choice any more. */
+  earlierOnly?: true
 
   // Where the options come from; with none of these, from the text of the rule.
   targets?: 'own-rule-units' | 'opponent-units'
@@ -118,6 +120,25 @@ const MISSION_TACTICS: ArmyChoice = {
   rule: 'Deathwatch Mission Tactics',
   prompt: trk(
     'At the start of your Command phase, you can pick one Mission Tactic, each only once in the battle. Your DEATHWATCH units have it until your next Command phase begins.',
+  ),
+}
+
+const AUGMENTATIONS: ArmyChoice = {
+  ...FIRST_ROUND,
+  factionId: 'chaos-space-marines',
+  detachment: 'Creations of Bile',
+  rule: 'Experimental Augmentations',
+  maxPicks: 2,
+  optionFx: {
+    'Cholinergic Accelerants': { weaponDelta: { a: 1 }, weaponScope: { kind: 'melee' } },
+    'Hyperadrenal Infusion': { statDelta: { M: 2 } },
+    'Paraneural Reactions': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'melee' } },
+    'Supracutaneous Chitination': { statDelta: { T: 1 } },
+    'Macrotensile Sinews': { weaponDelta: { s: 1 }, weaponScope: { kind: 'melee' } },
+    'Ophthalmic Enhancement': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' } },
+  },
+  prompt: trk(
+    'Pick one augmentation, or roll two D6 and mark the numbered results. Your HERETIC ASTARTES INFANTRY models have them for the whole battle.',
   ),
 }
 
@@ -264,7 +285,24 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
   },
   {
     ...MISSION_TACTICS,
-    earlier: [{ ...MISSION_TACTICS, detachment: 'Ordo Xenos Alien Hunters' }],
+    earlier: [
+      { ...MISSION_TACTICS, detachment: 'Ordo Xenos Alien Hunters' },
+      {
+        ...MISSION_TACTICS,
+        factionId: 'deathwatch',
+        detachment: 'Black Spear Task Force',
+        rule: 'Mission Tactics',
+      },
+    ],
+  },
+  {
+    ...EACH_TURN,
+    factionId: 'imperial-agents',
+    detachment: 'Imperialis Fleet',
+    rule: 'At All Costs',
+    prompt: trk(
+      'At the start of your Command phase, you can pick one effect. Your AGENTS OF THE IMPERIUM units have it until your next Command phase begins.',
+    ),
   },
   {
     ...EACH_TURN_ANOTHER,
@@ -278,6 +316,29 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...BENEDICTIONS,
     earlier: [{ ...BENEDICTIONS, rule: 'Benediction of the Omnissiah' }],
+  },
+  { ...AUGMENTATIONS, earlier: [{ ...AUGMENTATIONS, rule: 'Creations of Bile' }] },
+  {
+    ...EACH_TURN,
+    factionId: 'drukhari',
+    detachment: 'Spectacle of Spite',
+    rule: 'Combat Drugs',
+    maxPicks: 2,
+    optionFx: {
+      Adrenalight: { weaponDelta: { a: 1 }, weaponScope: { kind: 'melee' } },
+      Hypex: { statDelta: { M: 2 } },
+      Serpentin: { weaponDelta: { skill: -1 }, weaponScope: { kind: 'melee' } },
+      Painbringer: { statDelta: { T: 1 } },
+      'Grave Lotus': { weaponDelta: { s: 1 }, weaponScope: { kind: 'melee' } },
+      Splintermind: {
+        statDelta: { Ld: -1 },
+        weaponDelta: { skill: -1 },
+        weaponScope: { kind: 'ranged' },
+      },
+    },
+    prompt: trk(
+      'At the start of your Command phase, pick a drug that you have not picked before, or roll two D6 and mark the numbered results. Your WYCH CULT models have them until your next Command phase begins.',
+    ),
   },
   {
     ...EACH_TURN,
@@ -318,6 +379,62 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     duration: 'phase',
     prompt: trk(
       'Attempt your Rituals and mark those that manifested. Their effects last until the end of the phase.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'adeptus-custodes',
+    earlierOnly: true,
+    detachment: 'Shield Host',
+    rule: 'Martial Mastery',
+    optionFx: { 'Piercing Strikes': { weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } } },
+    prompt: trk(
+      'At the start of the battle round, you can pick one effect. Your models with Martial Ka’tah have it until the next round begins.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: CHAPTERS.filter((id) => id !== 'black-templars'),
+    earlierOnly: true,
+    detachment: 'Librarius Conclave',
+    rule: 'Psychic Disciplines',
+    optionFx: { 'Biomancy Discipline': { statDelta: { M: 2 } } },
+    prompt: trk(
+      'At the start of the battle round, pick one Discipline. Your ADEPTUS ASTARTES PSYKER units have it until the round ends.',
+    ),
+  },
+  {
+    ...EACH_ROUND,
+    factionId: 'black-templars',
+    earlierOnly: true,
+    detachment: 'Wrathful Procession',
+    rule: 'Wrathful Procession',
+    optionFx: {
+      'Chorus of Relentless Hate': { statDelta: { M: 2 } },
+      'Rite of Perfervid Wrath': { weaponDelta: { s: 1 }, weaponScope: { kind: 'melee' } },
+    },
+    prompt: trk(
+      'At the start of the battle round, you can pick one Litany. Your ADEPTUS ASTARTES INFANTRY and MOUNTED units have it until the round ends.',
+    ),
+  },
+  {
+    ...FIRST_ROUND,
+    factionId: 'blood-angels',
+    earlierOnly: true,
+    detachment: 'Angelic Inheritors',
+    rule: 'Legacy of the Angel',
+    maxPicks: 2,
+    prompt: trk('Pick two effects. Your ADEPTUS ASTARTES CHARACTER units have them for the whole battle.'),
+  },
+  {
+    ...EACH_TURN_ANOTHER,
+    factionId: 'space-wolves',
+    earlierOnly: true,
+    detachment: 'Saga of the Great Wolf',
+    rule: 'Master of Wolves',
+    spentUnlock: { unit: 'Logan Grimnar' },
+    prompt: trk(
+      'At the start of your Command phase, you can pick one effect, each only once in the battle. Your ADEPTUS ASTARTES units have it until your next Command phase begins.',
     ),
   },
 ]

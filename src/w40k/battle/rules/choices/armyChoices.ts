@@ -24,6 +24,8 @@ const isOf = ({ factionId }: ArmyChoice, faction: string) =>
 
 const earlierForms = (choice: ArmyChoice): readonly ArmyChoice[] => choice.earlier ?? [choice]
 
+const PRESENT_CHOICES = ARMY_CHOICES.filter(({ earlierOnly }) => !earlierOnly)
+
 const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
 
 export function armyChoicesFor(
@@ -32,7 +34,7 @@ export function armyChoicesFor(
   edition: EditionId = PRESENT_EDITION,
 ): ArmyChoice[] {
   const chosen = detachments.map(norm)
-  const printed = editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : ARMY_CHOICES
+  const printed = editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : PRESENT_CHOICES
   const own = printed.filter((choice) => isOf(choice, factionId))
   const ofDetachments = own.filter(
     ({ detachment, detachmentSuffix }) =>
