@@ -240,6 +240,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   layoutRoll?: number
   crusadeGame?: BattleCrusade
   tracking?: 'manual'
+  /** That of the other phone, while linked. */
+  oppTracking?: 'manual'
   battlePoints?: true
   firstTurn: Side
   defender?: Side

@@ -9,6 +9,7 @@ import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import type {
+  ArmyChoicePick,
   BattlePosition,
   BattleRecord,
   BattleSession,
@@ -70,6 +71,14 @@ export const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
     recordedIn: entry.recordedIn && { ...entry.recordedIn, turn: flip(entry.recordedIn.turn) },
   })
 
+const withTheirPicks = (
+  { armyChoices = [] }: BattleSession,
+  received: readonly ArmyChoicePick[],
+): ArmyChoicePick[] => [
+  ...armyChoices.filter(({ side }) => side === 'me'),
+  ...received.map((pick): ArmyChoicePick => ({ ...pick, side: 'opponent', turn: flip(pick.turn) })),
+]
+
 function takeSide({ session }: Battle, state: LiveState): SessionPatch {
   const ownMode = session.secondaryMode ?? 'fixed'
   const mode = state.mode ?? ownMode
@@ -85,6 +94,10 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       me: session.primaryByRound.me,
       opponent: state.primaryRounds ?? session.primaryByRound.opponent,
     }),
+    ...(state.armyChoices && {
+      armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
+    }),
+    oppTracking: state.tracking,
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // For the time after the link, when this phone deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),

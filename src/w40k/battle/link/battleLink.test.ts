@@ -5,9 +5,12 @@ import { createChannels, SOUND } from '@/battle/testing/channels'
 import { numbers } from '@/battle/testing/numbers'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { IDLE_LINK } from '../engine/link'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord, BattleSession, CpLogEntry, SecondaryEvent } from '../records'
+import { choiceState } from '../rules/choices/offeredChoices'
 import { battle, myList } from '../testing'
+import { teamActionPatch } from './teamActions'
 import { createPhone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -215,6 +218,52 @@ test('a stratagem that they use in my turn is counted there on both phones, also
   expect(bo.now.stratagemUsedThisPhase('Smokescreen', true)).toBe(true)
   expect(ana.session.cpLog.at(-1)).toMatchObject({ side: 'opponent', turn: 'me', phase: 'shooting' })
   expect(bo.notices).toEqual([expect.stringMatching(/^Link closed/)])
+})
+
+test('a Waaagh! that was called while linked is not offered again on the other phone, unless it was taken back', async () => {
+  const { ana, bo } = await table({ myFactionId: 'orks' })
+  const isOffered = () => {
+    const { session, offeredChoices } = bo.now
+    const waaagh = offeredChoices.find(
+      ({ choice, side }) => side === 'opponent' && choice.rule === 'Waaagh!',
+    )!
+    return choiceState(session!, waaagh).open
+  }
+  ana.now.pickArmyChoice('Waaagh!', 'War Cry')
+  await wait()
+  const called = bo.session.armyChoices
+  ana.now.unpickArmyChoice('Waaagh!', 'War Cry')
+  await wait()
+  expect([called, bo.session.armyChoices]).toMatchObject([[{ side: 'opponent', turn: 'opponent' }], []])
+  ana.now.pickArmyChoice('Waaagh!', 'War Cry')
+  for (const phone of [ana, bo]) {
+    phone.now.endTurn()
+    await wait()
+  }
+  bo.now.goSolo()
+  expect(isOffered()).toBe(false)
+  bo.now.unpickArmyChoice('Waaagh!', 'War Cry', 'opponent')
+  expect(isOffered()).toBe(true)
+})
+
+test('a Waaagh! that a teammate calls on their page is the one of the battle', () => {
+  const call = (fields: Partial<BattleSession>) => {
+    const session = battle({ myFactionId: 'orks', ...fields })
+    const action = { id: 'a', kind: 'ability', name: 'Waaagh!' } as const
+    return teamActionPatch({ session, roster: lists.ana, link: IDLE_LINK }, action)
+  }
+  const called = call({}) as Partial<BattleSession>
+  expect(called).toMatchObject({ armyChoices: [{ side: 'me', rule: 'Waaagh!', option: 'War Cry' }] })
+  expect(call({ ...called, round: 2 })).toBeUndefined()
+})
+
+test('a phone knows that the other one asks for nothing, until that changes', async () => {
+  const { ana, bo } = await table()
+  for (const mode of ['manual', 'automatic'] as const) {
+    bo.now.setTracking(mode)
+    await wait()
+    expect(ana.session.oppTracking).toBe(mode === 'manual' ? mode : undefined)
+  }
 })
 
 test('a phone that slept two turns has all of its command points, with those of its units', async () => {

@@ -2,6 +2,7 @@ import type { Side } from '@/battle/sides'
 import { sayEnglish } from '@/i18n/phrase'
 import type { BattleChangeRequest } from '../engine/link'
 import type {
+  ArmyChoicePick,
   BattlePosition,
   CpLogEntry,
   GameType,
@@ -29,6 +30,10 @@ export interface LiveState extends BattlePosition {
   mode?: SecondaryMode
   /** What the sender chose for cards of the receiver. */
   peerChoices?: { name: string; choice: string }[]
+  /** What the rules of the sender's armies let them choose. */
+  armyChoices?: ArmyChoicePick[]
+  /** That phone asks for nothing. */
+  tracking?: 'manual'
   setup?: LiveSetup
   destroyed?: string[]
   lost?: ModelLossMap

@@ -8,6 +8,7 @@ import { isPhaseId } from '@/w40k/data/phases'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
 import type { BattleChangeRequest, SetupWire, Verdict } from '../engine/link'
 import {
+  type ArmyChoicePick,
   type CpLogEntry,
   LAYOUT_LETTERS,
   SECONDARY_MODES,
@@ -18,7 +19,7 @@ import { asGameType } from '../rules/formats/gameTypes'
 import { cleanLosses } from '../rules/modelLosses'
 import { LAST_ROUND } from '../rules/positions'
 import { statedSide } from '../rules/sides'
-import { isCardRow, isLedgerRow, readRounds } from '../store/readers'
+import { isCardRow, isLedgerRow, isPickRow, readRounds } from '../store/readers'
 import { type Ending, type LiveSetup, type LiveState, SEATS, type Seat, type TeamAction } from './messages'
 
 /** The one door for messages of other phones: a record that can be trusted, or nothing. */
@@ -76,6 +77,12 @@ const readPeerChoices = (value: unknown): NonNullable<LiveState['peerChoices']> 
   entriesOf(value).flatMap((entry) => {
     const { name, choice } = asRecord(entry) ?? {}
     return typeof name === 'string' && name && typeof choice === 'string' ? [{ name, choice }] : []
+  })
+
+const readPicks = (value: unknown): ArmyChoicePick[] =>
+  entriesOf(value).flatMap((entry) => {
+    const moment = isPickRow(entry) && readMoment(entry)
+    return moment ? [{ ...(entry as ArmyChoicePick), ...moment }] : []
   })
 
 const readMarks = (value: unknown): string[] => textsOf(value).filter(Boolean)
@@ -158,6 +165,8 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     secondaries: take('secondaries', listOf(textsOf)),
     mode: take('mode', asMode),
     peerChoices: take('peerChoices', listOf(readPeerChoices), isComplete),
+    armyChoices: take('armyChoices', listOf(readPicks), isComplete),
+    tracking: take('tracking', oneOf('manual')),
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     lost: take('lost', readLosses, isComplete),

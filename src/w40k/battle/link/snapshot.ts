@@ -48,6 +48,8 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     peerChoices: session.peerChoices?.length
       ? session.peerChoices.map(({ name, choice }) => ({ name, choice }))
       : undefined,
+    armyChoices: session.armyChoices?.filter(isMine),
+    tracking: session.tracking,
     setup: wireSetup(session),
     destroyed: session.deadCpUnits?.me ?? [],
     lost: session.modelsLost?.me ?? {},

@@ -3,7 +3,7 @@ import { dataOf, recordOf } from '@/backend/rows'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asTexts, finite } from '@/basics/readers'
 import { attempt, type EventResult } from '@/events/service/answers'
-import { tr } from '@/i18n/tr'
+import { decimalsLocal, tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
@@ -209,7 +209,7 @@ export const matchupGameCount = (rows: readonly FactionMatchup[]): number => gam
 export function marginLabel(value: number | undefined): string {
   if (value === undefined || !Number.isFinite(value)) return ''
   const margin = Math.round(value * 10) / 10
-  return tr('{vp} VP', { vp: `${margin > 0 ? '+' : ''}${margin.toFixed(1)}` })
+  return tr('{vp} VP', { vp: `${margin > 0 ? '+' : ''}${decimalsLocal(margin.toFixed(1))}` })
 }
 
 // ---- Tournaments and their best lists ----

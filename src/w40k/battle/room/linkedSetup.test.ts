@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Side } from '@/battle/sides'
 import { getSyncLog } from '@/battle/syncLog'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
 import type { Roster } from '@/w40k/lists/records'
+import { liveSnapshot } from '../link/snapshot'
+import type { BattleSession } from '../records'
 import { armyFromShared, buildForce } from '../rules/forces'
+import { pushCp, STRATAGEM } from '../rules/ledger'
 import { correctionOf } from '../setup/correction'
 import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
@@ -676,4 +680,24 @@ test('a teammate follows the battle live, and plays a stratagem once', async () 
   expect(look().play).toMatchObject({ isUsed: true })
   expect(ana.session?.me.cp).toBe(1 - (play.row.cost ?? 0))
   expect(bo.session?.me.cp).toBe(1)
+})
+
+const EARLIER = { round: 1, turn: 'me', phase: 'command' } as const
+const spent = (name: string): Partial<BattleSession> => ({
+  cpLog: pushCp([], { ...EARLIER, side: 'me', delta: -1, reason: STRATAGEM + name, kind: 'stratagem' }),
+})
+const called = (side: Side): Partial<BattleSession> => ({
+  armyChoices: [{ ...EARLIER, side, rule: 'Waaagh!', option: 'War Cry', at: '' }],
+})
+
+test.each([
+  ['a stratagem of once a battle', spent('Insane Bravery'), ['Insane Bravery']],
+  ['one of once a phase', spent('Command Re-roll'), []],
+  ['their Waaagh!', called('me'), ['Waaagh!']],
+  ['the opponent’s', called('opponent'), []],
+])('what a pair has used two rounds ago, as its other player sees it: %s', (_, fields, used) => {
+  const mine = liveSnapshot(battle({ round: 3, ...fields }))
+  const force = buildForce(armyFromShared(army('orks', [{ name: 'Boyz' }])))!
+  const plays = playsOf(force, mine, positionOfWatched({ mine, ended: false })!)
+  expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
 })

@@ -1,10 +1,11 @@
 import type { Side } from '@/battle/sides'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
+import { calledForBattle } from '../rules/choices/armyChoicePicks'
 import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
-import { stratagemNameOf, stratagemSpendsInPhase } from '../rules/ledger'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
 import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
+import { limitsReached, spentLimit } from '../rules/rows/stratagemUses'
 
 /** A doubles battle as a player sees it whose teammate tracks it. */
 export interface Watched {
@@ -38,9 +39,9 @@ export interface Play {
 export function playsOf(force: BattleForce, state: LiveState, position: WatchedPosition): Play[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'
+  const at = { round, activeTurn: turn, phase }
   const { destroyed, log, me } = state
   const gatherStratagems = ourTurn ? activeStratagems : reactiveStratagems
-  const spent = stratagemSpendsInPhase(log, 'me', { round, turn, phase }).map(stratagemNameOf)
   const roundStart = phase === 'command' && firstTurnOurs !== undefined && ourTurn === firstTurnOurs
 
   const stratagems = gatherStratagems(force, phase)
@@ -49,7 +50,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
       (row): Play => ({
         row,
         kind: 'stratagem',
-        isUsed: spent.includes(row.name),
+        isUsed: spentLimit(limitsReached(log, 'me', row.name, at), row.limit ?? 'phase') !== undefined,
         isTooDear: (row.cost ?? 0) > me.cp,
         limit: 'phase',
       }),
@@ -57,8 +58,10 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const reminders = activePhaseTriggers(force, phase, { roundStart, destroyed }).map((row): Play => {
     const isShared = row.source === 'army' || row.source === 'detachment'
     const limit = (isShared && activationKindOf(row.text)) || undefined
-    const use = limit && usedActivation({ cpLog: log }, row.name, limit, round, 'me', turn)
-    return { row, kind: 'ability', isUsed: use !== undefined, isTooDear: false, limit }
+    const isUsed =
+      (limit && usedActivation({ cpLog: log }, row.name, limit, round, 'me', turn) !== undefined) ||
+      (row.source === 'army' && calledForBattle(state, 'me', row.name))
+    return { row, kind: 'ability', isUsed, isTooDear: false, limit }
   })
   return [...stratagems, ...reminders]
 }

@@ -1,7 +1,7 @@
 import { randomText } from '@/basics/ids'
 import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
-import type { BattlePosition, CpLogEntry } from '../records'
+import type { CpLogEntry } from '../records'
 
 /**
  * The command-point ledger. What a side has is always the sum of its entries; an undone one stays, but counts for
@@ -130,18 +130,5 @@ export function pushPrimary(ledger: Ledger, entry: NewEntry): Ledger {
 }
 
 export const STRATAGEM = 'Stratagem: '
-
-export const stratagemSpendsInPhase = (
-  ledger: Ledger,
-  side: Side,
-  { round, turn, phase }: { round: number; turn: Side; phase: BattlePosition['phase'] },
-): CpLogEntry[] =>
-  countedIn(ledger, side, round).filter(
-    (entry) =>
-      entry.kind === 'stratagem' &&
-      entry.turn === turn &&
-      entry.phase === phase &&
-      entry.reason.startsWith(STRATAGEM),
-  )
 
 export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM.length)

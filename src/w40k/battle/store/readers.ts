@@ -73,7 +73,13 @@ export const isCardRow = rowOf({
   points: optional(isNumber),
   choice: optional(isText),
 })
-export const isPickRow = rowOf({ side: isSide, rule: isText, option: isText, round: isNumber })
+export const isPickRow = rowOf({
+  side: isSide,
+  owner: optional(isText),
+  rule: isText,
+  option: isText,
+  round: isNumber,
+})
 export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(isText), round: isNumber })
 
 // ---- Lists as they were played ----

@@ -192,14 +192,15 @@ export const repeatOpen = (
 
 // ---- How long a pick holds ----
 
+const choiceOfTable = (rule: string): ArmyChoice | undefined =>
+  ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])]).find((choice) => choice.rule === rule)
+
 /** The choice behind a pick: of the table, or of a unit of that side's factions. */
 export function choiceOf(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
 ): ArmyChoice | undefined {
-  const built = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])]).find(
-    (choice) => choice.rule === rule,
-  )
+  const built = choiceOfTable(rule)
   if (built) return built
   const { edition: own = UNNAMED_EDITION, myFactionId, myPartnerArmy } = session
   const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
@@ -218,10 +219,8 @@ export function choiceOf(
 }
 
 /** The side has used a rule of its army that can be used once in the battle. */
-export const calledForBattle = (session: BattleSession, side: Side, rule: string): boolean =>
-  (session.armyChoices ?? []).some(
-    (pick) => pick.side === side && pick.rule === rule && choiceOf(pick, session)?.oncePerBattle,
-  )
+export const calledForBattle = ({ armyChoices = [] }: Picks, side: Side, rule: string): boolean =>
+  armyChoices.some((pick) => pick.side === side && pick.rule === rule) && !!choiceOfTable(rule)?.oncePerBattle
 
 const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
   round * 2 + (turn === firstTurn ? 0 : 1)

@@ -32,13 +32,14 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const value = pickedFor(engine, side, row)
   const guards = useGuards(value, listed, view)
   if (!choice) return null
-  const { linked, choiceUnits } = engine
+  const { choiceUnits } = engine
   const { accent } = view.sides[side]
   const label = tg(choice.label)
   // What the other phone chooses, its next state would set again.
-  const mayChange = choosesHere(linked, side, choice) && !view.isPast
+  const isHere = choosesHere(engine, side, choice)
+  const mayChange = isHere && !view.isPast
   if (!value) {
-    if (linked && side === 'me' && choice.by === 'opponent')
+    if (!isHere && side === 'me')
       return (
         <Text variant="caption" tone="muted">
           {tr('Waiting for {oppName} to choose the {toLowerCase}…', {

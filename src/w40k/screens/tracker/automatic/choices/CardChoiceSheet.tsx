@@ -10,7 +10,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import type { LayerProps } from '../layers'
-import { pickedFor } from './cardChoicePart'
+import { choosesHere, pickedFor } from './cardChoicePart'
 import { GuardBody } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 import { type BodyProps, UnitBody } from './UnitBody'
@@ -24,6 +24,7 @@ export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice
   if (!choice || !session) return null
   const rows = roundSecondaries(session, session.round, side).filter((row) => row.name === name)
   const row = rows.find(({ active }) => active) ?? rows[0]
+  const isHere = choosesHere(engine, side, choice)
   const { accent, name: owner } = view.sides[side]
   const label = tg(choice.label).toUpperCase()
   const Body = BODIES[choice.kind]
@@ -34,7 +35,7 @@ export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice
         icon="skull"
         title={tg(name)}
         caption={tg(choice.prompt)}
-        chip={choice.by === 'opponent' ? chooserNote(side, linked, view.opponentName) : undefined}
+        chip={choice.by === 'opponent' ? chooserNote(side, linked, isHere, view.opponentName) : undefined}
         accent={accent}
       />
       <SheetScrollView contentContainerStyle={choiceListStyle}>
@@ -49,12 +50,12 @@ export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice
   )
 }
 
-function chooserNote(side: Side, linked: boolean, oppName: string): string {
+function chooserNote(side: Side, linked: boolean, isHere: boolean, oppName: string): string {
   if (side === 'opponent')
     return linked ? tr('You choose this, sent to {oppName}', { oppName }) : tr('You choose this')
-  return linked
-    ? tr('{oppName} chooses this', { oppName })
-    : tr('{oppName}’s choice: enter it for them', { oppName })
+  return isHere
+    ? tr('{oppName}’s choice: enter it for them', { oppName })
+    : tr('{oppName} chooses this', { oppName })
 }
 
 const ObjectiveBody = ({ choice, view, accent, value, onStore }: BodyProps) => (

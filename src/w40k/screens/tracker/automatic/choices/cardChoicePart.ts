@@ -15,16 +15,22 @@ type Link = Pick<BattleEngine, 'linked' | 'peerChoiceFor'>
 export const pickedFor = ({ linked, peerChoiceFor }: Link, side: Side, { name, choice }: SecondaryRow) =>
   choice || (linked && side === 'opponent' ? peerChoiceFor(name) : undefined)
 
-/** Whether this phone's player makes the choice. */
-export const choosesHere = (linked: boolean, side: Side, { by }: CardChoice): boolean =>
-  !linked || (side === 'opponent') === (by === 'opponent')
+/** Whether the choice is entered on this phone: by its player, or for the other one, whose phone doesn't ask for it. */
+export const choosesHere = (
+  { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,
+  side: Side,
+  { by }: CardChoice,
+): boolean =>
+  !linked ||
+  (side === 'opponent') === (by === 'opponent') ||
+  (side === 'me' && session?.oppTracking === 'manual')
 
 function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boolean {
   const choice = secondaryInfo(row.name)?.choice
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine
   const isOwnTurn = session.activeTurn === side
-  if (linked ? !choosesHere(linked, side, choice) : !isOwnTurn || session.phase === 'end') return false
+  if (linked ? !choosesHere(engine, side, choice) : !isOwnTurn || session.phase === 'end') return false
   if (!pickedFor(engine, side, row)) return true
   const event = { roundDrawn: row.roundDrawn ?? 1 }
   return side === 'opponent' && linked ? false : choiceAskedAgain(choice, event, session.round, isOwnTurn)

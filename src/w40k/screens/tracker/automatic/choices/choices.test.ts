@@ -189,6 +189,14 @@ test('linked: each phone asks for what its player chooses, and an answer goes wi
   expect(await game.all()).toEqual(['cardChoice A Tempting Target'])
 })
 
+test.each([
+  ['asks for it on theirs', {}, []],
+  ['tracks by hand', { oppTracking: 'manual' }, ['cardChoice A Tempting Target']],
+] as const)('linked: my card whose choice is the opponent’s, who %s', async (_, fields, asked) => {
+  const game = await tracker({ ...held('A Tempting Target'), roomCode: 'r', ...fields }, orks)
+  expect(await game.all()).toEqual(asked)
+})
+
 test('reminders come once a phase, until a row is muted', async () => {
   const game = await tracker({}, orks)
   game.wish({ rows: REMINDED })
