@@ -1,3 +1,4 @@
+import { decimalsLocal } from '@/i18n/tr'
 import { isValidHandle } from './handles'
 import type { NearbyPlace, Venue } from './records'
 
@@ -28,7 +29,7 @@ export const fromKm = (km: number, unit: DistanceUnit): number => (unit === 'mi'
 /** One decimal below 10, none from there. */
 export function distanceLabel(km: number, unit: DistanceUnit): string {
   const distance = fromKm(km, unit)
-  return `${distance < 10 ? distance.toFixed(1) : Math.round(distance)} ${unit}`
+  return `${distance < 10 ? decimalsLocal(distance.toFixed(1)) : Math.round(distance)} ${unit}`
 }
 
 const EARTH_DIAMETER_KM = 12_742

@@ -207,8 +207,14 @@ function linedText(text: string): string | null {
   return result === text ? null : result
 }
 
-/** A rule's name; sources print those in any case, so an untranslated one is title-cased. */
+/**
+ * A rule's name; sources print those in any case, so an untranslated one is title-cased. One that means something else
+ * as the name of a unit or of a battle size has an entry of its own: "rule::Overlord".
+ */
 export function tgRule(name: string): string {
+  const own = `rule::${name}`
+  const apart = tg(own)
+  if (apart !== own) return apart
   const shown = tg(name)
   return shown === name ? ruleTitle(name) : shown
 }

@@ -146,6 +146,10 @@ export function formatNumberLocal(value: number): string {
   }
 }
 
+/** A text with its decimals as the app's language writes them: "2.5" has a comma in all but English. */
+export const decimalsLocal = (text: string): string =>
+  installed.language === 'en' ? text : text.replace(/(\d)\.(?=\d)/g, '$1,')
+
 export function ordinalLabel(n: number): string {
   switch (installed.language) {
     case 'de':

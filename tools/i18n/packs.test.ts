@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { type ContentPack, installContent, keywordEnglish, tg } from '../../src/i18n/content'
+import { type ContentPack, installContent, keywordEnglish, tg, tgRule } from '../../src/i18n/content'
 import { lookupKeyword } from '../../src/i18n/glossary'
 import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/tr'
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
@@ -39,6 +39,12 @@ test('printed keywords are translated with their value, and found again', () => 
     expect(tg(english)).toBe(local)
   expect(keywordEnglish('TREFFERHAGEL W3')).toBe('Sustained Hits D3')
   expect(lookupKeyword('Anti-Fahrzeug 4+')?.title).toBe('Anti-FAHRZEUG 4+')
+})
+
+test('names that English has for two things are told apart', () => {
+  installCatalog('fr', new Map([['Chosen', 'Choisi']]))
+  installContent(JSON.parse(served('i18n/fr.json')) as ContentPack)
+  expect([tg('Overlord'), tgRule('Overlord'), tg('Chosen')]).toEqual(['Tétrarque', 'Suzerain', 'Chosen'])
 })
 
 /** Every sentence in the fields of that name, however deep. */

@@ -14,7 +14,7 @@ import {
 import type { EventAdjustment } from '@/events/records'
 import { subscribeEventAdjustments } from '@/events/service/live'
 import { leagueAdjustmentsAvailable, listEventAdjustments } from '@/events/service/reads'
-import { tr, trn } from '@/i18n/tr'
+import { decimalsLocal, tr, trn } from '@/i18n/tr'
 import { themedSheet } from '@/theme/tokens'
 import { todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
@@ -119,7 +119,7 @@ function LeagueLine({ rank, row, ladder }: { rank?: number; row: LeagueStanding;
     tr('{vp} VP', { vp }),
     adjusted !== 0 && tr('{points} adjusted', { points: signedPoints(adjusted) }),
   ]
-  const rate = played ? winRate.toFixed(3) : tr('n/a')
+  const rate = played ? decimalsLocal(winRate.toFixed(3)) : tr('n/a')
   return (
     <StandingRow
       rank={rank}

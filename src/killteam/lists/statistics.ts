@@ -1,3 +1,4 @@
+import { decimalsLocal } from '@/i18n/tr'
 import type { KTGameRecord, KTRoster } from './records'
 
 /** What all games of all rosters add up to. */
@@ -17,7 +18,7 @@ export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
 /** The mean of a side's points with one decimal place; a half counts up. */
 export function meanPoints(games: readonly PlayedGame[], side: 'us' | 'them'): string {
   const sum = games.reduce((total, { game }) => total + game[side], 0)
-  return (Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1)
+  return decimalsLocal((Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1))
 }
 
 export interface GameGroup {

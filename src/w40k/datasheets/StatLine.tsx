@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { decimalsLocal, tr } from '@/i18n/tr'
 import { profileLabel } from '@/i18n/weaponStrip'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -82,7 +82,7 @@ export function BaseSize({ base }: { base: string }) {
         {tr('BASE')}
       </Text>
       <Text variant="caption" tone="secondary" style={styles.size}>
-        {baseSizeText(base)}
+        {decimalsLocal(baseSizeText(base))}
       </Text>
     </View>
   )

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tr, trn } from '@/i18n/tr'
+import { decimalsLocal, tr, trn } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -119,7 +119,7 @@ function Stats({ battles }: { battles: readonly HH3BattleRecord[] }) {
 
 const percent = (rate: number) => `${Math.round(rate)}%`
 /** Halves go up, which `toFixed` alone doesn't see to. */
-const oneDecimal = (value: number) => (Math.round(value * 10) / 10).toFixed(1)
+const oneDecimal = (value: number) => decimalsLocal((Math.round(value * 10) / 10).toFixed(1))
 
 function Overall({ stats: { overall, averageVp } }: { stats: HH3Stats }) {
   const { accentBright } = useFactionTheme().faction

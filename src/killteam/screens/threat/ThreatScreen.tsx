@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { toggled } from '@/basics/toggled'
-import { tr, trc } from '@/i18n/tr'
+import { decimalsLocal, tr, trc } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
@@ -284,7 +284,7 @@ function Simulator() {
 function summaryOf(threat: KTThreat) {
   if (threat.kind === 'shoot') {
     return [
-      { label: tr('Damage'), value: threat.r.avgDamage.toFixed(1) },
+      { label: tr('Damage'), value: decimalsLocal(threat.r.avgDamage.toFixed(1)) },
       { label: tr('Incapacitated'), value: percent(threat.r.pDown) },
       { label: tr('Injured'), value: percent(threat.r.pInjured) },
     ]

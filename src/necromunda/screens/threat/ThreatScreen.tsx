@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { woundThreshold } from '@/basics/dice'
 import { percent } from '@/basics/percent'
-import { tr, trc } from '@/i18n/tr'
+import { decimalsLocal, tr, trc } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
@@ -268,7 +268,7 @@ export function ThreatScreen() {
 const figuresOf = ({ pHit, pWound, avgWoundsLost }: NecroAttackOdds) => [
   { label: tr('A Hit'), value: percent(pHit) },
   { label: tr('A Wound'), value: percent(pWound) },
-  { label: tr('Wounds Lost'), value: avgWoundsLost.toFixed(1) },
+  { label: tr('Wounds Lost'), value: decimalsLocal(avgWoundsLost.toFixed(1)) },
 ]
 
 function Odds({ odds }: { odds: NecroAttackOdds }) {

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { formatNumberLocal, tr } from '@/i18n/tr'
+import { decimalsLocal, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
@@ -16,7 +16,7 @@ import { useForm } from './useForm'
 
 /** "1.5k" */
 const sizeLabel = (points: number): string =>
-  points >= 1000 ? `${formatNumberLocal(points / 1000)}k` : String(points)
+  points >= 1000 ? `${decimalsLocal(String(points / 1000))}k` : String(points)
 
 /** The size of the game, and the missions. */
 export function GamePanel() {

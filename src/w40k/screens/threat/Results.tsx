@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { tr } from '@/i18n/tr'
+import { decimalsLocal, tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -25,7 +25,7 @@ export type Ended = ThreatRun & { result: AttackResult }
 
 export const hasEnded = (run: ThreatRun | null): run is Ended => Boolean(run?.result)
 
-const one = (n: number) => n.toFixed(1)
+const one = (n: number) => decimalsLocal(n.toFixed(1))
 
 export function Summary({ run: { result, defenderModels, expSelfDamage } }: { run: Ended }) {
   const self = { label: tr('Self'), value: one(expSelfDamage), dim: true }
@@ -121,7 +121,7 @@ export const Results = memo(function Results({ run, matchup }: { run: Ended; mat
                   {(weapon.by ? `${weapon.by}. ` : '') + tg(titleCaseWeapon(weapon.name))}
                 </Text>
                 <Text variant="mono" tone="secondary">
-                  {weapon.expDealt.toFixed(2)}
+                  {decimalsLocal(weapon.expDealt.toFixed(2))}
                 </Text>
               </View>
             ))

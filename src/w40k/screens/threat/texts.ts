@@ -1,10 +1,11 @@
 import { tg } from '@/i18n/content'
-import { tr, trk, trn } from '@/i18n/tr'
+import { decimalsLocal, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
 
 /** "25%", and "0.4%" below a tenth. */
-export const chance = (share: number): string => `${(share * 100).toFixed(share >= 0.1 ? 0 : 1)}%`
+export const chance = (share: number): string =>
+  `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
 
@@ -38,7 +39,7 @@ export function comparedFigure(metric: Metric, result: AttackResult | null) {
   const most = ((damage ? result?.effectiveDamage : result?.modelsSlain)?.length ?? 1) - 1
   const expected = (damage ? result?.expEffectiveDamage : result?.expModelsSlain) ?? 0
   return {
-    figure: expected.toFixed(1) + (!damage && most > 0 ? `/${most}` : ''),
+    figure: decimalsLocal(expected.toFixed(1)) + (!damage && most > 0 ? `/${most}` : ''),
     share: most > 0 ? expected / most : 0,
   }
 }
