@@ -166,7 +166,11 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
       else correct(version)
       if (theirs.hasEnded) onEnd(theirs)
     },
-    onPeers: (peers) => patch(peers ? { peers } : { peers, choices: undefined }),
+    onPeers(peers) {
+      const hasLost = peers < (link()?.peers ?? 0)
+      // Where Side One is still there, its next sign of life brings them again.
+      patch(hasLost ? { peers, choices: undefined } : { peers })
+    },
     onJoined() {
       answered = false
       clearTimeout(waiting)

@@ -216,7 +216,7 @@ test('what Side One chooses shows on the other phones, and Side Two musters agai
   await wait()
   one.online(false)
   await wait(120_000)
-  expect(two.state.link?.choices).toBeUndefined()
+  expect([two, late].map(({ state }) => state.link?.choices)).toEqual([undefined, undefined])
 })
 
 test('ten quick taps travel as one state, which nobody sends back', async () => {

@@ -18,11 +18,10 @@ import { ALPHABET, createHH3BattleLink, type HH3BattleLink } from './battleLink'
 import { type AmendRecord, createHH3LastWord } from './lastWord'
 import { refusalFor } from './reactions'
 import { readHH3Session } from './readSession'
-import type { BothSides, HH3BattleSession, HH3Side } from './records'
+import { type BothSides, type HH3BattleSession, type HH3Side, sideOfUnit } from './records'
 import { declare, newSession } from './session'
 import type { HH3Step } from './steps'
 import { type HH3Sync, NOT_SYNCED, readSync, withChange, withoutKnown } from './sync'
-import { reactiveSide } from './turns'
 
 const KEY = 'quorvel.hh3battle.v1'
 const SEAT_KEY = 'quorvel.hh3battleSeat.v1'
@@ -298,7 +297,7 @@ export function createHH3BattleStore(
     declare(reaction: HH3Reaction, key: string, label: PhraseValue): string | undefined {
       let refusal: string | undefined
       change((session) => {
-        refusal = refusalFor(session.ledgers[reactiveSide(session.turn)], reaction, key)
+        refusal = refusalFor(session.ledgers[sideOfUnit(key)], reaction, key)
         return refusal === undefined ? declare(reaction, key, label)(session) : session
       })
       return refusal

@@ -58,11 +58,13 @@ export const declareReaction = (
   onceUsed: reaction.oncePerBattle ? { ...ledger.onceUsed, [reaction.name]: true } : ledger.onceUsed,
 })
 
-/** Gives the points back; the unit has reacted all the same. */
-export const refundReaction = (ledger: HH3ReactionLedger, reaction: HH3Reaction): HH3ReactionLedger => ({
-  ...ledger,
-  pool: ledger.pool + reaction.cost,
-})
+/** Gives the points back, unless they have been refilled since; the unit has reacted all the same. */
+export const refundReaction = (
+  ledger: HH3ReactionLedger,
+  reaction: HH3Reaction,
+  unit: string,
+): HH3ReactionLedger =>
+  Object.hasOwn(ledger.unitReacted, unit) ? { ...ledger, pool: ledger.pool + reaction.cost } : ledger
 
 /* ---- What an army may declare ---- */
 

@@ -102,6 +102,8 @@ export interface HH3MissionState {
 export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): string =>
   `${side}:${detachmentKey}:${slotKey}`
 
+export const sideOfUnit = (key: string): HH3Side => (key.startsWith('1:') ? 1 : 0)
+
 /** Names one player turn of a battle. */
 export const turnStamp = (battleTurn: number, side: HH3Side): string => `${battleTurn}:${side}`
 

@@ -17,6 +17,7 @@ import { focusWillpower, powersFor, resistanceTarget, warpRuptureWounds } from '
 import { armyReactionCards, declareReaction, newLedger, refusalFor, resetForPlayerTurn } from './reactions'
 import type { HH3MissionState, HH3UnitCondition } from './records'
 import { dueHH3Reminders, remindersSummary } from './reminders'
+import { advance, declare, newSession, refund } from './session'
 import {
   applyRefusal,
   applyStatus,
@@ -97,6 +98,21 @@ test('the points of a side refuse what they do not cover, and a battle’s singl
   const refilled = resetForPlayerTurn(used, 3)
   expect(refusalFor(refilled, reaction('Shoot Back'), 'u')).toBeUndefined()
   expect(refusalFor(refilled, reaction('Last Stand'), 'v')).toBe('already used this battle')
+})
+
+test('a reaction that another phone’s next turn overtakes is paid, and paid back, by the side of its unit', () => {
+  const shootBack = reaction('Shoot Back')
+  const declared = declare(shootBack, '1:a', 'A')
+  const failed = refund(shootBack, '1:a', 'A')
+  const turn = Array(13).fill(advance(TEST_PACK))
+  const begun = newSession(TEST_PACK, [testForce(), testForce()], 0, battle.missions![0]!)
+  const points = (...changes: (typeof declared)[]) =>
+    changes.reduce((session, change) => change(session), begun).ledgers.map(({ pool }) => pool)
+  expect(points(declared)).toEqual([2, 1])
+  expect(points(declared, ...turn, failed)).toEqual([2, 2])
+  expect(points(...turn, declared)).toEqual([2, 1])
+  // Refilled by then.
+  expect(points(declared, ...turn, ...turn, failed)).toEqual([2, 2])
 })
 
 test('an army reacts as its legions do under their rite; empty detachments bring nothing', () => {

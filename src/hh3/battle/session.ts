@@ -27,6 +27,7 @@ import {
   type HH3UnitCondition,
   hh3LogLine,
   otherSide,
+  sideOfUnit,
   turnStamp,
 } from './records'
 import { clearAutoStatuses } from './statuses'
@@ -132,11 +133,13 @@ export const advance =
 
 /* ---- Reactions ---- */
 
-const withReactive = (
+/** Of the unit's side: another phone may have gone on to the player turn in which the other one reacts. */
+const withLedgerOf = (
+  unit: string,
   session: HH3BattleSession,
   change: (ledger: HH3ReactionLedger) => HH3ReactionLedger,
 ): HH3BattleSession => {
-  const side = reactiveSide(session.turn)
+  const side = sideOfUnit(unit)
   return { ...session, ledgers: setSide(session.ledgers, side, change(session.ledgers[side])) }
 }
 
@@ -151,17 +154,17 @@ export const declare =
         '{name} declared with {unitLabel} ({n} points).',
         { name: { tg: reaction.name }, unitLabel, n: reaction.cost },
       ),
-    )(withReactive(session, (ledger) => declareReaction(ledger, reaction, key)))
+    )(withLedgerOf(key, session, (ledger) => declareReaction(ledger, reaction, key)))
 
 export const refund =
-  (reaction: HH3Reaction, unitLabel: PhraseValue): Change =>
+  (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
   (session) =>
     logged(
       phrase("{unitLabel}'s {name} failed its Manifestation Check; the point returns.", {
         unitLabel,
         name: { tg: reaction.name },
       }),
-    )(withReactive(session, (ledger) => refundReaction(ledger, reaction)))
+    )(withLedgerOf(key, session, (ledger) => refundReaction(ledger, reaction, key)))
 
 /* ---- Units ---- */
 

@@ -24,7 +24,7 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { lockedRows, nobodyLocked } from './ChallengesSection'
 import { mark, nameOf, tell, titleOf } from './changes'
 import { Caption, MarkRow } from './parts'
-import type { RoundView } from './view'
+import { type RoundView, useSidesAtOpening } from './view'
 
 interface ChallengeSheetProps {
   view: RoundView
@@ -47,7 +47,7 @@ export const ChallengeSheet = ({ view, visible, onClose }: ChallengeSheetProps) 
 
 /** Goes with the sheet: each challenge begins without champions. */
 function Challenge({ view, onClose }: Omit<ChallengeSheetProps, 'visible'>) {
-  const { acting, reactive } = view
+  const { acting, reactive } = useSidesAtOpening(view)
   const [challenger, setChallenger] = useState<HH3BattleUnitRow>()
   const [challenged, setChallenged] = useState<HH3BattleUnitRow>()
   return (

@@ -12,7 +12,7 @@ import { superHeavyReminder } from '../../battle/vehicles'
 import type { HH3Reaction } from '../../data/records'
 import { nameOf, titleOf } from './changes'
 import { Caption, MarkRow } from './parts'
-import type { RoundView } from './view'
+import { type RoundView, useSidesAtOpening } from './view'
 
 interface DeclareSheetProps {
   view: RoundView
@@ -23,7 +23,8 @@ interface DeclareSheetProps {
 
 /** Which unit makes a reaction. */
 export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
-  const { session, themes, units, reactive, sheets } = view
+  const { session, themes, units, sheets } = view
+  const { reactive } = useSidesAtOpening(view)
   const { accent } = themes[reactive]
   const [refused, setRefused] = useState<string>()
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
@@ -75,9 +76,9 @@ interface CheckSheetProps extends DeclareSheetProps {
 
 /** Whether a reaction has cost its point, which only a passed check does. */
 export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheetProps) {
-  const { accent } = view.themes[view.reactive]
+  const { accent } = view.themes[row.side]
   const failed = () => {
-    hh3Battle.change(refund(reaction, nameOf(row)))
+    hh3Battle.change(refund(reaction, row.key, nameOf(row)))
     onClose()
   }
   return (

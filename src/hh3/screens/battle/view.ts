@@ -61,6 +61,10 @@ export function useView(): RoundView {
   return view
 }
 
+/** The sides as they were when a sheet opened: another phone may go on to the next player turn before it closes. */
+export const useSidesAtOpening = ({ acting, reactive }: RoundView): Pick<RoundView, 'acting' | 'reactive'> =>
+  useState({ acting, reactive })[0]
+
 const PALETTE = Object.values(HH3_FACTION_THEMES).map(pairOf)
 
 /** The own side keeps its legion's colours; the other one gives way where both look alike. */
