@@ -139,11 +139,12 @@ function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): Sessio
 
 // ---- What each chose for the other's cards ----
 
-/** Their answers go to the cards that this player holds. */
-function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
+/** Their answers go to the cards that this player holds. Who tracks by hand now has them corrected here. */
+function takeChoices({ session }: Battle, { peerChoices = [], tracking }: LiveState): SessionPatch {
   const secondaryEvents = peerChoices.reduce<SecondaryEvent[]>((events, { name, choice }) => {
     const card = events.find((event) => event.side === 'me' && event.name === name && isActive(event))
-    return card && card.choice !== choice ? changeEvent(events, card, { choice }) : events
+    const isNews = card && (tracking === 'manual' ? !card.choice : card.choice !== choice)
+    return isNews ? changeEvent(events, card, { choice }) : events
   }, session.secondaryEvents)
   return { secondaryEvents }
 }

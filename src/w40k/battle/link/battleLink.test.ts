@@ -246,6 +246,15 @@ test('a Waaagh! that was called while linked is not offered again on the other p
   expect(isOffered()).toBe(true)
 })
 
+test('a teammate’s phone that takes over has called nothing, and the other side hears so', async () => {
+  const { ana, bo } = await table({ myFactionId: 'orks' })
+  ana.now.pickArmyChoice('Waaagh!', 'War Cry')
+  await wait()
+  ana.store.startSession(battle({ ...ana.session, armyChoices: undefined }))
+  await wait()
+  expect(bo.session.armyChoices).toEqual([])
+})
+
 test('a Waaagh! that a teammate calls on their page is the one of the battle', () => {
   const call = (fields: Partial<BattleSession>) => {
     const session = battle({ myFactionId: 'orks', ...fields })
@@ -627,6 +636,22 @@ test('an answer to their card goes with the card', async () => {
   ana.now.adjustCp('me', 1)
   await wait()
   expect([ana.session.peerChoices, choice()]).toEqual([undefined, undefined])
+})
+
+test('an answer that is corrected for who tracks by hand now stays so', async () => {
+  const { ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  const [card = ''] = bo.session.secondaries ?? []
+  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+  ana.now.setTracking('manual')
+  await wait()
+  const choice = () => bo.session.secondaryEvents.find(({ name }) => name === card)?.choice
+  expect(choice()).toBe('obj-1')
+  bo.now.setSecondaryChoice(card, 'obj-2', 'me')
+  ana.now.adjustCp('me', 1)
+  await wait()
+  expect(choice()).toBe('obj-2')
 })
 
 test('what a teammate uses from another phone is paid once, by the pair', async () => {

@@ -48,7 +48,7 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     peerChoices: session.peerChoices?.length
       ? session.peerChoices.map(({ name, choice }) => ({ name, choice }))
       : undefined,
-    armyChoices: session.armyChoices?.filter(isMine),
+    armyChoices: (session.armyChoices ?? []).filter(isMine),
     tracking: session.tracking,
     setup: wireSetup(session),
     destroyed: session.deadCpUnits?.me ?? [],
