@@ -106,9 +106,10 @@ describe('Polish interface, English game data', () => {
 })
 
 test('an untranslated rule is title-cased', () => {
-  expect([tgRule('shock assault'), tgRule('Oath of Moment')]).toEqual([
+  expect(['shock assault', 'Oath of Moment', 'Rite - Oath of Moment'].map(tgRule)).toEqual([
     'Shock Assault',
     'Eid des Augenblicks',
+    'Rite - Eid des Augenblicks',
   ])
 })
 

@@ -212,9 +212,8 @@ function linedText(text: string): string | null {
  * as the name of a unit or of a battle size has an entry of its own: "rule::Overlord".
  */
 export function tgRule(name: string): string {
-  const own = `rule::${name}`
-  const apart = tg(own)
-  if (apart !== own) return apart
+  const apart = tg(`rule::${name}`)
+  if (!apart.startsWith('rule::')) return apart
   const shown = tg(name)
   return shown === name ? ruleTitle(name) : shown
 }

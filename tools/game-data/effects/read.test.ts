@@ -121,12 +121,16 @@ describe('what a player decides', () => {
     expect(read(text)).toEqual(['switch attack {scopeKind:melee,addKeywords:[LANCE]}'])
   })
 
-  test('options exclude each other under their names', () => {
+  test('options exclude each other under their names, unless the player takes two', () => {
     const text =
       'At the start of the Fight phase, choose one of the following.\nSeeking Shriek: Until the end of the phase, attacks made by this unit have [IGNORES COVER].\nPiercing Shriek: Until the end of the phase, attacks made by this unit have +1 AP.'
     expect(read(text)).toEqual([
       'choice Seeking Shriek attack {addKeywords:[IGNORES COVER]}',
       'choice Piercing Shriek attack {improveAp:1}',
+    ])
+    expect(read(text.replace('one of', 'two of'))).toEqual([
+      'switch attack {addKeywords:[IGNORES COVER]}',
+      'switch attack {improveAp:1}',
     ])
   })
 })

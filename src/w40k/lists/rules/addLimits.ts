@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -88,7 +88,7 @@ function barredBy(roster: Roster, datasheet: Datasheet, alliedFactionId?: string
     const detachment = detachmentBanning(roster, datasheet)
     if (detachment) return notWith(detachment)
     const rule = armyRuleBanning(roster, datasheet)
-    if (rule) return barred(tr('barred by {rule}', { rule: tg(rule) }))
+    if (rule) return barred(tr('barred by {rule}', { rule: tgRule(rule) }))
     const chapter = chapterBarring(roster, datasheet)
     if (chapter) return notWith(chapter)
   }

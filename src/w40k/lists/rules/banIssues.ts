@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Roster, ValidationIssue } from '../records'
@@ -24,7 +24,7 @@ export const armyRuleBanIssues = (roster: Roster): ValidationIssue[] =>
     error(
       'army-rule-banned',
       tr("This army can't include {units}", { units: shown(units) }),
-      tr("{rule}: your army can't include these units under any detachment.", { rule: tg(rule) }),
+      tr("{rule}: your army can't include these units under any detachment.", { rule: tgRule(rule) }),
     ),
   )
 

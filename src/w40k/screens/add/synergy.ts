@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet, DetachmentRule, UnitScope } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
@@ -122,7 +122,7 @@ function rulesText(roster: Roster, names: readonly string[]): string {
   return detachmentRulesForSome(roster)
     .filter((rule) => names.includes(rule.name))
     .flatMap((rule) => detachmentRuleRows(rule))
-    .map(({ name, description }) => tg(name) + (description ? `: ${tg(description)}` : ''))
+    .map(({ name, description }) => tgRule(name) + (description ? `: ${tg(description)}` : ''))
     .join('\n\n')
 }
 

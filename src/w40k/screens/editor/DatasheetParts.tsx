@@ -30,7 +30,7 @@ export function GrantsPart({ roster, unit }: PartProps) {
   return (
     <Labelled label={tr('Granted By Your Leader')}>
       {grantedAbilities.map(({ ability, source, from }) => (
-        <Grant key={`${ability}|${source}`} name={tg(ability).toUpperCase()} from={[source, from]} />
+        <Grant key={`${ability}|${source}`} name={tgRule(ability).toUpperCase()} from={[source, from]} />
       ))}
       {grantedKeywords.map(({ keyword, kind, source, from }) => (
         <Grant

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { FactionList, Factions } from '@/theme/factionThemes'
 import { Spacing } from '@/theme/tokens'
@@ -142,7 +142,7 @@ function Rows({ roster, turn, phase, against, accent }: RowsProps) {
             node: (hold) => (
               <HeldRow
                 hold={hold}
-                title={tg(row.name)}
+                title={tgRule(row.name)}
                 note={row.unit && tg(row.unit)}
                 shown={!hidden}
                 accent={accent}

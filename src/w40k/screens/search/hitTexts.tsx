@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
@@ -44,10 +44,10 @@ export const HIT_TEXTS: {
   }),
   detachments: ({ item, armies, reasons: [rule] }, own) => ({
     title: tg(item.name),
-    caption: joined(armiesLine(armies, own), rule && tg(rule)),
+    caption: joined(armiesLine(armies, own), rule && tgRule(rule)),
     body: () =>
       item.rules?.map(({ name, description }, at) => (
-        <RuleLine key={at} label={tg(name)} text={description} />
+        <RuleLine key={at} label={tgRule(name)} text={description} />
       )),
   }),
   stratagems: ({ item, armies }, own) => {

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { MarkToggle } from '@/ui/MarkToggle'
 
@@ -18,7 +18,7 @@ interface UseToggleProps {
 
 /** Marks what can be used once as used, and takes the mark back. */
 export function UseToggle({ name, used, pieces, writes, per, accent, onPress }: UseToggleProps) {
-  const ability = tg(name)
+  const ability = tgRule(name)
   return (
     <MarkToggle
       text={[wordsFor(used, writes, per), pieces].filter(Boolean).join(' · ')}

@@ -38,7 +38,7 @@ export function AbilityPanel({ sheet, hold }: SectionProps) {
         {sheet.view.grantedAbilities.map(({ ability, source, from }) => (
           <View key={`${ability} ${source}`} style={styles.granted}>
             <Text variant="label" tone="accent">
-              {tg(ability).toUpperCase()}
+              {tgRule(ability).toUpperCase()}
             </Text>
             <Text variant="caption" tone="muted" numberOfLines={2} style={styles.grow}>
               {[source, from].map(tg).join(' · ')}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { KeywordChip } from '@/datasheets/KeywordChip'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
@@ -90,7 +90,7 @@ export function RulesInPlayPanel({ sheet, hold }: SectionProps) {
     <Panel title={tr('Rules in play')} hold={hold}>
       <Chips>
         {ruleRefs(sheet).map((rule) => (
-          <Tag key={rule} accent label={tg(rule)} />
+          <Tag key={rule} accent label={tgRule(rule)} />
         ))}
       </Chips>
     </Panel>

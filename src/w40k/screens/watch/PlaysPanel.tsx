@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -75,7 +75,7 @@ function PlayRow({ play, asked, onAsk }: { play: Play; asked: boolean; onAsk: ()
     <View style={styles.row}>
       <View style={[styles.texts, isOff && styles.faint]}>
         <Text variant="subheading">
-          {tg(row.name)}
+          {tgRule(row.name)}
           {(row.count ?? 1) > 1 && ` ×${row.count}`}
         </Text>
         <Text variant="caption" tone="secondary" numberOfLines={LINES[kind]}>
@@ -93,7 +93,7 @@ function PlayRow({ play, asked, onAsk }: { play: Play; asked: boolean; onAsk: ()
           variant="outline"
           disabled={isOff}
           title={buttonTitle(play, asked)}
-          accessibilityLabel={`${tg(row.name)}: ${buttonTitle(play, asked)}`}
+          accessibilityLabel={`${tgRule(row.name)}: ${buttonTitle(play, asked)}`}
           onPress={onAsk}
         />
       )}

@@ -1,6 +1,6 @@
 import { lowerKey } from '@/basics/names'
 import { proseText } from '@/datasheets/spanText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { panel, row, ruleBlock, tagged } from '@/paper/panels'
@@ -93,7 +93,7 @@ function abilities(view: UnitView, held: readonly HeldItem[], armyRules: Readonl
     const text = ofArmy ? tr('Full text under Rules and Stratagems.') : textOf(ability)
     if (!text && isAttachRow(ability.name)) return []
     const tag = ofArmy ? tr('Army rule') : tg(ability.tag ?? '')
-    return rule(tg(ability.name), [tag, carriers(ability)].filter(Boolean).join(' · '), text)
+    return rule(tgRule(ability.name), [tag, carriers(ability)].filter(Boolean).join(' · '), text)
   })
 }
 
@@ -108,7 +108,9 @@ const carriers = ({ memberName, memberNames = memberName ? [memberName] : [] }: 
   memberNames.map(tg).join(' + ')
 
 const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
-  grantedAbilities.map(({ ability, source, from }) => rule(tg(ability), [source, from].map(tg).join(' · ')))
+  grantedAbilities.map(({ ability, source, from }) =>
+    rule(tgRule(ability), [source, from].map(tg).join(' · ')),
+  )
 
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(

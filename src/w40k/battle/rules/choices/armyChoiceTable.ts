@@ -138,7 +138,7 @@ const AUGMENTATIONS: ArmyChoice = {
     'Ophthalmic Enhancement': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' } },
   },
   prompt: trk(
-    'Pick one augmentation, or roll two D6 and mark the numbered results. Your HERETIC ASTARTES INFANTRY models have them for the whole battle.',
+    'Pick one augmentation, or roll two D6 and mark the numbered results. Your HERETIC ASTARTES INFANTRY models (excluding DAMNED) have them for the whole battle.',
   ),
 }
 

@@ -1,7 +1,7 @@
 import { distinctBy, groupBy } from '@/basics/grouping'
 import { norm, plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, DetachmentRule, EditionId, Faction } from '@/w40k/data/records'
@@ -238,7 +238,7 @@ export function choiceRow(
   faction: Faction | undefined,
 ): BattleChoice {
   if (choice?.targets) {
-    const text = tr('Your {rule} target is {target}.', { rule: tg(rule), target: tg(option) })
+    const text = tr('Your {rule} target is {target}.', { rule: tgRule(rule), target: tg(option) })
     return { rule, option: rule, text }
   }
   const effects = Object.entries(choice?.optionFx ?? {}).find(([name]) => norm(name) === norm(option))?.[1]

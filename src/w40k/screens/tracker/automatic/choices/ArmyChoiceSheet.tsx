@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -41,7 +41,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
   const { choice, side, options } = offered
   const { accent } = view.sides[side]
   const state = choiceState(session, offered)
-  const eyebrow = [tg(choice.rule), ownerOf(offered, session)].filter(Boolean).join(' · ')
+  const eyebrow = [tgRule(choice.rule), ownerOf(offered, session)].filter(Boolean).join(' · ')
   const noTargets =
     side === 'me'
       ? tr('Import {oppName}’s army to pick a target.', { oppName: view.opponentName })

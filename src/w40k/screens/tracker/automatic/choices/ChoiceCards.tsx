@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing } from '@/theme/tokens'
@@ -45,7 +45,7 @@ const ChoiceCard = memo(function ChoiceCard({
   return (
     <View style={[CARD, { borderLeftColor: accent }]}>
       <Text variant="label" color={accent}>
-        {[tg(choice.rule), owner].filter(Boolean).join(' · ').toUpperCase()}
+        {[tgRule(choice.rule), owner].filter(Boolean).join(' · ').toUpperCase()}
       </Text>
       {active.length ? (
         active.map(({ option, at }) => (

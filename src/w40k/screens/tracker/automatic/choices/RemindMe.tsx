@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { CheckboxRow } from '@/ui/CheckboxRow'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -44,7 +44,7 @@ export function RemindMe({ row, list, accent }: RemindMeProps) {
       on={on}
       onToggle={toggle}
       label={tr('REMIND ME')}
-      accessibilityLabel={tr('Remind me of {name} as its phase starts', { name: tg(row.name) })}
+      accessibilityLabel={tr('Remind me of {name} as its phase starts', { name: tgRule(row.name) })}
       accent={accent}
     />
   )

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { Spacing } from '@/theme/tokens'
@@ -69,7 +69,7 @@ const USE_LABELS = {
 
 function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerView; accent: string }) {
   const engine = useBattleEngine()
-  const name = tg(row.name)
+  const name = tgRule(row.name)
   const reacts = reactingSideOf(row.id)
   const limit = triggerUseLimit(row)
   return (

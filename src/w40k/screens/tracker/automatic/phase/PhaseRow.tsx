@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { AccentScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -127,7 +127,7 @@ function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
       small
       quiet
       label={tr('HIDE')}
-      accessibilityLabel={tr('Hide {name}', { name: tg(row.name) })}
+      accessibilityLabel={tr('Hide {name}', { name: tgRule(row.name) })}
       onPress={() => hideRowPriority(list, row, scope)}
     />
   )

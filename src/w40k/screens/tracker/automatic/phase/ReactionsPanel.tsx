@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { useTrackerFold } from '@/battle/trackerFold'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
@@ -63,7 +63,7 @@ interface SummaryProps {
 
 function Summary({ rows: { items, theirs }, stratagems }: SummaryProps) {
   const listed = [...items, ...theirs]
-  const names = listed.map(({ row }) => tg(row.name)).join(', ')
+  const names = listed.map(({ row }) => tgRule(row.name)).join(', ')
   return (
     <Text variant="caption" tone="muted" numberOfLines={2}>
       {stratagems

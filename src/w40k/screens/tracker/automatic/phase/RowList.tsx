@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -90,12 +90,12 @@ function FoldedRows({ seat }: { seat: Seat }) {
           <View key={key} style={styles.line}>
             <View style={styles.bar} />
             <Text tone="muted" numberOfLines={2} style={styles.name}>
-              {tg(row.name)}
+              {tgRule(row.name)}
             </Text>
             <LinkButton
               small
               label={tr('SHOW')}
-              accessibilityLabel={tr('Show {name}', { name: tg(row.name) })}
+              accessibilityLabel={tr('Show {name}', { name: tgRule(row.name) })}
               onPress={() => showRowPriority(list, row, priorityScope)}
             />
           </View>

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -52,7 +52,7 @@ export function TriggerRow(props: TriggerRowProps) {
   const [adjust, setAdjust] = useState(0)
   const price = Math.max(0, (row.cost ?? 0) + adjust)
   const { onSpend, onGain, onUse, onDismiss } = props
-  const name = tg(row.name)
+  const name = tgRule(row.name)
   return (
     <View style={[styles.row, spent && styles.spent]} testID="trigger-row">
       <View style={[styles.bar, { backgroundColor: spent ? Palette.textMuted : STRAT_TURN[row.turn].tag }]} />
