@@ -1,3 +1,5 @@
+import { whenAnswered } from './whenAnswered'
+
 let onStepBack: (() => void) | undefined
 
 /**
@@ -13,8 +15,10 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
-  putEntryBelow()
+  // Nobody steps back from what doesn't show yet.
+  const callOff = whenAnswered(putEntryBelow)
   return () => {
+    callOff()
     window.removeEventListener('keydown', pressed, true)
     window.removeEventListener('keyup', pressed, true)
     onStepBack = undefined
