@@ -3,6 +3,7 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { useInView } from '@/ui/useInView'
 import { ktTeams } from '../data/teams'
 
 interface TeamPickerProps {
@@ -26,8 +27,13 @@ export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps
   </CrusadeSheet>
 )
 
-const Teams = ({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) =>
-  [{ id: undefined, name: tr('Not picked') }, ...ktTeams()].map(({ id, name }) => (
+/** So many fill the sheet. */
+const FIRST_TEAMS = 20
+
+function Teams({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) {
+  const complete = useInView()
+  const teams = [{ id: undefined, name: tr('Not picked') }, ...ktTeams()]
+  return teams.slice(0, complete ? undefined : FIRST_TEAMS).map(({ id, name }) => (
     <ChoiceRow key={id ?? ''} radio selected={id === picked} onPress={() => onPick(id)}>
       <Text numberOfLines={1} style={rowStyles.name}>
         {name}
@@ -35,3 +41,4 @@ const Teams = ({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) =
       <ChoiceCheck on={id === picked} />
     </ChoiceRow>
   ))
+}

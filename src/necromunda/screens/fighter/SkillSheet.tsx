@@ -9,6 +9,7 @@ import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { useInView } from '@/ui/useInView'
 import { customSkill, NECRO_SKILLS, SKILL_SETS } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
@@ -20,10 +21,15 @@ interface SkillSheetProps {
   onPick: (skill: string) => void
 }
 
+const LEARNT_SETS = SKILL_SETS.filter(({ id }) => id !== 'inherent')
+/** So many fill the sheet. */
+const FIRST_SETS = 3
+
 /** All skills that can be learnt, and one of the player's own. */
 export function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
   const [own, setOwn] = useState('')
   const name = own.trim()
+  const complete = useInView()
   return (
     <CrusadeSheet
       visible={visible}
@@ -33,7 +39,7 @@ export function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
       title={tr('Add a Skill')}
     >
       <View style={rowStyles.roomy}>
-        {SKILL_SETS.filter(({ id }) => id !== 'inherent').map((set) => (
+        {LEARNT_SETS.slice(0, complete ? undefined : FIRST_SETS).map((set) => (
           <Labelled key={set.id} tone="muted" label={tr(set.name)}>
             {NECRO_SKILLS.filter((skill) => skill.set === set.id).map((skill) => (
               <ChoiceRow key={skill.id} selected={has.includes(skill.id)} onPress={() => onPick(skill.id)}>
