@@ -149,15 +149,24 @@ function takeChoices({ session }: Battle, { peerChoices = [], tracking }: LiveSt
   return { secondaryEvents }
 }
 
-/** An own answer goes with its card, so that it isn't there already when the card is drawn again. */
+/**
+ * An own answer goes with its card, so that it isn't there already when the card is drawn again. One that the other phone
+ * has corrected while this one tracks by hand goes too, else it would be back once this one asks again.
+ */
 function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
   if (!peerChoices?.length) return {}
   const held = ({ secondaryEvents }: BattleSession) =>
     secondaryEvents.filter((event) => event.side === 'opponent' && isActive(event))
-  const still = new Set(held(session).map(({ id }) => id))
+  const now = held(session)
+  const still = new Set(now.map(({ id }) => id))
   const gone = held(before).filter(({ id }) => !still.has(id))
-  const left = peerChoices.filter(({ name }) => !gone.some((event) => event.name === name))
+  const corrected = isManualTracking(session) ? now.filter((event) => event.choice) : []
+  const left = peerChoices.filter(
+    ({ name, choice }) =>
+      !gone.some((event) => event.name === name) &&
+      !corrected.some((event) => event.name === name && event.choice !== choice),
+  )
   return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
 }
 

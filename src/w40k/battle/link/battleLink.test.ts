@@ -652,6 +652,9 @@ test('an answer that is corrected for who tracks by hand now stays so', async ()
   ana.now.adjustCp('me', 1)
   await wait()
   expect(choice()).toBe('obj-2')
+  ana.now.setTracking('automatic')
+  await wait()
+  expect(choice()).toBe('obj-2')
 })
 
 test('what a teammate uses from another phone is paid once, by the pair', async () => {
