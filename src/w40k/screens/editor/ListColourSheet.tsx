@@ -1,4 +1,4 @@
-import { startTransition, useState } from 'react'
+import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -12,10 +12,10 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { ColorWheel } from '@/ui/ColourWheel'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
-import { usePageEffect } from '@/ui/pageOpening'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useInView } from '@/ui/useInView'
 
 const WHEEL_SIZE = 200
 
@@ -48,9 +48,8 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
     current && isCustomColour(current) ? current : listTheme(factionId).accent,
   )
   const [dragging, setDragging] = useState(false)
-  // The wheel lies below the window: it comes once the sheet is open.
-  const [complete, setComplete] = useState(false)
-  usePageEffect(() => startTransition(() => setComplete(true)), [])
+  // The wheel lies below the window.
+  const complete = useInView()
   const custom = chosen !== undefined && isCustomColour(chosen)
   const { accent, accentBright } = listTheme(factionId, chosen)
   const pills = (colours: readonly Pick<PillProps, 'value' | 'name' | 'colour'>[]) => (
