@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
-import type { HH3Data, HH3DetachmentDef } from '../data/records'
+import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance } from './credits'
 import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
 import { chosenSubFaction, ritePackageFor } from './muster'
@@ -21,23 +21,25 @@ import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
 
-/** How many fills field a unit with one of the names as its own, a role or a rule. */
+/** What can unlock a detachment: the unit's own name, its roles and its rules. */
+const calledOf = remember(
+  ({ name, roles, rules }: HH3Unit): ReadonlySet<string> =>
+    new Set([name, ...roles, ...rules.map((rule) => rule.name)]),
+)
+
+/** How many fills field a unit that is called by one of the names. */
 export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
   if (names.length === 0) return 0
   const unlocks = (fill: HH3Fill) => {
     const unit = unitOfFill(data, fill)
-    const has = (role: string) => {
-      const option = ownValue(unit?.rolesByOption, role)
+    if (!unit) return false
+    const has = (name: string) => {
+      const option = ownValue(unit.rolesByOption, name)
       return option === undefined || fillHasOption(fill, option)
     }
-    if (!unit) return false
-    return (
-      names.includes(unit.name) ||
-      unit.roles.some((role) => names.includes(role) && has(role)) ||
-      unit.rules.some((rule) => names.includes(rule.name))
-    )
+    return names.some((name) => calledOf(unit).has(name) && has(name))
   }
-  return force.detachments.flatMap((detachment) => detachment.fills).filter(unlocks).length
+  return force.detachments.reduce((sum, { fills }) => sum + fills.filter(unlocks).length, 0)
 }
 
 const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) => [
