@@ -94,6 +94,13 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'knight-centura', warlord: true }],
     undefined,
   ],
+  [
+    'a Warlord among followers, in a unit of his name',
+    'chaos-space-marines',
+    'Creations of Bile',
+    [{ unitId: 'fabius-bile', warlord: true }],
+    undefined,
+  ],
 ])('%s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
   const judged = found.filter((id) => /^(?:join-target-lost|illegal-warlord)/.test(id))

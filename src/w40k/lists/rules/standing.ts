@@ -75,8 +75,11 @@ export const standingOf = memoByUnit((roster, unit): StandingModel => {
   const keywords = data?.keywords ?? []
   const modelKeywords = modelKeywordRows(data)
   const isSummoned = keywords.includes('Summoned')
-  const isBaseCharacter =
-    keywords.includes('Character') || modelKeywords.some(({ keyword }) => keyword === 'Character')
+  // A model may have the name of its unit, and then has no row of its own: Fabius Bile.
+  const isBaseCharacter = [
+    ...keywords,
+    ...(data?.modelKeywords ?? []).map(({ keyword }) => keyword),
+  ].includes('Character')
   const canBecomeCharacter =
     !unit.alliedFactionId && !isBaseCharacter && grantsCharacterKeyword(detachmentNames, data)
   const characterUpgradeOn = canBecomeCharacter && usesGrant(unit)
