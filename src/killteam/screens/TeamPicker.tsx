@@ -27,8 +27,8 @@ export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps
   </CrusadeSheet>
 )
 
-/** So many fill the sheet. */
-const FIRST_TEAMS = 20
+/** So many fill the sheet, on the tallest tablets too. */
+const FIRST_TEAMS = 22
 
 function Teams({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) {
   const complete = useInView()

@@ -1,3 +1,4 @@
+import { decimalsLocal } from '@/i18n/tr'
 import type { BoardView } from './boardView'
 import type { LabelBox } from './edgeLabels'
 import type { Measure } from './records'
@@ -143,7 +144,7 @@ export function drawMeasures(
   measures.forEach((measure, index) => {
     const start = starts[index]!
     const { end, tick } = endOf(measure, start)
-    const text = `${measure.n}"`
+    const text = decimalsLocal(`${measure.n}"`)
     const spot = place(start, end, view.at(measure.tx, measure.ty), (text.length * 0.64 + 0.9) / 2)
     placed.push(spot)
     lines += line(start, end) + tick

@@ -1,4 +1,4 @@
-import { shownName, tg } from '@/i18n/content'
+import { shownName, tg, tgRule } from '@/i18n/content'
 import { phraseOf, say } from '@/i18n/phrase'
 import { tr, trc, trk } from '@/i18n/tr'
 import type { CpKind, CpLogEntry } from '../records'
@@ -22,6 +22,8 @@ export const cpKindLabel = (kind: string): string => (labels.get(kind) ?? KIND_L
 /** Reasons that are plain words; `tg` finds them in the app's catalogs. */
 export const CP_REASON_WORDS = [trk('Command phase'), trk('Adjusted +'), trk('Adjusted −')] as const
 
+const USED = trk('Used: {name}')
+
 const NAMED = [
   trk('Discard for CP: {name}'),
   trk('Discarded: {name}'),
@@ -30,14 +32,17 @@ const NAMED = [
   trk('Swapped back: {name}'),
   trk('Removed: {name}'),
   trk('Stratagem: {name}'),
-  trk('Used: {name}'),
+  USED,
 ].map((text) => ({ text, prefix: text.replace('{name}', '') }))
 
 function cpReasonText(reason: string): string {
   if (reason.startsWith('Undo: ')) return tr('Undo: {what}', { what: cpReasonText(reason.slice(6)) })
   if (reason.startsWith('Redo: ')) return tr('Redo: {what}', { what: cpReasonText(reason.slice(6)) })
   const named = NAMED.find(({ prefix }) => reason.startsWith(prefix))
-  if (named) return tr(named.text, { name: tg(reason.slice(named.prefix.length)) })
+  if (named) {
+    const name = reason.slice(named.prefix.length)
+    return tr(named.text, { name: named.text === USED ? tgRule(name) : tg(name) })
+  }
   const whole = tg(reason)
   if (whole !== reason) return whole
   const colon = reason.indexOf(': ', 1)
