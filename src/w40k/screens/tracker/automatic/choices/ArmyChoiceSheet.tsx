@@ -108,7 +108,7 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
           {mark === 'used' && <Tag small label={tr('USED')} />}
           {mark !== 'repeat' && mark !== 'used' && option.cost && <DiceCost cost={option.cost} />}
         </View>
-        {Boolean(option.text) && <RulesText text={option.text} />}
+        {Boolean(option.text) && <RulesText inert text={option.text} />}
       </View>
     </ChoiceRow>
   )
