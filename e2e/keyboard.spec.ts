@@ -195,6 +195,8 @@ test('an iPhone gives a field its focus within the tap, else it keeps its keyboa
   const withinTap = (name: string) => page.getByRole('textbox', { name }).getAttribute('data-tapped')
   await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
+  // The offer to install the app comes late, and moves the page.
+  await button(page, 'Not now').click()
   const search = page.getByText('Units, rules, stratagems')
   // The first time, the page's script may still have to come.
   await search.click()
