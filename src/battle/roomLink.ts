@@ -301,6 +301,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       open()
     },
     hear,
+    /** What the others are told of this phone has changed. */
+    sendHere,
     /** What others take for a sign of life saves the next one. */
     send(event: string, payload: object, isLifeSign = false): void {
       if (isLifeSign) lastSend = Date.now()

@@ -47,7 +47,6 @@ const SEND_MS = 150
 const ANSWER_MS = 1500
 
 const ROLES = ['side0', 'side1']
-const HERE = 'hh3here'
 
 /** What others hear of it. */
 const versionOf = ({ sync: { has, rev, by } }: Pick<Synced, 'sync'> = { sync: NOT_SYNCED }): HH3Version => ({
@@ -139,12 +138,6 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     battle.onEnded?.(seat)
   }
 
-  function about(): Fields | undefined {
-    const own = side()
-    if (own === undefined) return undefined
-    return { role: ROLES[own], ...versionOf(battle.current()), hasEnded, ...(own === 0 && { choices }) }
-  }
-
   /** They come with each sign of life. */
   function hearChoices(heard: HH3Choices | undefined): void {
     if (JSON.stringify(heard) !== JSON.stringify(link()?.choices)) patch({ choices: heard })
@@ -153,8 +146,12 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
   const room = createRoomLink(client, {
     clientId,
     channelOf: (code) => `quorvel-hh3-${code}`,
-    events: { here: HERE, want: 'hh3want' },
-    about,
+    events: { here: 'hh3here', want: 'hh3want' },
+    about() {
+      const own = side()
+      if (own === undefined) return undefined
+      return { role: ROLES[own], ...versionOf(battle.current()), hasEnded, ...(own === 0 && { choices }) }
+    },
     isPeer: (_, { role }) => ROLES.includes(role as string),
     handlers: { hh3state: (payload) => onState(payload), hh3end: onEnd },
     onWant: () => send(),
@@ -210,7 +207,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     /** Side One has chosen something for the next battle, or is no longer choosing. */
     choose(chosen: HH3Choices | undefined): void {
       choices = chosen
-      if (side() === 0 && room.isJoined()) room.send(HERE, { from: clientId, ...about() }, true)
+      if (side() === 0 && room.isJoined()) room.sendHere()
     },
     /** The player has changed the battle on this phone. */
     changed(): void {
