@@ -30,6 +30,22 @@ export const UndoTheirs = ({ onUndo }: { onUndo: OnUndo }) =>
     <AccentButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={singleTap(onUndo)} />
   )
 
+interface ActivatingProps {
+  name: string
+  /** For who has tapped the wrong one. */
+  onUndo: () => void
+}
+
+/** Who of ours is acting. */
+export const Activating = ({ name, onUndo }: ActivatingProps) => (
+  <View style={rowStyles.row}>
+    <Text variant="heading" numberOfLines={2} style={rowStyles.name}>
+      {tr('{name} Activating', { name })}
+    </Text>
+    <AccentButton size="sm" variant="ghost" title={tr('Undo')} onPress={singleTap(onUndo)} />
+  </View>
+)
+
 interface OurTurnProps {
   caption: string
   /** Whether the other side has anybody left to activate. */

@@ -18,9 +18,10 @@ import {
   toggleCounteract,
   toggleOut,
   turnOf,
+  undoActivate,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
-import { reach } from './moments'
+import { markedSince, reach } from './moments'
 import { rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
@@ -96,6 +97,34 @@ test('who is expended and on Engage counteracts while only the enemy has somebod
   expect(toggleCounteract(theyActivated(once), 'op1').ops[1]!.counteracted).toBe(false)
   expect(toggleCounteract(setOrder(both, 'op1', 'conceal'), 'op1').ops[1]!.counteracted).toBe(false)
   expect(toggleCounteract(theyActivated(once), 'op0').ops[0]!.counteracted).toBe(false)
+})
+
+test.each([
+  ['legionaries', 'legionary-warrior', true],
+  ['scout-squad', 'scout-sergeant', true],
+  ['scout-squad', 'scout-warrior', false],
+  ['warpcoven', 'tzaangor-warrior', false],
+  ['kommandos', 'kommando-boy', false],
+])('on a Conceal order, too, counteracts whose rules say so: %s, %s', (teamId, opId, can) => {
+  const { ops, ...battle } = testBattle(1, { teamId })
+  const concealed = { ...battle, ops: ops.map((op) => ({ ...op, opId, expended: true })) }
+  expect(toggleCounteract(concealed, 'op0').ops[0]!.counteracted).toBe(can)
+})
+
+test('who was activated by mistake is as ready as before', () => {
+  const battle = startFirefight(setInitiative(testBattle(2), 'us'))
+  expect(undoActivate(activate(battle, 'op0'))).toEqual(battle)
+})
+
+test('what came up for one operative goes on naming it alone, and shows what was used since', () => {
+  const names = ['legionary-warrior', 'legionary-butcher']
+  const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })
+  const battle = { ...rest, ops: ops.map((op, at) => ({ ...op, opId: names[at]! })) }
+  const { reminders = [] } = reach(battle, (now) => activate(now, 'op0'), 'activation', names[0])
+  const now = markedSince(reminders, toggleSpent(battle, 'equipment:Tainted Rounds', 'tp'))
+  const named = (name: string) => now.find((reminder) => reminder.name === name)
+  expect(named('Wrathful Onslaught')?.who).toEqual(['op0'])
+  expect(named('Tainted Rounds')?.spent).toBe(true)
 })
 
 test('without wounds an operative is out, and comes back with one', () => {

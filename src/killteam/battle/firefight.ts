@@ -1,5 +1,8 @@
 import { withFields } from '@/basics/fields'
 import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
+import { ktTeamRules } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
+import { sourcesFor } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 
 /** Activations by turns, and what happens to our operatives. */
@@ -16,10 +19,6 @@ export const allExpended = (battle: KTBattle): boolean => !ourReady(battle).leng
 
 export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) && !theirReady(battle)
 
-/** Until somebody acts, what was picked before the battle can be picked otherwise. */
-export const nobodyHasActed = ({ tp, ops, activeUid, theirActivations }: KTBattle): boolean =>
-  tp === 1 && !activeUid && !theirActivations && !ops.some(({ expended }) => expended)
-
 const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: enemyStanding(battle) })
 
 export const turnOf = (battle: KTBattle): ActingSide => turnNow(battle, modelsOf(battle))
@@ -29,6 +28,9 @@ export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   activeUid: uid,
   turn: 'us',
 })
+
+/** Nobody is activating any more, and who was is as ready as before. */
+export const undoActivate = (battle: KTBattle): KTBattle => withFields(battle, { activeUid: undefined })
 
 export function endActivation(battle: KTBattle): KTBattle {
   const expended = changeOp(battle, battle.activeUid, (op) => ({ ...op, expended: true }))
@@ -84,8 +86,19 @@ export const changeApl = (battle: KTBattle, uid: string, by: number): KTBattle =
     aplDelta: between((op.aplDelta ?? 0) + by, -APL_DELTA_MAX, APL_DELTA_MAX),
   }))
 
-export const canCounteract = (battle: KTBattle, { out, expended, order }: KTBattleOp): boolean =>
-  !out && expended && order === 'engage' && allExpended(battle) && theirReady(battle) > 0
+/** Some rules let operatives counteract on a Conceal order, too. */
+function counteractsConcealed({ teamId, choices }: KTBattle, opId: string): boolean {
+  const op = ktOperative(ktTeam(teamId), opId)
+  const sources = op ? sourcesFor(ktTeamRules(teamId), op, { choices }) : []
+  return sources.some(({ fx }) => fx.some(({ counteract }) => counteract))
+}
+
+export const canCounteract = (battle: KTBattle, { opId, out, expended, order }: KTBattleOp): boolean =>
+  !out &&
+  expended &&
+  allExpended(battle) &&
+  theirReady(battle) > 0 &&
+  (order === 'engage' || counteractsConcealed(battle, opId))
 
 export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, (op) =>

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { remember } from '@/basics/remember'
 import { wasSeen, withSeen } from '@/battle/seenMoments'
 import { trk } from '@/i18n/tr'
@@ -45,6 +46,17 @@ const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => 
 export function remindersNow(battle: KTBattle, moment: BattleMoment, opId?: string): KTReminder[] {
   const context = contextOf(battle)
   return context ? remindersAt(moment, context, opId) : []
+}
+
+/** Reminders that came up before, with what has been marked or paid for since. */
+export function markedSince(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
+  const spent = spentNow(battle)
+  const used = ploysUsed(battle)
+  return reminders.map((reminder) => {
+    const { key, name, cost } = reminder
+    const isSpent = cost === undefined ? Object.hasOwn(spent, key) : used.includes(name)
+    return withFields(reminder, { spent: isSpent ? true : undefined })
+  })
 }
 
 export interface ReachedMoment {

@@ -227,5 +227,7 @@ export interface KTEffect {
   dcrit?: number
   ignoreWr?: string
   noInjury?: true
+  /** Counteracts on a Conceal order, too. */
+  counteract?: true
   weapon?: Omit<KTWeapon, 'id' | 'group'>
 }

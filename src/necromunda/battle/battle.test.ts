@@ -27,6 +27,7 @@ import {
   theyActivated,
   toggleTactic,
   turnOf,
+  undoActivate,
 } from './rounds'
 import { startBattle } from './startBattle'
 
@@ -71,6 +72,11 @@ test('whoever began Suppressed shakes it off, whoever became so does not', () =>
   const during = setStatus(activateFighter(battleOf(1), 'f0'), 'f0', 'suppressed')
   expect(entryOf(endActivation(during)).status).toBe('suppressed')
   expect(endActivation(suppressed)).toBe(suppressed)
+})
+
+test('who was activated by mistake is as ready as before', () => {
+  const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
+  expect(undoActivate(activateFighter(battle, 'f0'))).toEqual(battle)
 })
 
 test('a fighter that has left the gang holds nothing up', () => {

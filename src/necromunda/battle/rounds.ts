@@ -73,6 +73,11 @@ export function activateFighter(battle: NecroBattle, fighterId: string): NecroBa
   return { ...rest, activeId: fighterId, turn: 'us', ...(status && { activeStart: { status } }) }
 }
 
+/** Nobody is activating any more, and who was is as ready as before. */
+export function undoActivate({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
+  return battle
+}
+
 /** Whoever began Suppressed and still is shakes it off. */
 export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBattle {
   const { activeId, activeStart, ...rest } = battle

@@ -111,6 +111,7 @@ function effectBreaches(fx: KTEffect): string[] {
     fx.dcrit,
     fx.ignoreWr,
     fx.noInjury,
+    fx.counteract,
     fx.weapon,
   ]
   if (figures.every((value) => value === undefined)) faults.push('an effect without effect')

@@ -51,7 +51,7 @@ export function readEffect(text: string): KTEffect {
       const [, kind, atk, hit, dmg, name, wr = ''] = weapon
       fx.weapon = { name, melee: kind === 'melee', atk, hit, dmg, wr }
     } else if (!value && (key === 'melee' || key === 'ranged')) fx.on = key
-    else if (!value && ['noInjury', 'first', 'crit'].includes(key)) fx[key] = true
+    else if (!value && ['noInjury', 'counteract', 'first', 'crit'].includes(key)) fx[key] = true
     else if (key === 'reroll' && /^(attack|defence) (one|any|ceaseless|relentless|ones)$/.test(value)) {
       ;[fx.reroll, fx.how] = rest
     } else if (NUMBERS.has(key) && /^[+-]?\d+$/.test(value)) fx[key] = Number(value)

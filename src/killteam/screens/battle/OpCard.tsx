@@ -226,7 +226,8 @@ const styles = themedSheet(() => ({
   // As high as the switch, which goes with a fallen operative.
   top: { minHeight: 34 },
   head: { flex: 1, minWidth: 0, gap: Spacing.one },
-  tags: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'center', gap: Spacing.one },
+  // Shrinks, so that many of them go on in a second row.
+  tags: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, alignSelf: 'center', gap: Spacing.one },
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -15,7 +15,6 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { nobodyHasActed } from '../../battle/firefight'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
@@ -118,8 +117,9 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
-      {battle.step !== 'setup' && nobodyHasActed(battle) && selectionRules(rules).length > 0 && (
-        <Panel collapsible defaultCollapsed title={tr('Before the Battle')}>
+      {/* Some ploys and equipment swap what was picked before the battle. */}
+      {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
+        <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
         </Panel>
       )}

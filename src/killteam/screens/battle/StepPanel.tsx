@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
+import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -21,11 +21,13 @@ import {
   theirReady,
   theyActivated,
   turnOf,
+  undoActivate,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
-import { ktTeamRules } from '../../data/rules'
+import type { KTRule } from '../../data/records'
+import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { OrderPills } from './OpCard'
@@ -67,27 +69,35 @@ interface NowProps {
   /** Those of a later moment that an earlier one has are not shown twice. */
   moments: readonly BattleMoment[]
   opId?: string
+  /** Rules that the step asks about itself. */
+  asked?: readonly KTRule[]
   empty?: string
 }
 
 /** What comes into play in this step. */
-function Now({ battle, moments, opId, empty = nothingNow() }: NowProps) {
-  const found = moments.flatMap((moment) => remindersNow(battle, moment, opId))
+function Now({ battle, moments, opId, asked = [], empty = nothingNow() }: NowProps) {
+  const found = moments
+    .flatMap((moment) => remindersNow(battle, moment, opId))
+    .filter(({ name }) => !asked.some((rule) => rule.name === name))
   const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
+  if (!rows.length && asked.length) return null
   return <ReminderList rows={reminderRows(rows, battle.us.cp)} empty={empty} />
 }
 
-const Preparation = ({ battle, reach }: StepPanelProps) => (
-  <Step title={tr('Before the Battle')}>
-    <Now battle={battle} moments={['setup']} />
-    <SelectionPicks rules={ktTeamRules(battle.teamId)} choices={battle.choices} onChange={changeChoices} />
-    <AccentButton
-      fullWidth
-      title={tr('Start Turning Point 1')}
-      {...reach('initiative', leaveStep('setup'))}
-    />
-  </Step>
-)
+function Preparation({ battle, reach }: StepPanelProps) {
+  const rules = ktTeamRules(battle.teamId)
+  return (
+    <Step title={tr('Before the Battle')}>
+      <Now battle={battle} moments={['setup']} asked={selectionRules(rules)} />
+      <SelectionPicks rules={rules} choices={battle.choices} onChange={changeChoices} />
+      <AccentButton
+        fullWidth
+        title={tr('Start Turning Point 1')}
+        {...reach('initiative', leaveStep('setup'))}
+      />
+    </Step>
+  )
+}
 
 function Initiative({ battle, reach }: StepPanelProps) {
   const { initiative, lastInitiative, ready, tp, opponent } = battle
@@ -193,9 +203,7 @@ function Firefight(props: StepPanelProps) {
 
 const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: KTBattleOp }) => (
   <>
-    <Text variant="heading" numberOfLines={2}>
-      {tr('{name} Activating', { name: active.name })}
-    </Text>
+    <Activating name={active.name} onUndo={() => rosters.editBattle(undoActivate)} />
     <OrderPills uid={active.uid} order={active.order} />
     <View style={rowStyles.row}>
       <AccentButton

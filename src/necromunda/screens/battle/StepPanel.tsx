@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone, undoTheyActivated } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
+import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -28,6 +28,7 @@ import {
   theirToActivate,
   theyActivated,
   turnOf,
+  undoActivate,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -192,9 +193,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
   const now = { battle, fighters, only: active.id }
   return (
     <>
-      <Text variant="heading" numberOfLines={2}>
-        {tr('{name} Activating', { name: fighterName(active) })}
-      </Text>
+      <Activating name={fighterName(active)} onUndo={() => gangs.editBattle(undoActivate)} />
       <AccentButton
         fullWidth
         title={tr('End Activation')}
