@@ -11,6 +11,10 @@ export { SETTLED }
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
 
+/** As what its browser introduces itself. */
+export const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 Version/18.5 Mobile/15E148 Safari/604.1'
+
 export const WEB_DIR = join(import.meta.dirname, '..', 'dist', process.env.TEST_BUILD || 'test')
 const SHOTS = join(import.meta.dirname, 'shots')
 const QUIET = [

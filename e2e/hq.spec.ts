@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { holding, PHONE, restart, startProduct, TABLET } from './harness'
+import { greenTideBattle } from './greenTide'
+import { button, holding, IPHONE, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -70,4 +71,49 @@ test('notes typed for one unit stay with it when another is chosen beside the li
   await restart(page)
   await expect.poll(() => own.inputValue()).toBe('For Saturday')
   expect(errors).toEqual([])
+})
+
+test('nothing in view moves on the HQ because something comes late', async () => {
+  // So high that all of it is in view.
+  const { page, seed, open, shot } = await product.device({ width: 800, height: 1800 }, { userAgent: IPHONE })
+  const time = '2026-03-07T12:00:00.000Z'
+  const game = { id: 'g', date: '2026-03-06', createdAt: time, updatedAt: time, opponentName: 'Bo' }
+  await seed({
+    ...holding([dynasty], greenTideBattle()),
+    'quorvel.battleSession.waiting.v1.w:anon': JSON.stringify(greenTideBattle({ opponentName: 'Kim' })),
+    'quorvel.battles.v1:anon': JSON.stringify([game]),
+  })
+  await page.addInitScript(() => {
+    const moved: string[] = []
+    Object.assign(window, { moved })
+    new PerformanceObserver((seen) => {
+      for (const shift of seen.getEntries() as (PerformanceEntry & { sources: { node?: Node }[] })[])
+        moved.push(...shift.sources.map(({ node }) => node?.textContent ?? ''))
+    }).observe({ type: 'layout-shift', buffered: true })
+  })
+  await open()
+  await button(page, 'Install App').waitFor()
+  await page.getByText('Battle against Kim').waitFor()
+  await page.getByText('vs Bo').waitFor()
+  await shot('hq/notices')
+  expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([])
+})
+
+test('an offer to install the app that comes late waits until the player comes back to the HQ', async () => {
+  const { page, seed, open } = await product.device()
+  await seed(WITH_LIST)
+  await open()
+  const top = async () => (await button(page, 'Edit List').boundingBox())!.y
+  // All that the app fetches by itself is there.
+  await page.waitForLoadState('networkidle')
+  const before = await top()
+  await page.evaluate(() => {
+    dispatchEvent(new Event('beforeinstallprompt'))
+    return new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+  })
+  expect(await top()).toBe(before)
+  await page.getByRole('tab', { name: 'Lists' }).click()
+  await button(page, 'Duplicate list').waitFor()
+  await page.getByRole('tab', { name: 'HQ' }).click()
+  await button(page, 'Install App').waitFor()
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -174,9 +174,6 @@ test('a row of the editor tells what the unit is, and each figure of a weapon wh
     .waitFor()
 })
 
-const IPHONE =
-  'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 Version/18.5 Mobile/15E148 Safari/604.1'
-
 test('an iPhone gives a field its focus within the tap, else it keeps its keyboard back', async () => {
   const { page, open, seed, context } = await product.device(PHONE, { userAgent: IPHONE })
   await context.addInitScript(() => {
@@ -195,8 +192,6 @@ test('an iPhone gives a field its focus within the tap, else it keeps its keyboa
   const withinTap = (name: string) => page.getByRole('textbox', { name }).getAttribute('data-tapped')
   await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
-  // The offer to install the app comes late, and moves the page.
-  await button(page, 'Not now').click()
   const search = page.getByText('Units, rules, stratagems')
   // The first time, the page's script may still have to come.
   await search.click()

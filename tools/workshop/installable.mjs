@@ -12,6 +12,7 @@ const PICTURE = /\.(png|webp|jpg|svg|ico)$/
 /** What is seen while the app's code is on its way: its background and, where that takes long, a turning ring. */
 const start = (background) => `<style id="start">
     html { background: ${background} }
+    body { margin: 0 }
     body::before {
       content: ''; position: fixed; z-index: -1; top: calc(50% - 10px); left: calc(50% - 10px);
       width: 16px; height: 16px; border: 2px solid #8fa3b833; border-top-color: #8fa3b8; border-radius: 50%;

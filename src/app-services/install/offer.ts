@@ -2,12 +2,26 @@ import { useSyncExternalStore } from 'react'
 import { tr } from '@/i18n/tr'
 import { type InstallOffer, installOffer } from '@/platform/installOffer'
 import { openLink } from '@/platform/openLink'
+import { pref } from '@/prefs/pref'
+import { oneOf } from '@/prefs/readers'
+
+/** What a player puts away: the way through a store, or the one onto the home screen. */
+type OfferGroup = 'store' | 'home'
+
+export const groupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')
+
+const readGroup = oneOf(['store', 'home'])
+
+export const dismissedOffer = pref({
+  key: 'installOfferDismissed',
+  first: null,
+  // "1" was stored when there was only the store.
+  read: (text): OfferGroup | null => (text === '1' ? 'store' : (readGroup(text) ?? null)),
+  synced: false,
+})
 
 export const useInstallOffer = (): InstallOffer =>
   useSyncExternalStore(installOffer.on, installOffer.get, installOffer.get)
-
-/** What a player puts away: the way through a store, or the one onto the home screen. */
-export const groupOf = ({ kind }: InstallOffer): 'store' | 'home' => (kind === 'store' ? 'store' : 'home')
 
 const isGooglePlay = ({ url = '' }: InstallOffer) => url.startsWith('https://play.google.com/')
 

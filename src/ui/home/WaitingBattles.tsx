@@ -4,6 +4,7 @@ import { PageRow } from '../PageRow'
 import { Panel } from '../Panel'
 import { rowStyles } from '../rowStyles'
 import { Text } from '../Text'
+import { useRoomOnPage } from '../useRoomOnPage'
 
 export interface WaitingBattle {
   opponent?: string
@@ -15,7 +16,7 @@ export interface WaitingBattle {
 
 /** Unfinished battles besides the running one, such as one begun before signing in. */
 export function WaitingBattles({ battles }: { battles: readonly WaitingBattle[] }) {
-  if (!battles.length) return null
+  if (!useRoomOnPage(battles.length > 0)) return null
   return (
     <Panel accent title={trn(battles.length, 'Another Battle Waits', 'Other Battles Wait')}>
       <View style={rowStyles.column}>

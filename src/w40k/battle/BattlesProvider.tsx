@@ -6,18 +6,27 @@ import { hydrateClock } from '@/battle/clockStore'
 import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
 import { onForeground } from '@/sync/times'
+import { whenLoaded } from '@/sync/whenLoaded'
 import { catchUp } from './public/backfill'
 import { createClaimStore } from './public/claimStore'
 import type { GameClaim } from './public/claims'
 import { createTeller } from './public/untold'
 import { createSharer } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
+import { BATTLE_FORM } from './store/sessionText'
 import { followSetupDraft } from './store/setupDraft'
 
 /** One for the life of the app: it outlives a new start of the screens after a crash. */
 export const battles = createBattleStore(storage)
 tieToAccount(battles.follow)
 tieToAccount(followSetupDraft)
+
+/** Resolves once the battles are read if others may wait beside the running one, and else at once. */
+export async function waitingBattlesRead(): Promise<void> {
+  const identity = identityOf(account.getState())
+  const kept = await storage.keys(BATTLE_FORM.name).catch(() => [])
+  if (identity && kept.some((key) => key !== BATTLE_FORM.keyOf(identity))) await whenLoaded(battles.data)
+}
 
 /** Linked games on which the other phone disagrees. */
 export const claims = createClaimStore(battles)

@@ -13,14 +13,14 @@ const NEWEST = 5
 /** The newest games, and the way to all of them. */
 export function BattleLogPanel() {
   const wayTo = useWayTo()
-  const { battles, loaded } = useBattles(({ battles, loaded }) => ({ battles, loaded }))
+  const battles = useBattles((state) => state.battles)
   return (
     <Panel
       title={tr('Battle Log')}
       headerRight={battles.length ? tallyText(battles) : undefined}
       {...(battles.length > 0 && wayTo('/battle-stats'))}
     >
-      {loaded && !battles.length && <NoBattles />}
+      {!battles.length && <NoBattles />}
       {battles.slice(0, NEWEST).map((battle) => (
         <BattleRow key={battle.id} battle={battle} />
       ))}

@@ -17,21 +17,23 @@ import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ActiveForce } from './ActiveForce'
 import { BattleLogPanel } from './BattleLogPanel'
+import { HQNotices } from './HQNotices'
 import { HQTiles } from './HQTiles'
 
-/** They come after the page: none of them is what a player opens the app for. */
-const Notices = lateAddition(() => import('./notices/HQNotices'))
+/** It comes after the page: nothing of it is what a player opens the app for. */
+const News = lateAddition(() => import('./HQNews'))
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {
   const signedIn = useSignedIn()
   const { faction } = useFactionTheme()
-  const { simulator, battleLog } = editionRules(useEdition().edition)
+  const { simulator } = editionRules(useEdition().edition)
   const active = useRosters((state) => state.activeRoster)
   const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
 
@@ -41,10 +43,26 @@ export function CommandScreen() {
   return (
     <Screen>
       <HQBrandRow accent={faction.accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
-      <Notices />
+      <HQNotices />
       <ActiveForce />
       {simulator && <SimulatorPanel path="/threat-range" />}
       <HQTiles />
+      <LowerHalf />
+      <News />
+      {/* The page stands first. */}
+      <SystemPicker visible={useDeferredValue(picking, false)} onClose={() => setPicking(false)} />
+    </Screen>
+  )
+}
+
+/** It comes with the battles, which a browser reads later: else they would move all that stands below them. */
+function LowerHalf() {
+  const { faction } = useFactionTheme()
+  const { battleLog } = editionRules(useEdition().edition)
+  const loaded = useBattles((state) => state.loaded)
+  if (!loaded) return null
+  return (
+    <>
       {battleLog && <BattleLogPanel />}
       <GameSystems />
       <Text variant="caption" tone="muted" style={styles.foot}>
@@ -56,9 +74,7 @@ export function CommandScreen() {
       <Text variant="caption" tone="muted" style={styles.foot}>
         {ICON_CREDIT}
       </Text>
-      {/* The page stands first. */}
-      <SystemPicker visible={useDeferredValue(picking, false)} onClose={() => setPicking(false)} />
-    </Screen>
+    </>
   )
 }
 

@@ -1,23 +1,14 @@
 import { useRouter } from 'expo-router'
 import { InstallOfferCard } from '@/app-services/install/InstallOfferCard'
-import { Announcement } from '@/app-services/news/Announcement'
-import { FixNotice } from '@/app-services/reports/FixNotice'
-import { SupportReminderCard } from '@/app-services/tips/SupportReminderCard'
 import { RetiredBuildNotice } from '@/app-services/updates/RetiredBuildNotice'
 import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** What the HQ tells its player, in this order; each decides by itself whether it shows. */
-export default function HQNotices() {
-  const player = useRosters(({ loaded, allRosters }) => ({ ready: loaded, newcomer: !allRosters.length }))
+/** What the HQ tells its player above all else. It comes with the page: later it would move what stands below. */
+export function HQNotices() {
   const router = useRouter()
-  const { inBattle, waiting, takeUp } = useBattles(({ session, waiting, takeUpBattle }) => ({
-    inBattle: Boolean(session),
-    waiting,
-    takeUp: takeUpBattle,
-  }))
+  const { waiting, takeUp } = useBattles(({ waiting, takeUpBattle }) => ({ waiting, takeUp: takeUpBattle }))
   return (
     <>
       <WaitingBattles
@@ -30,11 +21,8 @@ export default function HQNotices() {
           },
         }))}
       />
-      <FixNotice />
-      <Announcement {...player} />
       <RetiredBuildNotice />
       <InstallOfferCard />
-      <SupportReminderCard {...player} inBattle={inBattle} />
     </>
   )
 }
