@@ -113,6 +113,10 @@ test('a reaction that another phone’s next turn overtakes is paid, and paid ba
   expect(points(...turn, declared)).toEqual([2, 1])
   // Refilled by then.
   expect(points(declared, ...turn, ...turn, failed)).toEqual([2, 2])
+  const told = (...changes: (typeof declared)[]) =>
+    changes.reduce((session, change) => change(session), begun).log.at(-1)?.text
+  expect(told(declared, failed)).toMatch(/; the point returns\.$/)
+  expect(told(declared, ...turn, ...turn, failed)).toMatch(/failed its Manifestation Check\.$/)
 })
 
 test('an army reacts as its legions do under their rite; empty detachments bring nothing', () => {

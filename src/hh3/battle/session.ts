@@ -158,13 +158,18 @@ export const declare =
 
 export const refund =
   (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
-  (session) =>
-    logged(
-      phrase("{unitLabel}'s {name} failed its Manifestation Check; the point returns.", {
-        unitLabel,
-        name: { tg: reaction.name },
-      }),
-    )(withLedgerOf(key, session, (ledger) => refundReaction(ledger, reaction, key)))
+  (session) => {
+    const refunded = withLedgerOf(key, session, (ledger) => refundReaction(ledger, reaction, key))
+    const isPaidBack = refunded.ledgers.some((ledger, side) => ledger !== session.ledgers[side])
+    return logged(
+      phrase(
+        isPaidBack
+          ? "{unitLabel}'s {name} failed its Manifestation Check; the point returns."
+          : "{unitLabel}'s {name} failed its Manifestation Check.",
+        { unitLabel, name: { tg: reaction.name } },
+      ),
+    )(refunded)
+  }
 
 /* ---- Units ---- */
 

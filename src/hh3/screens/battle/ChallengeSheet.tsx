@@ -33,25 +33,18 @@ interface ChallengeSheetProps {
 }
 
 /** Two champions, what they may choose, and how it ends. */
-export const ChallengeSheet = ({ view, visible, onClose }: ChallengeSheetProps) => (
-  <PickerSheet
-    visible={visible}
-    onClose={onClose}
-    eyebrow={tr('Challenge')}
-    title={tr('Single Combat')}
-    accent={view.themes[view.acting].accent}
-  >
-    <Challenge view={view} onClose={onClose} />
-  </PickerSheet>
-)
-
-/** Goes with the sheet: each challenge begins without champions. */
-function Challenge({ view, onClose }: Omit<ChallengeSheetProps, 'visible'>) {
+export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) {
   const { acting, reactive } = useSidesAtOpening(view)
   const [challenger, setChallenger] = useState<HH3BattleUnitRow>()
   const [challenged, setChallenged] = useState<HH3BattleUnitRow>()
   return (
-    <>
+    <PickerSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('Challenge')}
+      title={tr('Single Combat')}
+      accent={view.themes[acting].accent}
+    >
       <Champions
         view={view}
         side={acting}
@@ -69,7 +62,7 @@ function Challenge({ view, onClose }: Omit<ChallengeSheetProps, 'visible'>) {
       {challenger && challenged && (
         <Combat view={view} challenger={challenger} challenged={challenged} onClose={onClose} />
       )}
-    </>
+    </PickerSheet>
   )
 }
 

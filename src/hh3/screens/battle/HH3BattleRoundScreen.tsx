@@ -241,7 +241,7 @@ function Sheets() {
       <SheetHost of={check}>
         {(item, isOpen) => <CheckSheet view={view} {...item} visible={isOpen} onClose={check.close} />}
       </SheetHost>
-      <Units sheet={unit} accent={view.themes[view.acting].accent} />
+      <Units sheet={unit} themes={view.themes} />
       <SheetHost of={challenge}>
         {(_, isOpen) => <ChallengeSheet view={view} visible={isOpen} onClose={challenge.close} />}
       </SheetHost>
@@ -249,11 +249,17 @@ function Sheets() {
   )
 }
 
+interface UnitsProps extends Pick<RoundView, 'themes'> {
+  sheet: RoundSheets['unit']
+}
+
 /** A press in the sheet draws its rows anew, but not the sheet. */
-const Units = memo(function Units({ sheet, accent }: { sheet: RoundSheets['unit']; accent: string }) {
+const Units = memo(function Units({ sheet, themes }: UnitsProps) {
   return (
     <SheetHost of={sheet}>
-      {(row, isOpen) => <UnitSheet row={row} accent={accent} visible={isOpen} onClose={sheet.close} />}
+      {(row, isOpen) => (
+        <UnitSheet row={row} accent={themes[row.side].accent} visible={isOpen} onClose={sheet.close} />
+      )}
     </SheetHost>
   )
 })

@@ -146,7 +146,7 @@ function Setup({ data }: { data: HH3Data }) {
         />
       )}
       <LinkPanel />
-      {follows && choices && <ChoicesPanel choices={choices} missions={missions} />}
+      {follows && choices && <ChoicesPanel choices={choices} data={data} />}
       {!follows && (
         <>
           {([0, 1] as const).map((side) => (

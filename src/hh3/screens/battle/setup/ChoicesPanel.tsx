@@ -5,18 +5,18 @@ import { DataRow } from '@/ui/DataRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import type { HH3Choices } from '../../../battle/battleLink'
-import type { HH3Mission } from '../../../data/records'
+import type { HH3Data } from '../../../data/records'
+import { missionName } from '../../record/names'
 import { sideName } from './sideName'
 
 interface ChoicesPanelProps {
   choices: HH3Choices
-  missions: readonly HH3Mission[]
+  data: HH3Data
 }
 
 /** What the phone of Side One chooses, on those that follow it. */
-export function ChoicesPanel({ choices, missions }: ChoicesPanelProps) {
+export function ChoicesPanel({ choices, data }: ChoicesPanelProps) {
   const { forces, missionId, firstSide } = choices
-  const mission = missions.find(({ id }) => id === missionId)
   const none = tr('Not chosen')
   return (
     <Panel title={tr('Side One Chooses')}>
@@ -24,7 +24,7 @@ export function ChoicesPanel({ choices, missions }: ChoicesPanelProps) {
         {([0, 1] as const).map((side) => (
           <DataRow key={side} label={sideName(side)} value={forces[side] && tg(forces[side])} none={none} />
         ))}
-        <DataRow label={tr('Mission')} value={mission && tg(mission.name)} none={none} />
+        <DataRow label={tr('Mission')} value={missionId && missionName(data, missionId)} none={none} />
         <DataRow label={tr('First Player Turn')} value={sideName(firstSide, forces[firstSide])} />
       </View>
     </Panel>
