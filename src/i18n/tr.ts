@@ -79,6 +79,9 @@ export function tr(text: string, values?: TextValues): string {
   return fill(plainEntry(installed.catalog, text, text), values)
 }
 
+/** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
+export const paired = (name: string, text: string): string => tr('{name}: {text}', { name, text })
+
 export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }

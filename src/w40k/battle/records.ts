@@ -69,12 +69,16 @@ export interface SecondaryEvent {
   /** The card's swap was declined or taken back, so it isn't offered again. */
   swapKept?: boolean
   choice?: string
+  /** What the other phone has answered last, so that its old answer doesn't undo a correction. */
+  answered?: string
 }
 
 export interface ArmyChoicePick extends Moment {
   side: Side
   /** The teammate whose army picked; absent for the side's own army. */
   owner?: string
+  /** The teammate who picked from a linked phone. */
+  by?: string
   rule: string
   option: string
   at: string

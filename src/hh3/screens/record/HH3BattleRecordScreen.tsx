@@ -7,7 +7,7 @@ import { formatBattleDate } from '@/battle/battleDate'
 import { formatClock, healClockTotals } from '@/battle/clock'
 import { SummaryExport } from '@/battle/SummaryExport'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -155,7 +155,10 @@ function Result({ record, names }: RecordProps & { names: RecordNames }) {
         </Text>
         {clock && (
           <Text variant="caption" tone="muted">
-            {`${tr('Game clock')}: ${me} ${formatClock(clock.me)} · ${opponent} ${formatClock(clock.opponent)}`}
+            {paired(
+              tr('Game clock'),
+              `${me} ${formatClock(clock.me)} · ${opponent} ${formatClock(clock.opponent)}`,
+            )}
           </Text>
         )}
       </View>
@@ -172,7 +175,7 @@ function factsLine(record: HH3BattleRecord): string {
   return [
     parts + end,
     ...(logged ? [tr('logged after the game')] : []),
-    ...(first ? [`${tr('First turn')}: ${first}`] : []),
+    ...(first ? [paired(tr('First turn'), first)] : []),
   ].join(' · ')
 }
 

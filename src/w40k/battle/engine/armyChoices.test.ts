@@ -23,7 +23,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { choiceState, isEarlierPick } from '../rules/choices/offeredChoices'
+import { choiceState, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
 import { battle, myList } from '../testing'
 import { table } from './testing'
 
@@ -221,6 +221,26 @@ test('the Plague in force is ticked, and a tap on it picks it for this round', (
   game.play('pickArmyChoice', 'Manifold Maladies', 'B', 'me', true)
   expect(ticked()).toEqual([['B', 2]])
 })
+
+test.each([
+  ['drukhari', ['Spectacle of Spite'], 'Combat Drugs', 2],
+  ['chaos-knights', [], 'Harbingers of Dread', 4],
+])(
+  'what was picked earlier is marked, and dice may give it again: %s',
+  (myFactionId, myDetachments, rule, turns) => {
+    const game = table({ myFactionId, myDetachments })
+    const marks = () => {
+      const offered = game.view('offeredChoices').find(({ choice }) => choice.rule === rule)!
+      const state = choiceState(game.session, offered)
+      return offered.options.slice(0, 2).map((option) => optionState(offered, state, option).mark)
+    }
+    const [option] = game.view('offeredChoices').find(({ choice }) => choice.rule === rule)!.options
+    game.play('pickArmyChoice', rule, option!.name)
+    expect(marks()).toEqual(['picked', 'free'])
+    for (let turn = 0; turn < turns; turn++) game.play('endTurn')
+    expect(marks()).toEqual(['rolled', 'free'])
+  },
+)
 
 test('a Waaagh! called by mistake can be taken back in its turn', () => {
   const game = table({ myFactionId: 'orks' })

@@ -1,3 +1,4 @@
+import { everyField } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
 import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
@@ -20,6 +21,7 @@ function pickArmyChoice(
   side: Side = 'me',
   replace = false,
   owner?: string,
+  by?: string,
 ): Change {
   const { round, activeTurn: turn, phase, armyChoices = [] } = session
   const isOwn = isOf({ rule, side, owner })
@@ -32,7 +34,7 @@ function pickArmyChoice(
   return {
     armyChoices: [
       ...kept,
-      { side, ...(owner !== undefined && { owner }), rule, option, round, turn, phase, at },
+      everyField<ArmyChoicePick>({ side, owner, by, rule, option, round, turn, phase, at }),
     ],
   }
 }

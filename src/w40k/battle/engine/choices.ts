@@ -34,6 +34,8 @@ export interface OfferedChoice {
   side: Side
   /** The teammate whose army chooses; absent for the side's own army. */
   owner?: string
+  /** Made on the other phone: here it only shows what holds. */
+  isElsewhere?: true
   army: ChoosingArmy
   options: readonly ChoiceOption[]
 }
@@ -117,23 +119,23 @@ function makeChoices(battle: Battle) {
   const choosers = choosersOf(battle)
   const unitsOf = (side: Side) => choosers.filter((who) => who.side === side).flatMap(({ units }) => units)
   const units: BySide<readonly ChoiceUnit[]> = { me: unitsOf('me'), opponent: unitsOf('opponent') }
-  // A linked phone asks its own players only.
-  const asked = isLinked(battle.session) ? choosers.filter(({ side }) => side === 'me') : choosers
-  const offered = asked.flatMap((who) => {
+  const offered = choosers.flatMap((who) => {
     const { side, owner } = who
+    const isElsewhere = side === 'opponent' && isLinked(battle.session)
     const captain = choosers.find((other) => other.side === side)!
     return choicesOf(who, captain).map(
       (choice): OfferedChoice => ({
         choice,
         side,
         ...(owner !== undefined && { owner }),
+        ...(isElsewhere && { isElsewhere }),
         army: who,
         options: optionsOf(choice, who, units[flip(side)]),
       }),
     )
   })
   // Without anything to pick no sheet opens.
-  const asking = offered.filter(({ options }) => options.length)
+  const asking = offered.filter(({ options, isElsewhere }) => options.length && !isElsewhere)
   return { offered, units, rules: new Set(asking.map(({ choice }) => norm(choice.rule))) }
 }
 

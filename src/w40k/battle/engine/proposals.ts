@@ -17,7 +17,7 @@ import {
   turnOrderFollowable,
   withSetup,
 } from './setupChange'
-import { moveTo, phaseMove } from './turns'
+import { moveNote, moveTo, phaseMove } from './turns'
 
 /** What comes of a message or an answer: a change of the battle, and what the player is told. */
 export interface Outcome {
@@ -57,7 +57,7 @@ const requestOf = (
     setup,
   })
 
-/** A position as the other player reads it. */
+/** A position as both players read it. */
 function placeFor(session: BattleSession, position: BattlePosition): Phrase {
   const isMine = position.activeTurn === 'me'
   return positionPhrase(position, false, isMine ? nameFor(session) : session.opponentName)
@@ -79,7 +79,7 @@ function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
   }
   return {
     request: requestOf(session, said, { kind: 'rewind', position: move.target }),
-    outcome: (now) => ({ patch: moveTo(now, move.target, move.note) }),
+    outcome: (now) => ({ patch: moveTo(now, move.target, moveNote(move.isBack, target)) }),
   }
 }
 

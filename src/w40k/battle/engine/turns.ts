@@ -1,3 +1,4 @@
+import type { Side } from '@/battle/sides'
 import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import { nextPhase, type PhaseId } from '@/w40k/data/phases'
 import type { BattlePosition, SessionPatch } from '../records'
@@ -69,10 +70,14 @@ const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
   !isBeyondMark(session, { ...positionOf(session), phase })
 
 /** Moves the battle without undoing anything, and notes that in the ledger. */
-export function moveTo(battle: Battle, target: BattlePosition, note: Phrase): SessionPatch {
-  const { session } = battle
+export function moveTo(
+  { session }: Battle,
+  target: BattlePosition,
+  note: Phrase,
+  side: Side = isLinked(session) ? 'me' : session.activeTurn,
+): SessionPatch {
   const cpLog = pushCp(session.cpLog, {
-    side: isLinked(session) ? 'me' : session.activeTurn,
+    side,
     delta: 0,
     reason: sayEnglish(note),
     kind: 'change',
@@ -87,17 +92,19 @@ export function phaseMove(battle: Battle, phase: PhaseId) {
   const { session } = battle
   if (!canReach(battle, phase)) return undefined
   const target = { ...positionOf(session), phase }
-  const values = {
-    target: positionPhrase(target, target.activeTurn === 'me', session.opponentName),
-  }
   const isBack = positionIndex(target, session.firstTurn) < positionIndex(session, session.firstTurn)
-  const note = isBack ? phrase('Went back to {target}', values) : phrase('Went on to {target}', values)
-  return { target, isBack, note }
+  return { target, isBack }
 }
+
+export const moveNote = (isBack: boolean, target: Phrase): Phrase =>
+  isBack ? phrase('Went back to {target}', { target }) : phrase('Went on to {target}', { target })
 
 function goToPhase(battle: Battle, phase: PhaseId): Change {
   const move = phaseMove(battle, phase)
-  return move && moveTo(battle, move.target, move.note)
+  if (!move) return undefined
+  const { target, isBack } = move
+  const place = positionPhrase(target, target.activeTurn === 'me', battle.session.opponentName)
+  return moveTo(battle, target, moveNote(isBack, place))
 }
 
 // ---- Rows that the player has put away; they come back at the next position ----

@@ -18,7 +18,7 @@ import type {
   SessionPatch,
 } from '../records'
 import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
-import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
+import { isActive } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
@@ -139,19 +139,20 @@ function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): Sessio
 
 // ---- What each chose for the other's cards ----
 
-/** Their answers go to the cards that this player holds. Who tracks by hand now has them corrected here. */
-function takeChoices({ session }: Battle, { peerChoices = [], tracking }: LiveState): SessionPatch {
-  const secondaryEvents = peerChoices.reduce<SecondaryEvent[]>((events, { name, choice }) => {
-    const card = events.find((event) => event.side === 'me' && event.name === name && isActive(event))
-    const isNews = card && (tracking === 'manual' ? !card.choice : card.choice !== choice)
-    return isNews ? changeEvent(events, card, { choice }) : events
-  }, session.secondaryEvents)
-  return { secondaryEvents }
+/** Their answers go to the cards that this player holds. Only a new one replaces what was corrected here. */
+function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
+  const answers = new Map(peerChoices.map(({ name, choice }) => [name, choice]))
+  const secondaryEvents = session.secondaryEvents.map((card) => {
+    const answered = answers.get(card.name)
+    if (card.side !== 'me' || !isActive(card) || card.answered === answered) return card
+    return withFields(card, { answered, choice: answered ?? card.choice })
+  })
+  return { secondaryEvents: kept(session.secondaryEvents, secondaryEvents) }
 }
 
 /**
  * An own answer goes with its card, so that it isn't there already when the card is drawn again. One that the other phone
- * has corrected while this one tracks by hand goes too, else it would be back once this one asks again.
+ * has corrected goes too, so that the same one can be given anew.
  */
 function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
@@ -161,11 +162,10 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
   const now = held(session)
   const still = new Set(now.map(({ id }) => id))
   const gone = held(before).filter(({ id }) => !still.has(id))
-  const corrected = isManualTracking(session) ? now.filter((event) => event.choice) : []
   const left = peerChoices.filter(
     ({ name, choice }) =>
       !gone.some((event) => event.name === name) &&
-      !corrected.some((event) => event.name === name && event.choice !== choice),
+      !now.some((event) => event.name === name && event.answered === choice && event.choice !== choice),
   )
   return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
 }

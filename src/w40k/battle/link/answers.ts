@@ -39,7 +39,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
     // This phone may not have been there yet.
     const opened = openedUpTo(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
-    return { patch: { ...opened, ...moveTo(there, target, note) } }
+    // The other phone's own entry takes the place of this one.
+    return { patch: { ...opened, ...moveTo(there, target, note, 'opponent') } }
   }
   const note = { side: 'opponent', reason: said ? sayEnglish(said.title) : title, said: said?.title } as const
   const change = {

@@ -220,18 +220,21 @@ test('a stratagem that they use in my turn is counted there on both phones, also
   expect(bo.notices).toEqual([expect.stringMatching(/^Link closed/)])
 })
 
-test('a Waaagh! that was called while linked is not offered again on the other phone, unless it was taken back', async () => {
+test('a Waaagh! shows on the other phone while it holds, and is offered there only once the link has ended', async () => {
   const { ana, bo } = await table({ myFactionId: 'orks' })
-  const isOffered = () => {
+  const seen = () => {
     const { session, offeredChoices } = bo.now
     const waaagh = offeredChoices.find(
       ({ choice, side }) => side === 'opponent' && choice.rule === 'Waaagh!',
     )!
-    return choiceState(session!, waaagh).open
+    const { open, active } = choiceState(session!, waaagh)
+    return { open, holds: active.length > 0 }
   }
+  expect(seen()).toEqual({ open: false, holds: false })
   ana.now.pickArmyChoice('Waaagh!', 'War Cry')
   await wait()
   const called = bo.session.armyChoices
+  expect(seen()).toEqual({ open: false, holds: true })
   ana.now.unpickArmyChoice('Waaagh!', 'War Cry')
   await wait()
   expect([called, bo.session.armyChoices]).toMatchObject([[{ side: 'opponent', turn: 'opponent' }], []])
@@ -241,9 +244,9 @@ test('a Waaagh! that was called while linked is not offered again on the other p
     await wait()
   }
   bo.now.goSolo()
-  expect(isOffered()).toBe(false)
+  expect(seen()).toEqual({ open: false, holds: false })
   bo.now.unpickArmyChoice('Waaagh!', 'War Cry', 'opponent')
-  expect(isOffered()).toBe(true)
+  expect(seen().open).toBe(true)
 })
 
 test('a teammate’s phone that takes over has called nothing, and the other side hears so', async () => {
@@ -258,11 +261,11 @@ test('a teammate’s phone that takes over has called nothing, and the other sid
 test('a Waaagh! that a teammate calls on their page is the one of the battle', () => {
   const call = (fields: Partial<BattleSession>) => {
     const session = battle({ myFactionId: 'orks', ...fields })
-    const action = { id: 'a', kind: 'ability', name: 'Waaagh!' } as const
+    const action = { id: 'a', kind: 'ability', name: 'Waaagh!', by: 'Cy' } as const
     return teamActionPatch({ session, roster: lists.ana, link: IDLE_LINK }, action)
   }
   const called = call({}) as Partial<BattleSession>
-  expect(called).toMatchObject({ armyChoices: [{ side: 'me', rule: 'Waaagh!', option: 'War Cry' }] })
+  expect(called).toMatchObject({ armyChoices: [{ by: 'Cy', rule: 'Waaagh!', option: 'War Cry' }] })
   expect(call({ ...called, round: 2 })).toBeUndefined()
 })
 
@@ -338,6 +341,11 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
+  // Once in each log, in words that are right for both.
+  const noted = ({ session }: Phone) =>
+    session.cpLog.flatMap(({ kind, reason }) => (kind === 'change' ? reason : []))
+  const once = approved ? ['Went back to Round 1 · ana’s turn · Command'] : []
+  expect([noted(ana), noted(bo)]).toEqual([once, once])
   expectAgreement(ana, bo)
 })
 
@@ -638,24 +646,33 @@ test('an answer to their card goes with the card', async () => {
   expect([ana.session.peerChoices, choice()]).toEqual([undefined, undefined])
 })
 
-test('an answer that is corrected for who tracks by hand now stays so', async () => {
-  const { ana, bo } = await table()
-  ana.now.endTurn()
-  await wait()
-  const [card = ''] = bo.session.secondaries ?? []
-  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
-  ana.now.setTracking('manual')
-  await wait()
-  const choice = () => bo.session.secondaryEvents.find(({ name }) => name === card)?.choice
-  expect(choice()).toBe('obj-1')
-  bo.now.setSecondaryChoice(card, 'obj-2', 'me')
-  ana.now.adjustCp('me', 1)
-  await wait()
-  expect(choice()).toBe('obj-2')
-  ana.now.setTracking('automatic')
-  await wait()
-  expect(choice()).toBe('obj-2')
-})
+test.each(['while this phone tracks by hand', 'and this phone, offline, asks by itself again'])(
+  'an answer that is corrected stays so, %s',
+  async (when) => {
+    const { ana, bo } = await table()
+    ana.now.endTurn()
+    await wait()
+    const [card = ''] = bo.session.secondaries ?? []
+    ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+    ana.now.setTracking('manual')
+    await wait()
+    const choice = () => bo.session.secondaryEvents.find(({ name }) => name === card)?.choice
+    expect(choice()).toBe('obj-1')
+    if (when.includes('offline')) ana.online(false)
+    bo.now.setSecondaryChoice(card, 'obj-2', 'me')
+    ana.now.adjustCp('me', 1)
+    await wait()
+    expect(choice()).toBe('obj-2')
+    ana.now.setTracking('automatic')
+    await wait()
+    ana.online(true)
+    await wait(20_000)
+    expect(choice()).toBe('obj-2')
+    ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+    await wait()
+    expect(choice()).toBe('obj-1')
+  },
+)
 
 test('what a teammate uses from another phone is paid once, by the pair', async () => {
   const { channels, ana, bo } = await table()

@@ -18,7 +18,7 @@ function withUse(battle: Battle, row: PhaseTrigger, by: string | undefined): Cha
   if (row.source !== 'army' || !call) return abilityOperations.activateAbility(battle, row, by)
   const { choice, owner } = call
   return choiceState(battle.session, call).open
-    ? armyChoiceOperations.pickArmyChoice(battle, choice.rule, choice.selfOption!, 'me', false, owner)
+    ? armyChoiceOperations.pickArmyChoice(battle, choice.rule, choice.selfOption!, 'me', false, owner, by)
     : undefined
 }
 

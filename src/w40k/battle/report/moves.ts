@@ -2,7 +2,7 @@ import { finite, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { isPhaseId, type PhaseId } from '@/w40k/data/phases'
 import type { ArmyChoicePick, BattleRecord, CpLogEntry, DestroyedLogEntry } from '../records'
 import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
@@ -149,7 +149,7 @@ export function groupTitle({ place }: ReportGroup, seats: Partial<BySide<string>
 
 export function moveText(move: ReportMove): string {
   if (move.kind === 'cp') return cpEntryText({ ...move.entry, reason: textOf(move.entry.reason) })
-  if (move.kind === 'choice') return `${tg(textOf(move.entry.rule))}: ${tg(textOf(move.entry.option))}`
+  if (move.kind === 'choice') return paired(tg(textOf(move.entry.rule)), tg(textOf(move.entry.option)))
   const unit = tg(textOf(move.entry.name))
   return move.entry.dead === true ? tr('{unit} destroyed', { unit }) : tr('{unit} back in play', { unit })
 }
@@ -158,7 +158,7 @@ export function moveDetail(move: ReportMove): string {
   if (move.kind === 'destroyed')
     return move.entry.dead === true ? tr('Unit destroyed') : tr('Mark taken back')
   if (move.kind === 'choice')
-    return [tr('Army rule choice'), textOf(move.entry.owner)].filter(Boolean).join(' · ')
+    return [tr('Army rule choice'), textOf(move.entry.owner ?? move.entry.by)].filter(Boolean).join(' · ')
   const { entry } = move
   return [cpKindLabel(entry.kind), tg(textOf(entry.unit)), textOf(entry.by), outOfPhaseNote(entry)]
     .filter(Boolean)

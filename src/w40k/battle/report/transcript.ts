@@ -1,7 +1,7 @@
 import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondariesPlayed } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
@@ -57,7 +57,7 @@ const block = (heading: string, lines: readonly string[]): string[] =>
   lines.length ? ['', heading, ...lines] : []
 
 const fact = (indent: string, label: string, value: string | undefined): string[] =>
-  value ? [`${indent}${label}: ${value}`] : []
+  value ? [indent + paired(label, value)] : []
 
 function headline(battle: BattleRecord): string[] {
   const { me, opponent } = playerNames(battle)
@@ -98,7 +98,7 @@ function matchup(battle: BattleRecord): string[] {
       const army = faction || tg(list?.factionName ?? '')
       const played = detachments?.length ? detachments : (list?.detachments ?? [])
       return [
-        names[side] === seat ? `  ${seat}` : `  ${seat}: ${names[side]}`,
+        `  ${names[side] === seat ? seat : paired(seat, names[side])}`,
         ...fact('    ', tr('Army'), joined([side === 'me' ? tg(battle.rosterName) : '', army])),
         ...fact('    ', tr('Detachments'), joined(played.map(tg), ' / ')),
         ...fact('    ', tr('Force Disposition'), tg(list?.disposition ?? '')),
@@ -113,7 +113,7 @@ function scores(battle: BattleRecord): string[] {
   if (!rounds.length) return []
   const withSecondaries = secondariesPlayed(battle)
   const line = (side: Side, points: number, items: string[]) =>
-    `    ${seatName(side)}: ${vpText(points)} (${items.join(' · ')})`
+    `    ${paired(seatName(side), vpText(points))} (${items.join(' · ')})`
   const inRound = ({ primary, secondaries }: SideRoundScore) => {
     const cards = secondaries.map(({ name, points }) => `${tg(name)} ${points}`)
     const shown = cards.length ? cards : [`${tr('Secondary')} 0`]
@@ -145,7 +145,7 @@ function secondaries(battle: BattleRecord): string[] {
   if (!secondariesPlayed(battle) || !(mine.length || theirs.length)) return []
   const card = (event: SecondaryEvent) => {
     const points = secStatus(event) === 'scored' ? `${vpText(event.points ?? 0)} · ` : ''
-    return `    ${tg(event.name)}: ${points}${secDetail(event)}`
+    return `    ${paired(tg(event.name), points + secDetail(event))}`
   }
   return [
     `  ${seatName('me')}`,
@@ -188,5 +188,5 @@ function moveLine(move: ReportMove): string {
   const told = amount && ('vp' in amount ? vpText(amount.vp) : tr('{cost} CP', { cost: signed(amount.cp) }))
   const undone = isUndone(move) ? `(${tr('undone')}) ` : ''
   const what = joined([moveText(move), moveDetail(move)])
-  return `    ${seatName(move.side)}: ${undone}${told ? `${told}  ` : ''}${what}`
+  return `    ${paired(seatName(move.side), `${undone}${told ? `${told}  ` : ''}${what}`)}`
 }

@@ -701,3 +701,13 @@ test.each([
   const plays = playsOf(force, mine, positionOfWatched({ mine, ended: false })!)
   expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
 })
+
+test('in their turn, a pair’s other player sees what answers it, not what their own turn brings', () => {
+  const force = buildForce(armyFromShared(army('orks', [{ name: 'Warboss' }, { name: 'Boyz' }])))!
+  const names = (activeTurn: Side) => {
+    const mine = liveSnapshot(battle({ activeTurn }))
+    return playsOf(force, mine, positionOfWatched({ mine, ended: false })!).map(({ row }) => row.name)
+  }
+  expect(names('me')).toEqual(expect.arrayContaining(['Waaagh!', 'Da Boss']))
+  expect(names('opponent')).toEqual(['Waaagh!'])
+})

@@ -4,7 +4,12 @@ import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { calledForBattle } from '../rules/choices/armyChoicePicks'
 import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
-import { activePhaseTriggers, activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
+import {
+  activePhaseTriggers,
+  activeStratagems,
+  reactiveAbilities,
+  reactiveStratagems,
+} from '../rules/rows/gathering'
 import { limitsReached, spentLimit } from '../rules/rows/stratagemUses'
 
 /** A doubles battle as a player sees it whose teammate tracks it. */
@@ -41,7 +46,9 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const turn: Side = ourTurn ? 'me' : 'opponent'
   const at = { round, activeTurn: turn, phase }
   const { destroyed, log, me } = state
-  const gatherStratagems = ourTurn ? activeStratagems : reactiveStratagems
+  const [gatherStratagems, gatherAbilities] = ourTurn
+    ? [activeStratagems, activePhaseTriggers]
+    : [reactiveStratagems, reactiveAbilities]
   const roundStart = phase === 'command' && firstTurnOurs !== undefined && ourTurn === firstTurnOurs
 
   const stratagems = gatherStratagems(force, phase)
@@ -55,7 +62,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
         limit: 'phase',
       }),
     )
-  const reminders = activePhaseTriggers(force, phase, { roundStart, destroyed }).map((row): Play => {
+  const reminders = gatherAbilities(force, phase, { roundStart, destroyed }).map((row): Play => {
     const isShared = row.source === 'army' || row.source === 'detachment'
     const limit = (isShared && activationKindOf(row.text)) || undefined
     const isUsed =

@@ -76,6 +76,7 @@ export const isCardRow = rowOf({
 export const isPickRow = rowOf({
   side: isSide,
   owner: optional(isText),
+  by: optional(isText),
   rule: isText,
   option: isText,
   round: isNumber,

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { decimalsLocal, paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
@@ -50,9 +50,9 @@ function PatrolMissions() {
           {tr(PATROL_SETUP_LINES.needsPatrol)}
         </Text>
       )}
-      {missions.me && <Text variant="caption">{`${tr('Your mission')}: ${tg(missions.me)}`}</Text>}
+      {missions.me && <Text variant="caption">{paired(tr('Your mission'), tg(missions.me))}</Text>}
       {missions.opponent && (
-        <Text variant="caption">{`${tr('Opponent’s mission')}: ${tg(missions.opponent)}`}</Text>
+        <Text variant="caption">{paired(tr('Opponent’s mission'), tg(missions.opponent))}</Text>
       )}
       <Text variant="caption" tone="muted">
         {`${tr(PATROL_SETUP_LINES.ownMission)} ${tr(PATROL_SETUP_LINES.noSecondaries)}`}

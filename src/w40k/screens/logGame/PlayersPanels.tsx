@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette } from '@/theme/tokens'
@@ -228,7 +228,7 @@ function TheirBox() {
       </Text>
     )
   if (offered.length === 1)
-    return <Text variant="caption">{`${tr('Combat Patrol')}: ${tg(opponent.name)}`}</Text>
+    return <Text variant="caption">{paired(tr('Combat Patrol'), tg(opponent.name))}</Text>
   return (
     <PatrolBoxPicker
       boxes={offered}

@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryMode } from '../../records'
 import { hasMissionCards } from '../formats/gameTypes'
@@ -98,7 +98,8 @@ export function secondaryCardLines(name: string, mode: SecondaryMode): string[] 
     card?.action && `${tr('ACTION:')} ${tg(card.action)}`,
     when && tg(when),
     ...scoring.map(
-      ({ label, vp, per }) => `• ${tg(label)}: ${per ? tr('{vp} VP each', { vp }) : tr('{vp} VP', { vp })}`,
+      ({ label, vp, per }) =>
+        `• ${paired(tg(label), per ? tr('{vp} VP each', { vp }) : tr('{vp} VP', { vp }))}`,
     ),
     max !== undefined && tr('Maximum {max} VP', { max }),
   ].filter((line): line is string => Boolean(line))

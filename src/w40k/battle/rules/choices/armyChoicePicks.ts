@@ -188,7 +188,10 @@ export const repeatOpen = (
   choice: ArmyChoice,
   units: ChoosingArmy['units'],
   owner?: string,
-): boolean => spentUnlockOpen(session, side, choice, units, owner) || repeatWhileOpen(choice, units)
+): boolean =>
+  choice.mayBeRolled === true ||
+  spentUnlockOpen(session, side, choice, units, owner) ||
+  repeatWhileOpen(choice, units)
 
 // ---- How long a pick holds ----
 

@@ -42,6 +42,8 @@ export interface ArmyChoice {
   duration: 'round' | 'battle' | 'phase' | 'until-your-next-command'
   oncePerBattle?: boolean
   optionOncePerBattle?: boolean
+  /** Who rolls for the options can have one again. */
+  mayBeRolled?: boolean
   extraUses?: readonly ExtraUse[]
   /** With this unit, one option may be taken a second time in the battle. */
   spentUnlock?: { unit: string }
@@ -174,6 +176,8 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     numberedOnly: true,
     rounds: [1, 3, 5],
     maxPicks: 2,
+    optionOncePerBattle: true,
+    mayBeRolled: true,
     duration: 'battle',
     prompt: trk(
       'Pick one Dread ability, or roll two D6 and mark the numbered results. They stay active for the rest of the battle.',
@@ -319,11 +323,12 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
   },
   { ...AUGMENTATIONS, earlier: [{ ...AUGMENTATIONS, rule: 'Creations of Bile' }] },
   {
-    ...EACH_TURN,
+    ...EACH_TURN_ANOTHER,
     factionId: 'drukhari',
     detachment: 'Spectacle of Spite',
     rule: 'Combat Drugs',
     maxPicks: 2,
+    mayBeRolled: true,
     optionFx: {
       Adrenalight: { weaponDelta: { a: 1 }, weaponScope: { kind: 'melee' } },
       Hypex: { statDelta: { M: 2 } },

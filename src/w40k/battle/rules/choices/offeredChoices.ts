@@ -21,6 +21,7 @@ interface Offered {
   choice: ArmyChoice
   side: Side
   owner?: string
+  isElsewhere?: true
   army: ChoosingArmy
   options: readonly (Option & { covers?: readonly string[] })[]
 }
@@ -33,7 +34,7 @@ export interface ChoiceState {
   spent: ReadonlySet<string>
   /** Spent options may be taken again. */
   repeat: boolean
-  /** It can be made now, or changed in the window in which it was made. */
+  /** It can be made here and now, or changed in the window in which it was made. */
   open: boolean
   windowsLeft?: number
 }
@@ -43,7 +44,7 @@ const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offe
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 
 export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
-  const { choice, side, owner, army, options } = offered
+  const { choice, side, owner, isElsewhere, army, options } = offered
   const lost = isLost(session, offered)
   const repeat = repeatOpen(session, side, choice, army.units, owner)
   const { maxWindows } = choice
@@ -54,6 +55,7 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
     repeat,
     open:
       !lost &&
+      !isElsewhere &&
       options.length > 0 &&
       (windowAnswered(choice, session.armyChoices, side, owner, session.round, session.activeTurn) ||
         (choiceWindowOpen(choice, session, side, owner) &&
@@ -83,7 +85,7 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
   ].join(':')
 }
 
-export type OptionMark = 'picked' | 'free' | 'repeat' | 'used' | 'full'
+export type OptionMark = 'picked' | 'free' | 'repeat' | 'rolled' | 'used' | 'full'
 
 /** A pick of an earlier round that still holds: a tap picks it for this one, and takes nothing back. */
 export const isEarlierPick = (
@@ -104,5 +106,6 @@ export function optionState(
   const isSpent = names.some((own) => spent.has(own))
   if (isSpent && !repeat) return { mark: 'used' }
   if (choice.maxPicks !== 1 && picks.length >= choice.maxPicks) return { mark: 'full' }
-  return { mark: isSpent ? 'repeat' : 'free' }
+  if (!isSpent) return { mark: 'free' }
+  return { mark: choice.mayBeRolled ? 'rolled' : 'repeat' }
 }

@@ -1,6 +1,6 @@
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -168,7 +168,7 @@ function SeatRow({ label, seat }: { label: string; seat: RoomSeat | undefined })
     <View style={styles.seat}>
       <Icon name={army ? 'check' : 'spark'} size={14} color={army ? Palette.success : Palette.textMuted} />
       <Text variant="bodySm" tone={army ? 'primary' : 'muted'} style={styles.seatText}>
-        {army ? `${label}: ${tg(seat.name ?? army.name)}` : tr('{label}: waiting', { label })}
+        {army ? paired(label, tg(seat.name ?? army.name)) : tr('{label}: waiting', { label })}
       </Text>
     </View>
   )

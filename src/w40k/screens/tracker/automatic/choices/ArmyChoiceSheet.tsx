@@ -88,6 +88,7 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
   const { choice, side, owner } = offered
   const { mark, pick } = optionState(offered, state, option)
   const round = useSession((session) => session.round)
+  const isTaken = mark === 'used' || mark === 'rolled'
   const choose = () =>
     pick && !isEarlierPick(offered, pick, round)
       ? unpickArmyChoice(choice.rule, pick.option, side, owner)
@@ -105,8 +106,8 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
         <View style={HEAD}>
           <Text style={TEXTS}>{tg(option.name)}</Text>
           {mark === 'repeat' && <Tag small label={tr('REPEAT')} color={accent} />}
-          {mark === 'used' && <Tag small label={tr('USED')} />}
-          {mark !== 'repeat' && mark !== 'used' && option.cost && <DiceCost cost={option.cost} />}
+          {isTaken && <Tag small label={choice.duration === 'battle' ? tr('ACTIVE') : tr('USED')} />}
+          {mark !== 'repeat' && !isTaken && option.cost && <DiceCost cost={option.cost} />}
         </View>
         {Boolean(option.text) && <RulesText inert text={option.text} />}
       </View>

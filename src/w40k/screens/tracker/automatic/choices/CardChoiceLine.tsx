@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { currentLanguage, tr } from '@/i18n/tr'
+import { currentLanguage, paired, tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import type { Way } from '@/ui/preparedPage'
@@ -60,7 +60,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
         {choice.kind === 'objective'
           ? tr('{label} marked on the map', { label })
           : isEmpty
-            ? `${label}: ${tr('n/a')}`
+            ? paired(label, tr('n/a'))
             : label}
       </Text>
       {names.map((name) => (
@@ -78,7 +78,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
         </View>
       )}
       {guards.map(({ id, badge, objective, guard }) => (
-        <Text key={id}>{`${badge}. ${objective}: ${guard}`}</Text>
+        <Text key={id}>{`${badge}. ${paired(objective, guard)}`}</Text>
       ))}
       {mayChange && <LinkButton small label={tr('Change')} {...wayToChoice} />}
     </View>

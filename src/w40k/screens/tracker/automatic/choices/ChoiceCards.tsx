@@ -48,9 +48,9 @@ const ChoiceCard = memo(function ChoiceCard({
         {[tgRule(choice.rule), owner].filter(Boolean).join(' · ').toUpperCase()}
       </Text>
       {active.length ? (
-        active.map(({ option, at }) => (
+        active.map(({ option, by, at }) => (
           <Text key={`${option}:${at}`}>
-            {`⚡ ${tg(option)}${choice.targets ? tr(' · Target') : tr(' · Active')}`}
+            {`⚡ ${tg(option)}${choice.targets ? tr(' · Target') : tr(' · Active')}${by ? ` · ${by}` : ''}`}
           </Text>
         ))
       ) : (

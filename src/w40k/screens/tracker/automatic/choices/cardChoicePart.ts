@@ -12,8 +12,11 @@ import { isCurrent } from './steps'
 type Link = Pick<BattleEngine, 'linked' | 'peerChoiceFor'>
 
 /** What is picked for the card; on a linked phone, what its player has just answered for the other one's card. */
-export const pickedFor = ({ linked, peerChoiceFor }: Link, side: Side, { name, choice }: SecondaryRow) =>
-  choice || (linked && side === 'opponent' ? peerChoiceFor(name) : undefined)
+export const pickedFor = (
+  { linked, peerChoiceFor }: Link,
+  side: Side,
+  { name, choice, active }: SecondaryRow,
+): string | undefined => (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || choice
 
 /** Whether the choice is entered on this phone: by its player, or for the other one, whose phone doesn't ask for it. */
 export const choosesHere = (

@@ -5,6 +5,7 @@ import { createBattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import type { BattleSession } from '@/w40k/battle/records'
 import { newEvent } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/rows/rowReminders'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { army, battle, myList } from '@/w40k/battle/testing'
@@ -13,6 +14,7 @@ import type { ReminderWishes } from '../flow/flow'
 import { BETWEEN_SHEETS_MS, createFlowStore } from '../flow/flowStore'
 import { PARTS } from '../flow/parts'
 import { offeredChoice } from './armyChoicePart'
+import { pickedFor } from './cardChoicePart'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -181,6 +183,10 @@ test('linked: each phone asks for what its player chooses, and an answer goes wi
   game.flow.close()
   expect(await game.all()).toEqual([])
   expect(game.now.peerChoiceFor('A Tempting Target')).toBe('centre')
+  // Another answer shows at once, also while the other phone still tells of the first one.
+  game.now.setSecondaryChoice('A Tempting Target', 'nml-left', 'opponent')
+  const [row] = roundSecondaries(game.now.session!, 1, 'opponent')
+  expect(pickedFor(game.now, 'opponent', { ...row!, choice: 'centre' })).toBe('nml-left')
   // The card was scored, and drawn again.
   game.store.updateSession(() => ({
     secondaryEvents: [{ ...newEvent('opponent', 'A Tempting Target', 1), id: 'again' }],

@@ -108,11 +108,13 @@ function DealtCards({ side }: { side: Side }) {
 }
 
 function EndOfTurn({ opponent }: { opponent: string }) {
-  const { isMine, hasCards } = useSession((session) => ({
-    isMine: session.activeTurn === 'me',
-    hasCards: hasMissionCards(session) && secondariesPlayed(session),
-  }))
-  if (!hasCards)
+  const { isMine, scoresHere } = useSession((session) => {
+    const isMine = session.activeTurn === 'me'
+    // A linked opponent scores on their own phone.
+    const mayScore = isMine || !isLinked(session)
+    return { isMine, scoresHere: mayScore && hasMissionCards(session) && secondariesPlayed(session) }
+  })
+  if (!scoresHere)
     return (
       <Text variant="caption" tone="secondary">
         {tr('Resolve end-of-turn effects before passing the turn.')}

@@ -30,7 +30,8 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
   }
   const onlyTheirs = theirs.length > 0 && !items.length
   const areStratagems = onlyTheirs && turn === 'opponent'
-  const title = areStratagems ? headingOf('opponent', true) : headingOf(flip(turn), false)
+  const theirHeading = headingOf('opponent', turn === 'opponent')
+  const title = areStratagems ? theirHeading : headingOf(flip(turn), false)
   const common = { view, seat: 'reacting' } as const
   return (
     <Panel
@@ -44,9 +45,9 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
     >
       <View style={styles.panel}>
         <RowList {...common} items={items} list={lists.reacting} side={payer} />
-        {theirs.length > 0 && !onlyTheirs && (
+        {theirs.length > 0 && theirHeading !== title && (
           <Text variant="label" tone="muted">
-            {headingOf('opponent', turn === 'opponent')}
+            {theirHeading}
           </Text>
         )}
         <RowList {...common} readOnly items={theirs} list={lists.theirs} side="opponent" />

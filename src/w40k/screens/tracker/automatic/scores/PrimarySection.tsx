@@ -53,7 +53,7 @@ export function PrimarySection({ view, hold }: SteadySectionProps) {
       <View style={styles.rows}>
         {row('me', tr('YOU'), true)}
         {row('opponent', tr('OPP'), !linked)}
-        <Hint />
+        <Hint sides={linked ? ['me'] : ['me', 'opponent']} />
         {linked && (
           <Text variant="caption" tone="muted">
             {tr('{oppName} scores their own primary on their device.', { oppName: opponentName })}
@@ -89,11 +89,11 @@ function Summary() {
   )
 }
 
-/** Once there is something to correct. */
-function Hint() {
+/** Once there is something to correct here. */
+function Hint({ sides }: { sides: readonly Side[] }) {
   const { viewed, isPast } = useView()
   const hasScores = useSession(({ primaryByRound, secondaryEvents }) =>
-    (['me', 'opponent'] as const).some(
+    sides.some(
       (side) =>
         (primaryByRound[side][viewed - 1] ?? 0) > 0 || secondaryInRound(secondaryEvents, side, viewed) > 0,
     ),
