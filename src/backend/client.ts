@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { boundedFetch } from '@/backend/boundedFetch'
 import { checkSocketOnResume, RESUME_AWAY_MS } from '@/backend/socketCheck'
 import { onAppActivity } from '@/platform/appState'
+import { onNetworkReturn } from '@/platform/network'
 import { sessionStore } from '@/platform/sessionStore'
 import { address } from './address'
 import { sessionKey } from './storedSession'
@@ -61,4 +62,12 @@ onAppActivity((activity) => {
     void backend.auth.stopAutoRefresh()
     leftAt ||= Date.now()
   }
+})
+
+// By itself the library would wait up to ten seconds for its next try.
+onNetworkReturn(async () => {
+  const { realtime } = backend
+  if (realtime.isConnected() || !realtime.getChannels().length) return
+  await realtime.disconnect()
+  realtime.connect()
 })

@@ -26,6 +26,7 @@ test('keywords in English prose stand in the language of their tags', () => {
     ),
   })
   expect(spanText({ text: 'INFANTRY', caps: true })).toBe('INFANTERIE')
+  expect(spanText({ text: 'vehicle', caps: true })).toBe('VEHICLE')
   expect(spanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
   expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')

@@ -12,7 +12,8 @@ const inCapitals = (text: string): string =>
 
 /** A run of rules prose, its keywords in the language of their tags. */
 export function spanText({ text, caps, keyword, bold }: RulesSpan): string {
-  if (caps) return tg(text).toUpperCase()
+  // "vehicle" is a word of its sentence, "Vehicle" the keyword.
+  if (caps) return (/^[a-z]/.test(text) ? text : tg(text)).toUpperCase()
   // Words between two keywords are a run, too, but no name: "or".
   if (!keyword && !bold) return inCapitals(text)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []

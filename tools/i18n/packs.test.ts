@@ -8,6 +8,7 @@ import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
+import { COMMON_REACTIONS, RULEBOOK } from '../game-data/hh3/rulebook'
 import { buildPack, tableTexts, unnamedStratagems } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -69,6 +70,20 @@ test.each(TRANSLATED)(
     expect([...cards, ...missions, ...twists].filter((text) => tg(text) === text)).toEqual([])
   },
 )
+
+test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated: %s', (language) => {
+  installCatalog(language, new Map())
+  installContent(JSON.parse(served(`i18n/${language}.json`)) as ContentPack)
+  const { missions = [], secondaries = {}, scoring = {}, challenge, psychicRules, vehicle } = RULEBOOK
+  const texts = [
+    ...said(['trigger', 'effect'], { COMMON_REACTIONS, RULEBOOK }),
+    ...missions.map(({ name }) => name),
+    ...[secondaries, scoring, challenge?.rules, psychicRules?.rules, vehicle?.rules].flatMap((part) =>
+      Object.values(part ?? {}),
+    ),
+  ]
+  expect(texts.filter((text) => tg(text) === text)).toEqual([])
+})
 
 test('a game name that is also a text of the screens stays English with English game data', () => {
   const pack = buildPack(

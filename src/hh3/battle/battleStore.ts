@@ -66,7 +66,8 @@ const FORM: BattleForm<HH3BattleSession> = {
 
 /** Which side of a battle this phone plays, or whether it only watches. */
 interface HeldSeat {
-  battle: string
+  /** Absent until the battle has begun. */
+  battle?: string
   as: HH3BattleLink['seat']
   /** It goes back there after a restart. */
   room?: string
@@ -84,8 +85,13 @@ function readSeat(text: string | null | undefined): StoredSeat | undefined {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
     const { battle, as, room, ended, device } = stored
-    if (typeof battle !== 'string' || !(as === 0 || as === 1 || as === 'watch')) return
-    const seat = everyField<HeldSeat>({ battle, as, room: asText(room), ended: asFlag(ended) })
+    if (!(as === 0 || as === 1 || as === 'watch')) return
+    const seat = everyField<HeldSeat>({
+      battle: asText(battle),
+      as,
+      room: asText(room),
+      ended: asFlag(ended),
+    })
     return { seat, sync: readSync(stored), device: asText(device) }
   } catch {
     return
@@ -192,21 +198,20 @@ export function createHH3BattleStore(
     )
   }
 
-  /** Remembers the seat for as long as its battle lasts. */
+  /** Remembers the seat until its battle is over, also while that is still being set up. */
   function keepSeat(): void {
     const { session, loaded } = running.data.getState()
     const { link: linked } = link.data.getState()
     if (!loaded || !seatRead) return
     if (comesBack) goBack()
-    if (!session) {
-      if (seat) putSeat(undefined)
-    } else if (linked) {
-      putSeat({ battle: session.id, as: linked.seat, room: linked.code })
-    } else if (seatNow()?.as === 'watch') {
+    const held = seatNow()
+    if (linked) {
+      putSeat({ battle: session?.id, as: linked.seat, room: linked.code })
+    } else if (session && held?.as === 'watch') {
       // The copy of a watcher who left without saying so.
       running.close()
-    } else if (seatNow()) {
-      putSeat(seat)
+    } else if (held || (seat && !session)) {
+      putSeat(held)
     }
   }
 

@@ -1,4 +1,5 @@
 import { rememberPair } from '@/basics/remember'
+import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
@@ -166,12 +167,19 @@ export interface ReactingUnit {
   name?: string
   legion?: string
   flyer?: boolean
+  gifts?: ReadonlySet<string>
   condition: HH3UnitCondition
 }
 
+const COMBAT_SUB_PHASES = ['challenge', 'fight', 'resolution']
+
+/** What comes up where units fight is made by those that do. */
+const isMadeInCombat = ({ window, altWindow }: HH3Reaction): boolean =>
+  [window, altWindow].some((place) => place !== undefined && COMBAT_SUB_PHASES.includes(place.subPhase))
+
 export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): string | undefined {
   const { statuses, legionState, lockedInCombat, embarked } = unit.condition
-  if (lockedInCombat) return tr('a unit locked in combat cannot react')
+  if (lockedInCombat && !isMadeInCombat(reaction)) return tr('a unit locked in combat cannot react')
   if (embarked) return tr('an embarked unit cannot react')
   if (unit.flyer && !reaction.flyerAllowed) return tr('a Flyer may never react')
   if (statuses.includes('stunned')) return tr('a Stunned unit cannot react')
@@ -183,6 +191,9 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (reaction.sourceUnits && unit.name && !reaction.sourceUnits.includes(unit.name)) {
     return tr('the unit does not carry the granting wargear')
   }
+  const { discipline } = reaction
+  if (discipline && unit.gifts && !unit.gifts.has(discipline))
+    return tr('needs {list}', { list: tg(discipline) })
 }
 
 export const declarationRefusal = (

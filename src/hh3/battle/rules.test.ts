@@ -14,7 +14,14 @@ import {
   scoreVictory,
 } from './missions'
 import { focusWillpower, powersFor, resistanceTarget, warpRuptureWounds } from './psychic'
-import { armyReactionCards, declareReaction, newLedger, refusalFor, resetForPlayerTurn } from './reactions'
+import {
+  armyReactionCards,
+  declareReaction,
+  newLedger,
+  refusalFor,
+  resetForPlayerTurn,
+  unitReactionRefusal,
+} from './reactions'
 import type { HH3MissionState, HH3UnitCondition } from './records'
 import { dueHH3Reminders, remindersSummary } from './reminders'
 import { advance, declare, newSession, refund } from './session'
@@ -98,6 +105,21 @@ test('the points of a side refuse what they do not cover, and a battle’s singl
   const refilled = resetForPlayerTurn(used, 3)
   expect(refusalFor(refilled, reaction('Shoot Back'), 'u')).toBeUndefined()
   expect(refusalFor(refilled, reaction('Last Stand'), 'v')).toBe('already used this battle')
+})
+
+test('what a discipline brings is for the units that have it', () => {
+  const nullify = { ...reaction('Shoot Back'), discipline: 'Psyker' }
+  const refusal = (...gifts: string[]) =>
+    unitReactionRefusal(nullify, { condition: { statuses: [] }, gifts: new Set(gifts) })
+  expect([refusal('Psyker'), refusal('Rhino')]).toEqual([undefined, 'needs Psyker'])
+})
+
+test('a unit in combat makes only the reactions that come up there', () => {
+  const shootBack = reaction('Shoot Back')
+  const intervene = { ...shootBack, window: { phase: 'assault', subPhase: 'challenge' } }
+  const condition: HH3UnitCondition = { statuses: [], lockedInCombat: true }
+  expect(unitReactionRefusal(shootBack, { condition })).toBe('a unit locked in combat cannot react')
+  expect(unitReactionRefusal(intervene, { condition })).toBeUndefined()
 })
 
 test('a reaction that another phone’s next turn overtakes is paid, and paid back, by the side of its unit', () => {

@@ -96,6 +96,10 @@ test('a copy goes into the next free slot that takes it, without what belongs to
   expect(duplicateFill(TEST_PACK, herald, 'primary', 'Command#0').error).toBe(
     'an army may include only one model with Consul-Delegatus',
   )
+  const varro = withUnits(testForce(), { 'primary/High Command#0': 'Captain Varro' })
+  expect(duplicateFill(TEST_PACK, varro, 'primary', 'High Command#0').error).toBe(
+    'Captain Varro is limited to 1 per army',
+  )
   const carrier = withUnits(testForce(), { 'primary/Transport#0': 'Armoured Carrier' })
   expect(duplicateFill(TEST_PACK, carrier, 'primary', 'Transport#0').error).toMatch(
     /^No free Transport slot is left for another Armoured Carrier/,

@@ -294,7 +294,9 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
   if (!own || !source || !unit) return { error: tr('That unit is no longer in this force.') }
   const { factionId, unitId, config, notes, role } = source
 
-  let reason: string | undefined
+  // Where an army may have no more of them, a further slot would be no help.
+  const taken = slotOf(detSlots(data, force, own), slotKey)
+  let reason = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
   for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
     if (!warlordDetachmentShown(data, force, detachment)) continue
     const free = detSlots(data, force, detachment).filter((slot) => !fillOf(detachment, slot.slotKey))

@@ -151,6 +151,11 @@ const ROWS: Row[] = [
     "With 2 Wounds or fewer left: 2 more on the Focus roll, and lost Wounds don't lower it.",
   ),
   only(
+    'Saul Tarvitz',
+    'Bite of the Betrayed',
+    "Only in the first Face-Off, against an enemy of the Emperor's Children, World Eaters, Sons of Horus or Death Guard. 1 more Weapon Skill, Strength and Toughness until the challenge ends.",
+  ),
+  only(
     'Perturabo',
     'The Breaker',
     'Only in the first Face-Off. He makes no attacks in the Strike step. In their place one unit of Iron Warriors outside combat, within 12" of an enemy of this combat, shoots at his opponent with snap shots. No Blast or Template weapons.',
@@ -170,11 +175,13 @@ const ROWS: Row[] = [
     'Howl of the Death Wolf',
     "Once a battle. 5 more on every Focus roll of this challenge, until a Strike step passes in which he causes no unsaved wound. He can't choose another gambit meanwhile.",
   ),
+  only('Hvarl Red-Blade', 'Head-taker', 'His opponent has no Outside Support in the Focus step.'),
   only(
     'Rogal Dorn',
     'Bulwark of the Imperium',
     'Unmodified rolls of 1 to 4 never wound him, whatever the Strength or the rules of the weapon.',
   ),
+  only('Sigismund', "Death's Champion", 'His attacks have Critical Hit (5+) in the next Strike step.'),
   only(
     'Alexis Polux',
     'Hammerblow',
@@ -211,6 +218,11 @@ const ROWS: Row[] = [
     'Angron',
     'Lord of the Red Sands',
     "If he issued the challenge: before the Glory step you can have him issue another one, to an enemy who hasn't fought one in this sub-phase. The Glory step then counts all of them.",
+  ),
+  only(
+    'Roboute Guilliman',
+    'Calculating Swordsman',
+    'Add the number of the battle turn to the Focus roll, 4 at most.',
   ),
   only(
     'Calas Typhon',

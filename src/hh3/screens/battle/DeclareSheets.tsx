@@ -47,12 +47,13 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       <RulesText text={reaction.effect} />
       <Notice tone="danger" text={refused} />
       {rows.map((row) => {
-        const { key, label, legion, flyer, unit } = row
+        const { key, label, legion, flyer, gifts, unit } = row
         const condition = conditionOf(session, key)
         const refusal = declarationRefusal(session.ledgers[reactive], reaction, key, {
           name: label,
           legion,
           flyer,
+          gifts,
           condition,
         })
         return (

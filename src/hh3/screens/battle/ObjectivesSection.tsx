@@ -19,9 +19,15 @@ const SIDES = [0, 1] as const
 
 /** Who holds which marker. */
 export const ObjectivesSection = steadySection(
-  ({ data, session, forces, acting }: RoundView) => ({ data, mission: session.mission, forces, acting }),
+  ({ data, session, forces, acting }: RoundView) => ({
+    data,
+    mission: session.mission,
+    isLinked: session.linkCode !== undefined,
+    forces,
+    acting,
+  }),
   function Objectives({ view, hold }) {
-    const { data, forces, acting } = view
+    const { data, isLinked, forces, acting } = view
     const [folded, toggle] = useTrackerFold('hh3Objectives')
     const { markers, control } = view.mission
     const mission = tg(missionOf(data, view.mission)?.name ?? '')
@@ -51,7 +57,8 @@ export const ObjectivesSection = steadySection(
                   key={side}
                   small
                   role="switch"
-                  label={side === acting ? tr('Acting') : tr('Foe')}
+                  // On the reactive player's own phone, the foe would be the other one.
+                  label={side === acting ? tr('Acting') : isLinked ? tr('Reactive') : tr('Foe')}
                   accessibilityLabel={tr('{name} holds marker {v}', {
                     name: tg(forces[side].name),
                     v: at + 1,

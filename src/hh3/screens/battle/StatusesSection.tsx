@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc, trk } from '@/i18n/tr'
@@ -46,6 +47,11 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
   const condition = conditionOf(view.session, row.key)
   const check = removalCheckFor(row.unit, status, condition)
   const vars = { label: nameOf(row), st: statusName(status) }
+  const [isHeld, setHeld] = useState(false)
+  const hold = () => {
+    setHeld(true)
+    tell(trk('{label} stays {st}.'), vars)
+  }
   return (
     <Frame accent={accent}>
       <Text>{`${titleOf(row)} · ${statusName(status)}`}</Text>
@@ -69,7 +75,8 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
           accentColor={accent}
           title={trc('check', 'Held')}
           style={rowStyles.half}
-          onPress={() => tell(trk('{label} stays {st}.'), vars)}
+          disabled={isHeld}
+          onPress={hold}
         />
       </View>
     </Frame>

@@ -14,6 +14,7 @@ import {
   missionOf,
   SECONDARIES,
   SUDDEN_DEATH_BONUS,
+  secondaryRefusal,
   sideTabled,
   victoryPreview,
 } from '../../battle/missions'
@@ -122,7 +123,8 @@ function SuddenDeath({ view: { data, session, forces, units } }: { view: RoundVi
 }
 
 function Secondaries({ view: { data, session, forces, themes } }: { view: RoundView }) {
-  const { mission } = session
+  const { mission, turn } = session
+  const moment = { battleTurn: turn.battleTurn, battleOver: turn.over }
   const record = missionOf(data, mission)
   return SECONDARIES.map(({ key, label }) => {
     const value = record?.secondaries[key]
@@ -139,7 +141,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
             label={side === 0 ? tr('One') : tr('Two')}
             accessibilityLabel={`${label}: ${tg(forces[side].name)}`}
             on={mission.secondaries[side].includes(key)}
-            disabled={value === undefined || mission.secondaries[side].includes(key)}
+            disabled={value === undefined || secondaryRefusal(mission, side, key, moment) !== undefined}
             accent={themes[side].accent}
             onPress={() => hh3Battle.change(scoreSecondaryOf(data, side, key, forces[side].name))}
           />
