@@ -106,6 +106,7 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
   if (!singleModel && models.filter((model) => model.fill).length !== 1)
     out.push('not exactly one fill model')
   for (const key of twice(sharedCaps.map((cap) => cap.key))) out.push(`two shared caps "${key}"`)
+  const abilities = new Set(sheet.abilities.map((ability) => fold(ability.name)))
   for (const model of models) {
     const label = model.statMatch ?? model.name
     if (!sheet.statlines.some((line) => line.label === label))
@@ -136,6 +137,10 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
       }
       for (const name of option.clearsGroups ?? [])
         if (!groups.includes(name)) out.push(`${model.name}: no group "${name}"`)
+      // Lists would name it among what the model carries.
+      const { weapons, text, grantsAbility, addWounds } = option
+      if (!weapons.length && !text && !grantsAbility && !addWounds && !abilities.has(fold(option.name)))
+        out.push(`${model.name}: "${option.name}" is neither a weapon nor anything with a rule`)
     }
   }
   for (const cap of sharedCaps) {
