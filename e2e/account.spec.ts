@@ -71,7 +71,7 @@ test('a forgotten password is set anew before anything of the account is shown',
   await press(page, 'Sign Out')
   await press(page, 'Forgot password?')
   await fill(page, 'Email', email)
-  await press(page, 'Send reset code')
+  await page.keyboard.press('Enter')
   await page.evaluate(() => {
     const seen = () => document.body.textContent?.includes('Save Profile')
     new MutationObserver(() => {

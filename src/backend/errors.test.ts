@@ -32,6 +32,9 @@ test('a message meant for the user comes before the connection text', () => {
     undefined,
     'Email not confirmed',
   ])
+  // The service says it in English, the app in the player's language.
+  const refused = { code: '23505', message: 'duplicate key value violates unique constraint' }
+  expect(accountProblem(refused)).toBe('This username is taken.')
 })
 
 const NOW = 1_800_000_000

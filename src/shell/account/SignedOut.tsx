@@ -77,7 +77,10 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
     setView('code')
   }
 
+  const codeReady = code.length >= MIN_CODE && !busy
+
   async function verify() {
+    if (!codeReady) return
     const recovering = mode === 'forgot'
     // The code signs the user in: the route has to know before that a new password is to follow.
     if (recovering) onRecovering(true)
@@ -102,12 +105,12 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
     return (
       <FormPage title={tr('Enter Code')} heading={tr('Check your email')}>
         <Notice text={info} tone="secondary" />
-        <CodeField value={code} onChangeText={setCode} />
+        <CodeField value={code} onChangeText={setCode} onSubmitEditing={verify} />
         <Notice text={error} tone="danger" />
         <AccentButton
           fullWidth
           title={busy ? tr('Verifying…') : tr('Verify')}
-          disabled={busy || code.length < MIN_CODE}
+          disabled={!codeReady}
           onPress={verify}
         />
         <LinkRow>
@@ -117,7 +120,10 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
       </FormPage>
     )
 
-  const emailField = <EmailField value={email} onChangeText={setEmail} />
+  function askForCode() {
+    if (busy || !emailValid) return
+    void run(() => (mode === 'forgot' ? auth.sendPasswordReset : auth.sendEmailCode)(email), openCodeView)
+  }
 
   if (mode === 'emailcode')
     return (
@@ -127,13 +133,13 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
             'We’ll email you a sign-in code, no password needed. If you’re new, this creates your account.',
           )}
         </Text>
-        {emailField}
+        <EmailField value={email} onChangeText={setEmail} onSubmitEditing={askForCode} />
         <Notice text={error} tone="danger" />
         <AccentButton
           fullWidth
           title={busy ? tr('Sending…') : tr('Email me a code')}
           disabled={busy || !emailValid}
-          onPress={() => run(() => auth.sendEmailCode(email), openCodeView)}
+          onPress={askForCode}
         />
         <LinkButton align="center" label={tr('Use a password instead')} onPress={() => switchTo('signin')} />
       </FormPage>
@@ -145,13 +151,13 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
         <Text variant="bodySm" tone="secondary">
           {tr('Enter your email and we’ll send a code to reset your password.')}
         </Text>
-        {emailField}
+        <EmailField value={email} onChangeText={setEmail} onSubmitEditing={askForCode} />
         <Notice text={error} tone="danger" />
         <AccentButton
           fullWidth
           title={busy ? tr('Sending…') : tr('Send reset code')}
           disabled={busy || !emailValid}
-          onPress={() => run(() => auth.sendPasswordReset(email), openCodeView)}
+          onPress={askForCode}
         />
         <LinkButton align="center" label={tr('Back to sign in')} onPress={() => switchTo('signin')} />
       </FormPage>
@@ -196,7 +202,7 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
       </View>
       <Panel accent title={creating ? tr('Create your account') : tr('Welcome back')}>
         <Form>
-          {emailField}
+          <EmailField value={email} onChangeText={setEmail} />
           <PasswordField
             value={password}
             onChangeText={setPassword}

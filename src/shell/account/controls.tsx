@@ -28,12 +28,13 @@ export function useOperation() {
   return { busy, error, run, clearError: () => setError(undefined) }
 }
 
-export function EmailField({ value, onChangeText }: Pick<TextInputProps, 'value' | 'onChangeText'>) {
+type Input = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing'>
+
+export function EmailField(input: Input) {
   return (
     <TextField
+      {...input}
       label={tr('Email')}
-      value={value}
-      onChangeText={onChangeText}
       placeholder={tr('you@example.com')}
       autoCapitalize="none"
       autoCorrect={false}
@@ -72,15 +73,14 @@ export function PasswordField({
   )
 }
 
-interface CodeFieldProps {
-  value: string
+interface CodeFieldProps extends Omit<Input, 'onChangeText'> {
   onChangeText: (code: string) => void
 }
 
-export function CodeField({ value, onChangeText }: CodeFieldProps) {
+export function CodeField({ onChangeText, ...input }: CodeFieldProps) {
   return (
     <TextField
-      value={value}
+      {...input}
       onChangeText={(text) => onChangeText(text.replace(/[^0-9]/g, '').slice(0, MAX_CODE))}
       accessibilityLabel={tr('Enter Code')}
       placeholder="00000000"

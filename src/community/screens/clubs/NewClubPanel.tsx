@@ -68,6 +68,14 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
         value={handle}
         onChangeText={(text) => setHandle(normalizeHandle(text))}
       />
+      <Notice
+        tone="warning"
+        text={
+          handle && !isValidHandle(handle)
+            ? tr('A handle is 3 to 24 letters, digits or underscores.')
+            : undefined
+        }
+      />
       <View accessibilityRole="radiogroup" style={rowStyles.pills}>
         {KINDS.map((each) => (
           <Chip
