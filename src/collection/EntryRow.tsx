@@ -77,7 +77,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
         <View style={styles.row}>
           <View style={styles.texts}>
             <View style={styles.name}>
-              <Text variant="subheading" numberOfLines={open ? 2 : 1} style={styles.nameText}>
+              <Text variant="subheading" numberOfLines={2} style={styles.nameText}>
                 {name}
               </Text>
               {unit?.isLegends && <Tag small color={Palette.warning} label={tr('Legends')} />}

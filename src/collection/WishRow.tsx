@@ -33,7 +33,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
   return (
     <View style={[styles.row, { borderLeftColor: accent }]} testID={`wished-${entry.unitId}`}>
       <View style={styles.texts}>
-        <Text variant="subheading" numberOfLines={1}>
+        <Text variant="subheading" numberOfLines={2}>
           {name}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={2}>

@@ -124,7 +124,7 @@ const Spans = ({ spans, variant = 'bodySm', tone = 'secondary' }: SpansProps) =>
 const styles = themedSheet(() => ({
   column: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  chevron: { flex: 1, alignItems: 'flex-end' },
+  chevron: { flexGrow: 1, alignItems: 'flex-end' },
   groups: { gap: Spacing.four, marginTop: Spacing.four },
   rule: { flex: 1 },
   item: { gap: Spacing.one, paddingLeft: Spacing.two, borderLeftWidth: 2 },

@@ -452,7 +452,8 @@ function VenueField({ form: { venue }, change }: PartProps) {
 
 const styles = themedSheet(() => ({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
   field: { flex: 1 },
-  rest: { flex: 1 },
+  // Beside the field's text.
+  rest: { flex: 1, paddingBottom: 14 },
 }))

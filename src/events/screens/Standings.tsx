@@ -155,7 +155,7 @@ function StandingLine({ row, ...line }: StandingLineProps) {
     wins,
     draws,
     losses,
-    v: path && ` · ${path}`,
+    v: path && ` · ${path.replace(/[WDL]/g, (letter) => tr(letter))}`,
     toFixed: decimalsLocal(sos.toFixed(2)),
     vp,
   })

@@ -1,3 +1,4 @@
+import { StyleSheet } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { HH3 } from '@/collection/records'
@@ -9,6 +10,7 @@ import { Text } from '@/ui/Text'
 /** Leads from the forces to the player's models. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
+  const loaded = useCollection((state) => state.loaded)
   const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))
   return (
     <Panel
@@ -24,7 +26,8 @@ export function CollectionPanel() {
       }
       {...wayTo('/hh3/collection')}
     >
-      <Text variant="bodySm" tone="secondary">
+      {/* Keeps its place until it's known which text is true. */}
+      <Text variant="bodySm" tone="secondary" style={!loaded && styles.waiting}>
         {models
           ? tr('Your forces show which units you own and what is still to buy.')
           : tr('Record the models you own, and your forces will show what you can field.')}
@@ -32,3 +35,5 @@ export function CollectionPanel() {
     </Panel>
   )
 }
+
+const styles = StyleSheet.create({ waiting: { opacity: 0 } })

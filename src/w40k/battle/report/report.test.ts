@@ -196,7 +196,7 @@ Matchup
   Opponent
 
 Full Report
-This battle was recorded before the full report existed, so there is no move-by-move log for it. Battles tracked from now on keep one.
+Entered by hand, so there is no move-by-move log.
 
 Generated with Quorvel`)
   })

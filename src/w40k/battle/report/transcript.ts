@@ -154,10 +154,23 @@ function secondaries(battle: BattleRecord): string[] {
   ]
 }
 
-export const noLogText = (): string =>
-  tr(
-    'This battle was recorded before the full report existed, so there is no move-by-move log for it. Battles tracked from now on keep one.',
-  )
+/** Only a tracked battle knows its rounds. */
+const isEntered = ({ roundsPlayed }: BattleRecord): boolean => roundsPlayed === undefined
+
+const enteredText = (): string => tr('Entered by hand, so there is no move-by-move log.')
+
+export const noLogText = (battle: BattleRecord): string =>
+  isEntered(battle)
+    ? enteredText()
+    : tr(
+        'This battle was recorded before the full report existed, so there is no move-by-move log for it. Battles tracked from now on keep one.',
+      )
+
+/** The same, while the report is folded. */
+export const noLogSummary = (battle: BattleRecord): string =>
+  isEntered(battle)
+    ? enteredText()
+    : tr('Recorded before the full report existed: no move-by-move log for this battle.')
 
 export function reportCounts(battle: BattleRecord): string {
   const { moves, stratagems, destroyed } = fullReport(battle)
@@ -170,7 +183,7 @@ export function reportCounts(battle: BattleRecord): string {
 
 function moves(battle: BattleRecord): string[] {
   const { hasLog, rounds } = fullReport(battle)
-  if (!hasLog) return [noLogText()]
+  if (!hasLog) return [noLogText(battle)]
   return [
     reportCounts(battle),
     ...rounds.flatMap(({ round, groups }) => [

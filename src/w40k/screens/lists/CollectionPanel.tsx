@@ -1,3 +1,4 @@
+import { StyleSheet } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
@@ -9,6 +10,7 @@ import { ownedText } from '../home/tiles'
 /** Leads to the collection of the player's own models. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
+  const loaded = useCollection((state) => state.loaded)
   const summary = useCollection(({ collection }) => collectionSummary(collection))
   const owned = summary.models > 0
   return (
@@ -24,7 +26,8 @@ export function CollectionPanel() {
       }
       {...wayTo('/collection')}
     >
-      <Text variant="bodySm" tone="secondary">
+      {/* Keeps its place until it's known which text is true. */}
+      <Text variant="bodySm" tone="secondary" style={!loaded && styles.waiting}>
         {owned
           ? tr('Your lists show which units you own and what is still to buy.')
           : tr('Record the models you own, and your lists will show what you can field.')}
@@ -32,3 +35,5 @@ export function CollectionPanel() {
     </Panel>
   )
 }
+
+const styles = StyleSheet.create({ waiting: { opacity: 0 } })

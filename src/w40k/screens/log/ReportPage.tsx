@@ -6,7 +6,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { fullReport } from '@/w40k/battle/report/moves'
-import { noLogText, reportCounts } from '@/w40k/battle/report/transcript'
+import { noLogSummary, noLogText, reportCounts } from '@/w40k/battle/report/transcript'
 import { type MoveRow, MoveRowView, moveRows } from './moveRows'
 import { sideColours } from './sideColours'
 
@@ -67,16 +67,14 @@ function MovesHead({ battle, unfolded, onUnfold }: MovesHeadProps) {
       onCollapsedChange={(collapsed) => onUnfold(!collapsed)}
       collapsedSummary={
         <Text variant="caption" tone="muted">
-          {hasLog
-            ? reportCounts(battle)
-            : tr('Recorded before the full report existed: no move-by-move log for this battle.')}
+          {hasLog ? reportCounts(battle) : noLogSummary(battle)}
         </Text>
       }
     >
       <Text variant={hasLog ? 'caption' : 'bodySm'} tone="muted">
         {hasLog
           ? tr('Every move the tracker recorded, in order. A struck-through line was undone during the game.')
-          : noLogText()}
+          : noLogText(battle)}
       </Text>
     </Panel>
   )

@@ -46,7 +46,7 @@ export function StratagemFrame({ strat, first, cost, tags, control, fold, text }
           style={styles.head}
         >
           <View style={styles.names}>
-            <Text variant="subheading" tone="accent" numberOfLines={1}>
+            <Text variant="subheading" tone="accent" numberOfLines={2}>
               {tg(strat.name)}
             </Text>
             <View style={styles.tags}>

@@ -112,10 +112,11 @@ const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
     rule(tgRule(ability), [source, from].map(tg).join(' · ')),
   )
 
+/** A weapon that also strikes in melee is carried once. */
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(
     `${count > 1 ? `${count}× ` : ''}${tg(modelLabel(name))}`,
-    [...ranged, ...melee, ...gear].map(tg).join(', ') || tr('none'),
+    [...new Set([...ranged, ...melee, ...gear])].map(tg).join(', ') || tr('none'),
   )
 
 const keywordPanel = (title: string, chips: readonly Html[]): Html | undefined =>

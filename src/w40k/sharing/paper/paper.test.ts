@@ -91,6 +91,12 @@ test.each([
   expect(heads.map(([, title]) => title)).toEqual(titles)
 })
 
+test('a gun that also strikes in melee is carried once', () => {
+  const [card] = cardsOf(reference(guard([unit('Ogryn Squad')])))
+  expect(card).toContain('2× Ogryn Ripper Gun')
+  expect(card).not.toContain('Ripper Gun, Ripper Gun')
+})
+
 test('a keyword of a single model names it', () => {
   const [card] = cardsOf(reference(guard([unit('Cadian Command Squad')])))
   expect(card).toContain('OFFICER Cadian Commander only')
