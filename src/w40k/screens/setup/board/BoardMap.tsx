@@ -1,4 +1,5 @@
-import { startTransition, useLayoutEffect, useState } from 'react'
+import { startTransition, useLayoutEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -41,7 +42,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
         {...enlarged.way('map')}
         style={[styles.map, isArena ? styles.arena : styles.layout, { aspectRatio: board.aspect }]}
       >
-        <LaterPicture board={board} />
+        <LaterPicture picture={board} label={boardName(board)} />
       </Pressable>
       {captions.map((caption) => (
         <Text key={caption} variant="caption" tone="muted">
@@ -61,22 +62,34 @@ export function BoardMap({ board, captions }: BoardMapProps) {
   )
 }
 
-/** Drawing takes a while: the page comes first, also one that was built before it is shown. */
-function LaterPicture({ board }: Pick<BoardMapProps, 'board'>) {
-  const [drawn, setDrawn] = useState<BattleBoard>()
-  useLayoutEffect(() => startTransition(() => setDrawn(board)), [board])
-  return drawn && <SvgPicture svg={drawn.svg()} aspect={drawn.aspect} label={boardName(drawn)} />
+interface LaterPictureProps {
+  /** The same record as long as the picture is the same. */
+  picture: Pick<BattleBoard, 'svg' | 'aspect'>
+  label: string
+}
+
+/** Drawing takes a while: the page comes first, also one that was built before it is shown, or shown before. */
+function LaterPicture({ picture, label }: LaterPictureProps) {
+  const [drawn, setDrawn] = useState<typeof picture>()
+  useLayoutEffect(() => startTransition(() => setDrawn(picture)), [picture])
+  useLayoutEffect(() => () => setDrawn(undefined), [])
+  return drawn && <SvgPicture svg={drawn.svg()} aspect={drawn.aspect} label={label} />
 }
 
 function Key({ isArena }: { isArena: boolean }) {
   const { mode } = useFactionTheme()
+  const picture = useMemo(
+    () =>
+      isArena
+        ? { svg: () => arenaLegendSvg({ mode }), aspect: arenaLegendAspect() }
+        : { svg: () => terrainLegendSvg({ mode }), aspect: terrainLegendAspect() },
+    [isArena, mode],
+  )
   return (
     <Panel collapsible title={tr('Layout Key')}>
-      <SvgPicture
-        svg={isArena ? arenaLegendSvg({ mode }) : terrainLegendSvg({ mode })}
-        aspect={isArena ? arenaLegendAspect() : terrainLegendAspect()}
-        label={tr('Layout Key')}
-      />
+      <View style={{ aspectRatio: picture.aspect }}>
+        <LaterPicture picture={picture} label={tr('Layout Key')} />
+      </View>
     </Panel>
   )
 }
