@@ -93,6 +93,10 @@ test('nothing in view moves on the HQ because something comes late', async () =>
   })
   await open()
   await button(page, 'Install App').waitFor()
+  // From now on the fonts are here: on their first way they may take longer than the start waits for them.
+  await page.evaluate(() => document.fonts.ready)
+  await restart(page)
+  await button(page, 'Install App').waitFor()
   await page.getByText('Battle against Kim').waitFor()
   await page.getByText('vs Bo').waitFor()
   await shot('hq/notices')

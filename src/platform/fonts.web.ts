@@ -1,6 +1,6 @@
 import { loadAsync } from 'expo-font'
 
-/** A start without a network may not wait for them for long. */
+/** There, a start without a network would wait for them for ever. */
 const LONGEST_MS = 3000
 
 /** In Apple's browsers the library doesn't wait for them, and each text would change its size as its font comes. */

@@ -334,6 +334,18 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
+test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {
+  const table = phone()
+  await wait()
+  table.store.joinLink('ABCD', 1)
+  await wait()
+  await table.restart()
+  expect(table.state).toMatchObject({ ownSide: 1, link: { seat: 1 } })
+  vi.setSystemTime(Date.now() + 7 * 24 * 3_600_000)
+  await table.restart()
+  expect(table.state).toMatchObject({ ownSide: 0, link: null })
+})
+
 test('the next battle of a room stays out of the record of the one before', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0))

@@ -191,9 +191,9 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (reaction.sourceUnits && unit.name && !reaction.sourceUnits.includes(unit.name)) {
     return tr('the unit does not carry the granting wargear')
   }
-  const { discipline } = reaction
-  if (discipline && unit.gifts && !unit.gifts.has(discipline))
-    return tr('needs {list}', { list: tg(discipline) })
+  const { discipline, source } = reaction
+  const isGranted = [discipline, source].some((gift) => gift && unit.gifts?.has(gift))
+  if (discipline && unit.gifts && !isGranted) return tr('needs {list}', { list: tg(discipline) })
 }
 
 export const declarationRefusal = (

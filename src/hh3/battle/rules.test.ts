@@ -107,11 +107,15 @@ test('the points of a side refuse what they do not cover, and a battle’s singl
   expect(refusalFor(refilled, reaction('Last Stand'), 'v')).toBe('already used this battle')
 })
 
-test('what a discipline brings is for the units that have it', () => {
-  const nullify = { ...reaction('Shoot Back'), discipline: 'Psyker' }
+test('what a discipline or a unit brings is for those that have it', () => {
+  const raise = { ...reaction('Shoot Back'), discipline: 'Thaumaturgy', source: 'Lodge Priest' }
   const refusal = (...gifts: string[]) =>
-    unitReactionRefusal(nullify, { condition: { statuses: [] }, gifts: new Set(gifts) })
-  expect([refusal('Psyker'), refusal('Rhino')]).toEqual([undefined, 'needs Psyker'])
+    unitReactionRefusal(raise, { condition: { statuses: [] }, gifts: new Set(gifts) })
+  expect(['Thaumaturgy', 'Lodge Priest', 'Rhino'].map((gift) => refusal(gift))).toEqual([
+    undefined,
+    undefined,
+    'needs Thaumaturgy',
+  ])
 })
 
 test('a unit in combat makes only the reactions that come up there', () => {

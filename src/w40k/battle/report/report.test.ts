@@ -184,7 +184,7 @@ describe('scores by round', () => {
 
 describe('the transcript', () => {
   test('of a game logged by hand', () => {
-    expect(reportTranscript(record())).toBe(`Battle Report · Sat 7 Mar 2026
+    expect(reportTranscript(record({ startedOn: '2026-03-07' }))).toBe(`Battle Report · Sat 7 Mar 2026
 You 75 : 60 Opponent · Victory
 
 Game

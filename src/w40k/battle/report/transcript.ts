@@ -154,8 +154,9 @@ function secondaries(battle: BattleRecord): string[] {
   ]
 }
 
-/** Only a tracked battle knows its rounds. */
-const isEntered = ({ roundsPlayed }: BattleRecord): boolean => roundsPlayed === undefined
+/** A tracked battle knows its rounds, and one from long ago not even its day. */
+const isEntered = ({ startedOn, roundsPlayed }: BattleRecord): boolean =>
+  startedOn !== undefined && roundsPlayed === undefined
 
 const enteredText = (): string => tr('Entered by hand, so there is no move-by-move log.')
 

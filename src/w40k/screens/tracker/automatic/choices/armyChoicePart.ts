@@ -41,8 +41,9 @@ export const armyChoicePart: FlowPart = {
   moved(flow, now, before) {
     const next = steppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
     const { sheet } = next
-    const isGone = sheet?.kind === 'armyChoice' && !offeredChoice(now.engine.offeredChoices, sheet)
-    return isGone ? { ...next, sheet: null } : next
+    if (sheet?.kind !== 'armyChoice') return next
+    const offered = offeredChoice(now.engine.offeredChoices, sheet)
+    return offered && !offered.isElsewhere ? next : { ...next, sheet: null }
   },
   due(flow, now) {
     const due = dueChoice(flow, now)
