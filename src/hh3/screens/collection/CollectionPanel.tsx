@@ -1,4 +1,4 @@
-import { StyleSheet } from 'react-native'
+import { CollectionHint } from '@/collection/CollectionHint'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { HH3 } from '@/collection/records'
@@ -10,7 +10,6 @@ import { Text } from '@/ui/Text'
 /** Leads from the forces to the player's models. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
-  const loaded = useCollection((state) => state.loaded)
   const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))
   return (
     <Panel
@@ -26,14 +25,11 @@ export function CollectionPanel() {
       }
       {...wayTo('/hh3/collection')}
     >
-      {/* Keeps its place until it's known which text is true. */}
-      <Text variant="bodySm" tone="secondary" style={!loaded && styles.waiting}>
+      <CollectionHint>
         {models
           ? tr('Your forces show which units you own and what is still to buy.')
           : tr('Record the models you own, and your forces will show what you can field.')}
-      </Text>
+      </CollectionHint>
     </Panel>
   )
 }
-
-const styles = StyleSheet.create({ waiting: { opacity: 0 } })

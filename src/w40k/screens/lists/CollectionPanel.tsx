@@ -1,4 +1,4 @@
-import { StyleSheet } from 'react-native'
+import { CollectionHint } from '@/collection/CollectionHint'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
@@ -10,7 +10,6 @@ import { ownedText } from '../home/tiles'
 /** Leads to the collection of the player's own models. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
-  const loaded = useCollection((state) => state.loaded)
   const summary = useCollection(({ collection }) => collectionSummary(collection))
   const owned = summary.models > 0
   return (
@@ -26,14 +25,11 @@ export function CollectionPanel() {
       }
       {...wayTo('/collection')}
     >
-      {/* Keeps its place until it's known which text is true. */}
-      <Text variant="bodySm" tone="secondary" style={!loaded && styles.waiting}>
+      <CollectionHint>
         {owned
           ? tr('Your lists show which units you own and what is still to buy.')
           : tr('Record the models you own, and your lists will show what you can field.')}
-      </Text>
+      </CollectionHint>
     </Panel>
   )
 }
-
-const styles = StyleSheet.create({ waiting: { opacity: 0 } })

@@ -100,6 +100,7 @@ const Sections = memo(function Sections({ steps, step }: SectionsProps) {
   const drawn = useDeferredValue(step)
   // A browser draws the next step in a pause, and shows it with the tap. Else the way answers, and the sections follow.
   const next = isWebApp && drawn ? steps[steps.indexOf(drawn) + 1] : undefined
+  // Between quick taps, what was shown stays.
   const [shown, setShown] = useState(step)
   if (step !== shown && (step === drawn || (step && step === next))) setShown(step)
   if (!drawn) return steps.map((each, at) => <DividedStep key={each.key} n={at + 1} step={each} />)

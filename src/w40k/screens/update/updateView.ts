@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { currentLanguage, ordinalLabel, tr, trk, trn } from '@/i18n/tr'
+import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import {
   type CopiesRange,
@@ -121,8 +121,8 @@ export function unitUpdateLines(factionId: string, unitId: string, update = LATE
   const price = unitPriceChange(factionId, unitId)
   return [
     ...unitChanges(factionId, unitId, update).map(({ change }) => {
-      const words = { name: tg(change.name), text: tg(change.text) }
-      return change.kind === 'faq' ? tr('{name} (FAQ): {text}', words) : tr('{name}: {text}', words)
+      const [name, text] = [tg(change.name), tg(change.text)]
+      return change.kind === 'faq' ? tr('{name} (FAQ): {text}', { name, text }) : paired(name, text)
     }),
     ...(price ? priceLines(price.was, price.now) : []),
   ]
