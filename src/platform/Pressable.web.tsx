@@ -14,7 +14,7 @@ import {
   removeNode,
 } from 'react-native-web/dist/modules/useResponderEvents/ResponderSystem'
 import type { Style } from './browser/element'
-import { markReach } from './browser/layers'
+import { markReach, REACH } from './browser/layers'
 import { viewElement } from './browser/View'
 import { forgetTap, hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
 
@@ -45,7 +45,7 @@ export function Pressable(props: Props) {
       onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (
         <>
-          <div ref={markReach} style={reachOf(hitSlop)} />
+          <div ref={markReach} {...{ [REACH]: '' }} style={reachOf(hitSlop)} />
           {content}
         </>
       ) : (

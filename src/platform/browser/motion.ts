@@ -1,4 +1,5 @@
 import { useId, useInsertionEffect, useLayoutEffect, useRef } from 'react'
+import { markWithin } from './layers'
 
 const MOTIONS = {
   fade: [{ opacity: 0 }, { opacity: 1 }],
@@ -31,6 +32,7 @@ export function useMotion({ visible, motion, duration, onStill }: Moving) {
       if (element?.style.display !== 'none') return
       element.style.display = 'flex'
       element.style.visibility = 'hidden'
+      markWithin(element)
     })
   }, [id])
 

@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
@@ -21,16 +21,10 @@ interface EditorShareDialogsProps {
 export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsProps) {
   const [reference, setReference] = useState(false)
   const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()
-  const choosing = useSyncExternalStore(sharing.listen, () => {
-    const { item, isOpen } = sharing.get()
-    return item === 'share' && isOpen === true
-  })
-  usePageEffect(() => (choosing ? whenIdle(() => preparePicture(roster)) : undefined), [choosing, roster])
   const rows: ExtraRows = ({ schedule, close }) => (
     <>
-      <ShareRow
-        label={tr('Pretty sheet')}
-        hint={tr('The list as a themed, faction-bannered image, straight to the share sheet')}
+      <PictureRow
+        roster={roster}
         onPress={() => {
           // Drawing takes a moment, and begins while the sheet still fades.
           setDrawing({ pageFree: new Promise(schedule) })
@@ -57,5 +51,16 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
       <ReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
       {drawing && <PrettyImageCapture roster={roster} {...drawing} onEnd={() => setDrawing(undefined)} />}
     </>
+  )
+}
+
+function PictureRow({ roster, onPress }: { roster: Roster; onPress: () => void }) {
+  usePageEffect(() => whenIdle(() => preparePicture(roster)), [roster])
+  return (
+    <ShareRow
+      label={tr('Pretty sheet')}
+      hint={tr('The list as a themed, faction-bannered image, straight to the share sheet')}
+      onPress={onPress}
+    />
   )
 }

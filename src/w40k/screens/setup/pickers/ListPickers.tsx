@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useMemo, useRef } from 'react'
+import { useWindowDimensions } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { keepPlace } from '@/platform/keyboardFocus'
@@ -14,6 +15,7 @@ import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useInView } from '@/ui/useInView'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { onRosterEvent } from '@/w40k/lists/events'
@@ -35,6 +37,25 @@ interface ListRowsProps {
   onPick: (roster: Roster) => void
 }
 
+interface Group {
+  id: string
+  label: string
+  rosters: Roster[]
+}
+
+/** A row has two lines. */
+const ROW_HEIGHT = 60
+
+function firstOf(groups: readonly Group[], count: number): Group[] {
+  const first: Group[] = []
+  for (const group of groups) {
+    if (count <= 0) break
+    first.push({ ...group, rosters: group.rosters.slice(0, count) })
+    count -= group.rosters.length
+  }
+  return first
+}
+
 /** By folder and by faction, as on the page of the lists. */
 function ListRows({ lists, onPick }: ListRowsProps) {
   const [sort] = useRosterSort()
@@ -50,8 +71,10 @@ function ListRows({ lists, onPick }: ListRowsProps) {
       })),
     ]
   }, [lists, sort, activeFaction])
+  const complete = useInView()
+  const filling = Math.ceil(useWindowDimensions().height / ROW_HEIGHT)
   if (!lists.length) return <Text tone="muted">{tr('No lists yet. Forge a list first.')}</Text>
-  return groups.map(({ id, label, rosters }) => (
+  return (complete ? groups : firstOf(groups, filling)).map(({ id, label, rosters }) => (
     <Labelled key={id} label={label}>
       {rosters.map((roster) => (
         <PickerRow
