@@ -1,4 +1,4 @@
-import { Activity, memo, useDeferredValue, useRef, useState } from 'react'
+import { Activity, memo, useCallback, useDeferredValue, useRef, useState } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
@@ -39,6 +39,7 @@ export function BattleSetupScreen() {
           <RoomProvider>
             <SideColours>
               <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
+              <SettledDisposition />
               <RoomSheets />
             </SideColours>
           </RoomProvider>
@@ -53,7 +54,6 @@ function Steps({ onStep }: { onStep: () => void }) {
     steps: stepsFor(playedGameType(setup), playIn(setup).missionCards),
     round: setup.battle?.round,
   }))
-  useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
   // What a player can do once their teammate tracks the battle stands at the head of the page.
@@ -67,10 +67,13 @@ function Steps({ onStep }: { onStep: () => void }) {
     if (aside) setCurrent((now) => (now === 'all' ? now : aside))
   }, [aside])
   const step = current === 'all' ? undefined : stepIn(steps, current)
-  const select = (key: StepKey | 'all') => {
-    setCurrent(key)
-    onStep()
-  }
+  const select = useCallback(
+    (key: StepKey | 'all') => {
+      setCurrent(key)
+      onStep()
+    },
+    [onStep],
+  )
   return (
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />
@@ -88,6 +91,11 @@ function Steps({ onStep }: { onStep: () => void }) {
       )}
     </>
   )
+}
+
+function SettledDisposition() {
+  useSettledDisposition(useSetup(({ list }) => list?.id ?? ''))
+  return null
 }
 
 interface SectionsProps {

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { View } from 'react-native'
 import { Spacing } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
@@ -6,7 +7,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SettingClash } from './SettingClash'
 
 /** Where the other phone shows another table. On every step, so that it is settled before anybody deploys. */
-export function TableNotes() {
+export const TableNotes = memo(function TableNotes() {
   const change = useChangeSetup()
   const notes = tableNotes(useSetup((setup) => setup))
   if (!notes.length) return null
@@ -29,6 +30,6 @@ export function TableNotes() {
       )}
     </View>
   )
-}
+})
 
 const STACK = { gap: Spacing.two }

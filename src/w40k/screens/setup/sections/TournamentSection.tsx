@@ -1,10 +1,11 @@
+import { memo } from 'react'
 import { tr } from '@/i18n/tr'
 import { TournamentChoice } from '../../tournaments/TournamentChoice'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { EventSection } from './EventSection'
 
 /** An organized event comes before the player's own tournament. */
-export function TournamentSection() {
+export const TournamentSection = memo(function TournamentSection() {
   const change = useChangeSetup()
   const { tournament, eventId } = useSetup(({ choices }) => choices)
   if (eventId) return <EventSection />
@@ -15,4 +16,4 @@ export function TournamentSection() {
       onChange={(next) => change({ tournament: next })}
     />
   )
-}
+})
