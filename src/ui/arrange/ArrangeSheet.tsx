@@ -8,6 +8,7 @@ import type { IconName } from '../Icon'
 import { Segments } from '../Segments'
 import { SheetHeader } from '../SheetHeader'
 import { SwitchRow, type SwitchRowProps } from '../SwitchRow'
+import { useInView } from '../useInView'
 import { ArrangeList } from './ArrangeList'
 import {
   type Arrangement,
@@ -21,6 +22,9 @@ import { useLayoutLock } from './arrangementPrefs'
 import { HeldRow } from './HeldRow'
 
 type Side = 'mine' | 'theirs'
+
+/** So many fill the list. */
+const FIRST_ROWS = 9
 
 export interface ArrangeRow {
   key: string
@@ -57,6 +61,7 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
   const { turns, switches = [] } = props
   const [layoutLocked, setLayoutLocked] = useLayoutLock()
   const [dragging, setDragging] = useState(false)
+  const complete = useInView()
   const listed = arrangement.order.filter((key) => rows[key])
 
   return (
@@ -79,7 +84,7 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
           gap={Spacing.one}
           onDragging={setDragging}
           onMove={(key, slot) => onChange(moveBeforeKey(arrangement, key, keyAtSlot(listed, key, slot)))}
-          items={listed.map((key) => ({
+          items={listed.slice(0, complete ? undefined : FIRST_ROWS).map((key) => ({
             key,
             node: (hold) => {
               const row = rows[key]
