@@ -14,7 +14,7 @@ import {
   removeNode,
 } from 'react-native-web/dist/modules/useResponderEvents/ResponderSystem'
 import type { Style } from './browser/element'
-import { markReach, REACH } from './browser/layers'
+import { REACHES } from './browser/layers'
 import { viewElement } from './browser/View'
 import { forgetTap, hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
 
@@ -45,7 +45,7 @@ export function Pressable(props: Props) {
       onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (
         <>
-          <div ref={markReach} {...{ [REACH]: '' }} style={reachOf(hitSlop)} />
+          <div {...REACHES} style={reachOf(hitSlop)} />
           {content}
         </>
       ) : (

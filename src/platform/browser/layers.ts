@@ -20,19 +20,20 @@ export function markHolder(element: Element | null | undefined): void {
   if (holder?.hasAttribute(HOLDER) === false) holder.setAttribute(HOLDER, '')
 }
 
-/** Names what reaches out of a button. */
-export const REACH = 'data-reach'
-
 /** So far up a button's reach meets its neighbours: those in its row, and the next row or card. */
 const REACH_LEVELS = 5
 
-/** For what reaches out of a button: it stays under whatever comes after that. */
-export function markReach(reach: Element | null): void {
+function markReach(reach: Element | null): void {
   for (let element = reach, level = 0; element && level < REACH_LEVELS; level++) {
     markHolder(element)
     element = element.parentElement
   }
 }
+
+const REACH = 'data-reach'
+
+/** What an element needs that reaches out of a button: it stays under whatever comes after that. */
+export const REACHES = { ref: markReach, [REACH]: '' }
 
 /** For what is built ahead: React tells the refs in it only once it opens, and the browser would lay it out again. */
 export function markWithin(element: Element): void {
