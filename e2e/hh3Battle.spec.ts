@@ -143,6 +143,24 @@ test('a reminder that was unfolded is so when it falls due again', async () => {
   await unfolded.waitFor()
 })
 
+test('a check that was held can be held again once that is undone', async () => {
+  const { page, open } = await heresyDevice(product, [wolves, machines])
+  await open('/hh3/battle/setup')
+  await muster(page)
+  await press(page, /^Grey Pack 2/)
+  await press(page, /^Pinned/)
+  await press(page, 'Done')
+  for (let step = 0; step < 11; step++) await press(page, 'Next Sub-Phase')
+  const line = page.getByText('Grey Pack 2 stays Pinned.')
+  for (const _ of ['held', 'held again']) {
+    await press(page, 'Held')
+    await line.waitFor()
+    await expect.poll(() => button(page, 'Held').isDisabled()).toBe(true)
+    await press(page, 'Undo the last action')
+    await line.waitFor({ state: 'detached' })
+  }
+})
+
 test('two phones play four battle turns, though one loses the network and is started anew', async () => {
   const one = await heresyDevice(product, [wolves, machines])
   const two = await heresyDevice(product, [testForce({ id: 'c', name: 'Third' })])

@@ -39,8 +39,8 @@ import { battleUnits, extraReactionPoints } from './units'
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
 export const logged =
-  (said: Phrase): Change =>
-  (session) => ({ ...session, log: [...session.log, hh3LogLine(said)] })
+  (said: Phrase, at?: string): Change =>
+  (session) => ({ ...session, log: [...session.log, hh3LogLine(said, at)] })
 
 const setSide = <T>(both: BothSides<T>, side: HH3Side, value: T): BothSides<T> =>
   side === 0 ? [value, both[1]] : [both[0], value]

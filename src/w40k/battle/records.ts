@@ -71,6 +71,8 @@ export interface SecondaryEvent {
   choice?: string
   /** What the other phone has answered last, so that its old answer doesn't undo a correction. */
   answered?: string
+  /** When that was, by their clock. Earlier versions don't tell it. */
+  answeredAt?: string
 }
 
 export interface ArmyChoicePick extends Moment {

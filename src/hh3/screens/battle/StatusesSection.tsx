@@ -47,11 +47,9 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
   const condition = conditionOf(view.session, row.key)
   const check = removalCheckFor(row.unit, status, condition)
   const vars = { label: nameOf(row), st: statusName(status) }
-  const [isHeld, setHeld] = useState(false)
-  const hold = () => {
-    setHeld(true)
-    tell(trk('{label} stays {st}.'), vars)
-  }
+  const [heldAt, setHeldAt] = useState<string>()
+  // Undone, the line is gone from the log.
+  const isHeld = view.session.log.some(({ at }) => at === heldAt)
   return (
     <Frame accent={accent}>
       <Text>{`${titleOf(row)} · ${statusName(status)}`}</Text>
@@ -76,7 +74,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
           title={trc('check', 'Held')}
           style={rowStyles.half}
           disabled={isHeld}
-          onPress={hold}
+          onPress={() => setHeldAt(tell(trk('{label} stays {st}.'), vars))}
         />
       </View>
     </Frame>

@@ -6,8 +6,12 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 
 type Vars = Record<string, PhraseValue>
 
-/** Writes a line into the battle's log, with a text marked by `trk`. */
-export const tell = (text: string, vars: Vars): void => hh3Battle.change(logged({ key: text, vars }))
+/** Writes a line into the battle's log, with a text marked by `trk`. Gives its time, by which the log has it. */
+export function tell(text: string, vars: Vars): string {
+  const at = new Date().toISOString()
+  hh3Battle.change(logged({ key: text, vars }, at))
+  return at
+}
 
 /** Changes a unit and tells of it: one step to take back. */
 export function mark(row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void {

@@ -22,7 +22,7 @@ import { isActive } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
-import type { LiveState } from './messages'
+import type { Answer, LiveState } from './messages'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -139,13 +139,18 @@ function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): Sessio
 
 // ---- What each chose for the other's cards ----
 
+/** Whether the card's player has had this answer already. Without its time, the same one given anew looks so too. */
+const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: Answer): boolean =>
+  answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
+
 /** Their answers go to the cards that this player holds. Only a new one replaces what was corrected here. */
 function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
-  const answers = new Map(peerChoices.map(({ name, choice }) => [name, choice]))
+  const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
   const secondaryEvents = session.secondaryEvents.map((card) => {
-    const answered = answers.get(card.name)
-    if (card.side !== 'me' || !isActive(card) || card.answered === answered) return card
-    return withFields(card, { answered, choice: answered ?? card.choice })
+    const answer = answers.get(card.name)
+    if (card.side !== 'me' || !isActive(card) || hasHad(card, answer)) return card
+    const { choice: answered, at: answeredAt } = answer ?? {}
+    return withFields(card, { answered, answeredAt, choice: answered ?? card.choice })
   })
   return { secondaryEvents: kept(session.secondaryEvents, secondaryEvents) }
 }
@@ -163,9 +168,11 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
   const still = new Set(now.map(({ id }) => id))
   const gone = held(before).filter(({ id }) => !still.has(id))
   const left = peerChoices.filter(
-    ({ name, choice }) =>
-      !gone.some((event) => event.name === name) &&
-      !now.some((event) => event.name === name && event.answered === choice && event.choice !== choice),
+    (answer) =>
+      !gone.some(({ name }) => name === answer.name) &&
+      !now.some(
+        (event) => event.name === answer.name && event.choice !== answer.choice && hasHad(event, answer),
+      ),
   )
   return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
 }

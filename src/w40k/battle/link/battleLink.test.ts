@@ -674,6 +674,28 @@ test.each(['while this phone tracks by hand', 'and this phone, offline, asks by 
   },
 )
 
+test.each([
+  ['before the correction has arrived', 0],
+  ['right after it, with a message lost', 1],
+])('the same answer given anew counts, %s', async (_, after) => {
+  const { channels, ana, bo } = await table()
+  ana.now.endTurn()
+  await wait()
+  const [card = ''] = bo.session.secondaries ?? []
+  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+  await wait()
+  bo.now.setSecondaryChoice(card, 'obj-2', 'me')
+  await wait(0)
+  // That the first answer is gone is never heard.
+  channels.weather = () => []
+  await wait(after)
+  channels.weather = SOUND
+  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+  await wait()
+  expect(bo.session.secondaryEvents.find(({ name }) => name === card)?.choice).toBe('obj-1')
+  expectAgreement(ana, bo)
+})
+
 test('what a teammate uses from another phone is paid once, by the pair', async () => {
   const { channels, ana, bo } = await table()
   ana.store.updateSession({ doubles: true, myRoomTeam: 'host' })

@@ -19,6 +19,14 @@ import type {
 export const SEATS = ['host', 'away'] as const
 export type Seat = (typeof SEATS)[number]
 
+/** What the sender chose for a card of the receiver. */
+export interface Answer {
+  name: string
+  choice: string
+  /** When it was given: the same choice can be made anew. Earlier versions don't tell it. */
+  at?: string
+}
+
 /** The sender's whole side, and where its battle stands. */
 export interface LiveState extends BattlePosition {
   me: SideScore
@@ -28,8 +36,7 @@ export interface LiveState extends BattlePosition {
   secondaryEvents: SecondaryEvent[]
   secondaries?: string[]
   mode?: SecondaryMode
-  /** What the sender chose for cards of the receiver. */
-  peerChoices?: { name: string; choice: string }[]
+  peerChoices?: Answer[]
   /** What the rules of the sender's armies let them choose. */
   armyChoices?: ArmyChoicePick[]
   /** That phone asks for nothing. */

@@ -20,7 +20,15 @@ import { cleanLosses } from '../rules/modelLosses'
 import { LAST_ROUND } from '../rules/positions'
 import { statedSide } from '../rules/sides'
 import { isCardRow, isLedgerRow, isPickRow, readRounds } from '../store/readers'
-import { type Ending, type LiveSetup, type LiveState, SEATS, type Seat, type TeamAction } from './messages'
+import {
+  type Answer,
+  type Ending,
+  type LiveSetup,
+  type LiveState,
+  SEATS,
+  type Seat,
+  type TeamAction,
+} from './messages'
 
 /** The one door for messages of other phones: a record that can be trusted, or nothing. */
 
@@ -73,10 +81,12 @@ function readCards(value: unknown, notes: string[]): SecondaryEvent[] {
   return entriesOf(value).filter(isCardRow) as SecondaryEvent[]
 }
 
-const readPeerChoices = (value: unknown): NonNullable<LiveState['peerChoices']> =>
+const readPeerChoices = (value: unknown): Answer[] =>
   entriesOf(value).flatMap((entry) => {
-    const { name, choice } = asRecord(entry) ?? {}
-    return typeof name === 'string' && name && typeof choice === 'string' ? [{ name, choice }] : []
+    const { name, choice, at } = asRecord(entry) ?? {}
+    return typeof name === 'string' && name && typeof choice === 'string'
+      ? [everyField<Answer>({ name, choice, at: asText(at) })]
+      : []
   })
 
 const readPicks = (value: unknown): ArmyChoicePick[] =>

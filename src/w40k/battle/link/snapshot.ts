@@ -46,7 +46,7 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     secondaries: session.secondaries ?? [],
     mode: secondaryModeFor(session, 'me'),
     peerChoices: session.peerChoices?.length
-      ? session.peerChoices.map(({ name, choice }) => ({ name, choice }))
+      ? session.peerChoices.map(({ name, choice, at }) => ({ name, choice, at }))
       : undefined,
     armyChoices: (session.armyChoices ?? []).filter(isMine),
     tracking: session.tracking,
