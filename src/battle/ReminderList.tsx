@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -128,7 +128,9 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
       {isOpen &&
         options.map((option) => (
           <Text key={option.name} variant="bodySm" tone="secondary">
-            <Text variant="bodySm" color={accent}>{`${option.name}: `}</Text>
+            <Text variant="bodySm" color={accent}>
+              {paired(option.name, '')}
+            </Text>
             {option.line}
           </Text>
         ))}
@@ -137,7 +139,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
 }, sameReminder)
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
-  const spoken = `${label}: ${name}`
+  const spoken = paired(label, name)
   // The second tap of a double tap would take back what the first one did.
   const press = singleTap(onPress)
   if (framed) {

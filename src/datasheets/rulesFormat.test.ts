@@ -19,6 +19,7 @@ test.each<[string, unknown, string[]]>([
   ['blanks', ' \n\t\n ', []],
   ['line ends of any kind', 'One \r\n\r\n  two\rthree', ['One', 'two', 'three']],
   ['a rule name', 'Martial Mastery: Sustained Hits 1', ['**Martial Mastery:** _Sustained Hits 1_']],
+  ['one before a French colon', 'Martial Mastery\u00a0: it hits', ['**Martial Mastery\u00a0:** it hits']],
   [
     'unit keywords, whole and longest first',
     'Skilled Crews: Vehicle weapons of Chaos Space Marines, not vehicles, have [ASSAULT]',

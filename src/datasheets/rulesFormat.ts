@@ -105,7 +105,7 @@ const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] 
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
 const RULE_NAME = new RegExp(
-  String.raw`(^|[.!?]\s+|:\s+)(${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?:)(?=\s)`,
+  String.raw`(^|[.!?]\s+|:\s+)(${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?\u00a0?:)(?=\s)`,
   'g',
 )
 

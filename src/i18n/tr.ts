@@ -80,7 +80,7 @@ export function tr(text: string, values?: TextValues): string {
 }
 
 /** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
-export const paired = (name: string, text: string): string => tr('{name}: {text}', { name, text })
+export const paired = (name: TextValue, text: TextValue): string => tr('{name}: {text}', { name, text })
 
 export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)

@@ -13,7 +13,7 @@ test('texts are written as text, markup as markup', () => {
 
 test('French sets its colon apart', () => {
   expect(labelled('WHEN', 'Now')).toBe('WHEN: Now')
-  installCatalog('fr', new Map())
+  installCatalog('fr', new Map([['{name}: {text}', '{name}\u00a0: {text}']]))
   expect(labelled('QUAND', 'Now')).toBe('QUAND\u00a0: Now')
   installCatalog('en', new Map())
 })

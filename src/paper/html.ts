@@ -1,6 +1,6 @@
 import { escaped } from '@/basics/markup'
 import { tg } from '@/i18n/content'
-import { currentLanguage } from '@/i18n/tr'
+import { paired } from '@/i18n/tr'
 
 /** Markup of a printed document. Only `html` makes it, so that every text in it has been escaped. */
 export class Html {
@@ -33,6 +33,5 @@ export const para = (text: string | undefined): Html[] =>
     .filter(Boolean)
     .map((line) => html`<p>${line}</p>`)
 
-/** "WHEN: …", with the space that French puts before a colon. */
-export const labelled = (label: string, text: string): string =>
-  `${label}${currentLanguage() === 'fr' ? '\u00a0' : ''}: ${tg(text)}`
+/** "WHEN: …" */
+export const labelled = (label: string, text: string): string => paired(label, tg(text))

@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { canPrint, printDocument } from '@/platform/printing'
 import { embeddedFontCss } from './fontCss'
 import { type HtmlContent, html, ownMarkup } from './html'
@@ -47,5 +47,5 @@ export async function printReference(
   checkPrinting()
   const fontCss = choices.themed ? await embeddedFontCss() : undefined
   const document = build({ ...choices, fontCss, dateLabel: musteredLabel() })
-  await printDocument(document, `${name}: ${tr('Battle reference')}`)
+  await printDocument(document, paired(name, tr('Battle reference')))
 }

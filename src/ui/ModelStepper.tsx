@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { NUMERIC } from './Field'
@@ -30,7 +30,7 @@ export function ModelStepper(props: ModelStepperProps) {
   useThemeRepaint()
   if (!use(StepperLock)) return <OpenStepper {...props} accessibilityLabel={accessibilityLabel} />
   return (
-    <View accessible accessibilityLabel={`${accessibilityLabel}: ${value}`} style={styles.locked}>
+    <View accessible accessibilityLabel={paired(accessibilityLabel, value)} style={styles.locked}>
       <Text variant="stat">{value}</Text>
     </View>
   )

@@ -9,7 +9,7 @@ import type { CommunityResult } from '@/community/service/answers'
 import { answerFriend, listFriends, removeFriend, requestFriend } from '@/community/service/friends'
 import { getMyProfileExtras } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -90,7 +90,7 @@ function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: stri
       size="sm"
       variant={solid ? 'solid' : 'ghost'}
       title={title}
-      accessibilityLabel={`${title}: ${name}`}
+      accessibilityLabel={paired(title, name)}
       disabled={isBusy(id)}
       onPress={onPress}
     />

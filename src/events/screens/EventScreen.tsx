@@ -9,7 +9,7 @@ import { eventJoinUrl } from '@/events/codes'
 import { isRunning } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { isWebApp } from '@/platform/webApp'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -136,7 +136,7 @@ function Head() {
   const { event, players, pairings, runners, runs, problem } = useEvent()
   const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
-  const share = () => void shareMessage(`${tg(name)}: ${link}`).catch(() => {})
+  const share = () => void shareMessage(paired(tg(name), link)).catch(() => {})
   const names = runners.map((runner) => playerLabel(runner, tr('an organizer'))).join(', ')
   return (
     <View style={styles.head}>

@@ -9,7 +9,7 @@ import { eventJoinUrl, genEventCode, PRIVATE_CODE_LENGTH } from '@/events/codes'
 import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { createEvent } from '@/events/service/running'
-import { tr, trc, trk } from '@/i18n/tr'
+import { paired, tr, trc, trk } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -76,7 +76,7 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
         fullWidth
         variant="outline"
         title={tr('Share Event')}
-        onPress={() => void shareMessage(`${name}: ${eventJoinUrl(code)}`).catch(() => {})}
+        onPress={() => void shareMessage(paired(name, eventJoinUrl(code))).catch(() => {})}
       />
     </FormPanel>
   )

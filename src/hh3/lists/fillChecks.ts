@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
@@ -36,7 +36,7 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
   }
-  const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => `${name}: ${text}`)
+  const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => paired(name, text))
   return [...issues, ...locked, ...barred]
 }
 
@@ -103,7 +103,7 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
   const { armyRequires } = unit
   const missed = armyRequires && !armyHasUnit(data, force, detachment, armyRequires)
   return [
-    ...own.map((issue) => `${name}: ${issue}`),
+    ...own.map((issue) => paired(name, issue)),
     ...alone,
     ...(missed ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []),
   ]

@@ -1,5 +1,5 @@
 import { rememberPair } from '@/basics/remember'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance } from './credits'
 import { detachmentDraw, noLongerUnlocked } from './detachments'
@@ -379,7 +379,7 @@ export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): Plac
     const { key: detKey } = detachment
     const { slotKey } = fill
     return unarmedIssues(unit, fill.config, context).map((issue) => ({
-      issue: `${unit.name}: ${issue}`,
+      issue: paired(unit.name, issue),
       detKey,
       slotKey,
     }))

@@ -1,5 +1,5 @@
 import { remember, rememberPair } from '@/basics/remember'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../data/records'
 import { alliedLegionAllowed, detachmentDraw } from './detachments'
 import { detachmentOf, fillOf, setFillConfig, setFillNotes, unitOfFill, withDetachment } from './force'
@@ -55,7 +55,7 @@ export function provenanceRefusal(
   { name, subFactionGate }: HH3Unit,
 ): Refusal {
   if (!subFactionGate || detSubFaction(data, force, detachment).subFaction === subFactionGate) return
-  return () => `${name}: ${tr('{subFactionGate} armies only', { subFactionGate })}`
+  return () => paired(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 
 /** The rules of one slot, as a question to ask of any unit. What is the same for all units is worked out once. */

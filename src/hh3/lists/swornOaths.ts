@@ -1,4 +1,4 @@
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import type { HH3Data, HH3OathSystem } from '../data/records'
 import {
   choiceOf,
@@ -127,7 +127,7 @@ export function oathIssues(data: HH3Data, force: HH3Roster): string[] {
     }
     const system = oathSystemForLegion(data, detachment.legion)
     return system
-      ? swornSetIssues(system, detachment, system.alliedMax ?? 1, `${name}: `)
+      ? swornSetIssues(system, detachment, system.alliedMax ?? 1, paired(name, ''))
       : [tr("{name}: this contingent's list has no Oaths of Moment to swear", { name })]
   })
   return [...ofForce, ...ofDetachments]

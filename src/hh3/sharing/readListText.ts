@@ -1,5 +1,5 @@
 import { messageOf } from '@/backend/errors'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
 import { addDetachment, swapWarlordDef } from '../lists/detachments'
@@ -396,7 +396,7 @@ class ListReading {
   private noSlot(detachment: HH3Detachment, found: FoundUnit): string {
     const { name, roles } = found.unit
     const near = this.freeSlots(detachment).find((slot) => fitsSlot(found.unit, slot))
-    if (near) return `${name}: ${this.refusal(detachment, near, found)}`
+    if (near) return paired(name, this.refusal(detachment, near, found))
     const v = detachmentDef(this.data, detachment.defId)?.name ?? detachment.key
     return tr('{name}: no open {v} slot takes a {join} choice', { name, v, join: roles.join('/') })
   }

@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
 import { type KTChoices, picksOf, ruleNamed, unpickedOptions } from '../data/rules'
@@ -45,7 +45,7 @@ const withOptions = (rule: KTRule, choices: KTChoices | undefined): KTEffectSour
   const picked = picksOf(choices, rule.name)
   return rule.options
     .filter(({ name }) => picked.includes(name))
-    .flatMap((option) => own(`${rule.name}: ${option.name}`, option.fx))
+    .flatMap((option) => own(paired(rule.name, option.name), option.fx))
 }
 
 export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOperative): boolean {

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { paired } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Pill } from '@/ui/Pill'
@@ -45,7 +46,9 @@ export function RulePicks({ rule, picked, count = 1, onChange }: RulePicksProps)
         .filter((option) => picked.includes(option.name))
         .map((option) => (
           <Text key={option.name} variant="bodySm" tone="secondary">
-            <Text variant="bodySm" color={accent}>{`${option.name}: `}</Text>
+            <Text variant="bodySm" color={accent}>
+              {paired(option.name, '')}
+            </Text>
             {option.line}
           </Text>
         ))}

@@ -1,3 +1,4 @@
+import { paired } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
 import { ruleNamed } from '../data/rules'
@@ -42,7 +43,7 @@ export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefin
   return all
     .flatMap(({ name, fx = [], options = [] }) => [
       { source: name, fx },
-      ...options.map((option) => ({ source: `${name}: ${option.name}`, fx: option.fx ?? [] })),
+      ...options.map((option) => ({ source: paired(name, option.name), fx: option.fx ?? [] })),
     ])
     .flatMap(({ source, fx }) => fx.map((effect, at) => ({ key: `${source}#${at}`, source, fx: effect })))
     .filter(({ fx }) => isOfKind(fx, kind) && (!op || fxFitsOperative(fx, op)))

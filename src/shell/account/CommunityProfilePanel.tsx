@@ -5,7 +5,7 @@ import type { HomeBase, ShareGames } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { FactionList, Factions } from '@/theme/factionThemes'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -153,7 +153,7 @@ function BannerArt({ factionId, onChoose }: BannerArtProps) {
     <Labelled tone="muted" label={tr('BANNER ART')}>
       <FieldButton
         label={chosen ? tg(chosen.name) : tr('None')}
-        accessibilityLabel={`${tr('BANNER ART')}: ${chosen ? tg(chosen.name) : tr('None')}`}
+        accessibilityLabel={paired(tr('BANNER ART'), chosen ? tg(chosen.name) : tr('None'))}
         open={open}
         onPress={() => setOpen(!open)}
       />
@@ -195,7 +195,7 @@ function HomeBases({ homes, onRemove }: HomeBasesProps) {
     <Labelled tone="muted" label={tr('HOME BASES')}>
       <FieldButton
         label={label}
-        accessibilityLabel={`${tr('HOME BASES')}: ${label}`}
+        accessibilityLabel={paired(tr('HOME BASES'), label)}
         open={open}
         onPress={names ? () => setOpen(!open) : undefined}
       />
@@ -224,7 +224,7 @@ function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
         size="sm"
         variant="ghost"
         title={tr('Remove')}
-        accessibilityLabel={`${tr('Remove')}: ${name}`}
+        accessibilityLabel={paired(tr('Remove'), name)}
         onPress={onRemove}
       />
     </View>

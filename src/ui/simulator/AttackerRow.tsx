@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { MAX_ATTACKERS } from '@/basics/attackerSlots'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -32,7 +32,7 @@ interface AttackerRowProps {
 export function AttackerRow(props: AttackerRowProps) {
   const { number, label, accent, selected, muted = false, figure, share, onPress, children } = props
   useThemeRepaint()
-  const name = number === undefined ? label : `${tr('Attacker {n}', { n: number })}: ${label}`
+  const name = number === undefined ? label : paired(tr('Attacker {n}', { n: number }), label)
   return (
     <View
       style={[

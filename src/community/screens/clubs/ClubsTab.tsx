@@ -14,7 +14,7 @@ import { searchVenues } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
 import { getEventById } from '@/events/service/reads'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, themedSheet } from '@/theme/tokens'
@@ -115,7 +115,7 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
             <AccentButton
               size="sm"
               title={tr('Join')}
-              accessibilityLabel={`${tr('Join')}: ${club.name}`}
+              accessibilityLabel={paired(tr('Join'), club.name)}
               disabled={isBusy('answer')}
               onPress={() => answer(invite, true)}
             />
@@ -123,7 +123,7 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
               size="sm"
               variant="ghost"
               title={tr('Decline')}
-              accessibilityLabel={`${tr('Decline')}: ${club.name}`}
+              accessibilityLabel={paired(tr('Decline'), club.name)}
               disabled={isBusy('answer')}
               onPress={() => answer(invite, false)}
             />

@@ -7,7 +7,7 @@ import { invitablePlayers, inviteHolds } from '@/community/permissions'
 import { listFriends } from '@/community/service/friends'
 import { type InviteTarget, inviteToClub, takeBackClubInvite } from '@/community/service/members'
 import { useAnswer } from '@/community/useAnswer'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
@@ -88,7 +88,7 @@ export function InvitePanel() {
                     size="sm"
                     variant="ghost"
                     title={tr('Take Back')}
-                    accessibilityLabel={`${tr('Take Back')}: ${name}`}
+                    accessibilityLabel={paired(tr('Take Back'), name)}
                     disabled={page.busy}
                     onPress={() => void takeBack(player.userId)}
                   />

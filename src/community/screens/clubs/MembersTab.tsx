@@ -11,7 +11,7 @@ import {
 } from '@/community/permissions'
 import type { ClubMember } from '@/community/records'
 import { answerClubMember, leaveClub, setClubRole } from '@/community/service/members'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -67,7 +67,7 @@ function Waiting() {
             size="sm"
             variant={accept ? 'solid' : 'ghost'}
             title={title}
-            accessibilityLabel={`${title}: ${name}`}
+            accessibilityLabel={paired(title, name)}
             disabled={page.busy}
             onPress={() => answer(player, accept)}
           />
@@ -105,7 +105,7 @@ export const MemberRow = memo(function MemberRow({ member }: { member: ClubMembe
           size="sm"
           variant="outline"
           title={tr('Manage')}
-          accessibilityLabel={`${tr('Manage')}: ${name}`}
+          accessibilityLabel={paired(tr('Manage'), name)}
           disabled={page.busy}
           onPress={() => manage(view, member, actions)}
         />

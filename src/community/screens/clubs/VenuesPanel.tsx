@@ -7,7 +7,7 @@ import type { CommunityResult } from '@/community/service/answers'
 import { updateClub } from '@/community/service/clubs'
 import { addClubVenue, claimVenue, releaseVenue, removeClubVenue } from '@/community/service/venues'
 import { useVenueSearch } from '@/community/VenueFinder'
-import { tr, trc } from '@/i18n/tr'
+import { paired, tr, trc } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
@@ -76,7 +76,7 @@ function VenueRow({ venue }: { venue: Venue }) {
             size="sm"
             variant="outline"
             title={tr('Map')}
-            accessibilityLabel={`${tr('Map')}: ${name}`}
+            accessibilityLabel={paired(tr('Map'), name)}
             onPress={() => void openLink(map)}
           />
         )}
@@ -85,7 +85,7 @@ function VenueRow({ venue }: { venue: Venue }) {
             size="sm"
             variant="outline"
             title={tr('Manage')}
-            accessibilityLabel={`${tr('Manage')}: ${name}`}
+            accessibilityLabel={paired(tr('Manage'), name)}
             disabled={page.busy}
             onPress={() => manage(view, venue)}
           />
@@ -187,7 +187,7 @@ function VenueAdder() {
               size="sm"
               variant="outline"
               title={title}
-              accessibilityLabel={`${title}: ${name}`}
+              accessibilityLabel={paired(title, name)}
               disabled={page.busy}
               onPress={() => void add(action)}
             />

@@ -7,7 +7,7 @@ import { adjustmentProblem } from '@/events/league'
 import type { EventPlayer } from '@/events/records'
 import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
 import { addEventAdjustment, addEventAdmin, invitePlayer } from '@/events/service/running'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
@@ -92,7 +92,7 @@ export function PlayersTab(action: Telling) {
                 size="sm"
                 variant="outline"
                 title={tr('Manage')}
-                accessibilityLabel={`${tr('Manage')}: ${player.name}`}
+                accessibilityLabel={paired(tr('Manage'), player.name)}
                 disabled={busy}
                 onPress={() => manage(player)}
               />

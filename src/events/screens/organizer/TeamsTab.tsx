@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import type { EventPlayer, EventTeam } from '@/events/records'
 import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
 import { validateTeamMuster } from '@/events/teams'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
@@ -162,7 +162,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
             size="sm"
             variant="ghost"
             title={dropped ? tr('Let Them Play Again') : tr('Drop the Team')}
-            accessibilityLabel={`${dropped ? tr('Let Them Play Again') : tr('Drop the Team')}: ${name}`}
+            accessibilityLabel={paired(dropped ? tr('Let Them Play Again') : tr('Drop the Team'), name)}
             disabled={busy}
             onPress={() => void run(() => updateTeam(id, { dropped: !dropped }))}
           />
@@ -171,7 +171,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
             size="sm"
             variant="ghost"
             title={tr('Remove')}
-            accessibilityLabel={`${tr('Remove')}: ${name}`}
+            accessibilityLabel={paired(tr('Remove'), name)}
             disabled={busy}
             onPress={askToRemove}
           />

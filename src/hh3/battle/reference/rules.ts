@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import { tg } from '@/i18n/content'
-import { tr, trc, trn } from '@/i18n/tr'
+import { paired, tr, trc, trn } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
 import { ruleBlock } from '@/paper/panels'
 import type { HH3Data, HH3Window } from '../../data/records'
@@ -58,7 +58,7 @@ function tacticas(data: HH3Data, force: HH3Roster, legions: readonly string[]): 
     const rite = bundle?.variant === 'hereticus' ? ' · Legiones Hereticus' : ''
     return (bundle?.rules ?? []).map(({ name, effect, state }) => {
       const held = state && battle?.legionStates?.find(({ id }) => id === state)
-      const texts = [effect && tg(effect), held && `${tg(held.name)}: ${tg(held.effect)}`]
+      const texts = [effect && tg(effect), held && paired(tg(held.name), tg(held.effect))]
       return ruleBlock(tg(name), legionName(data, legion) + rite, texts.filter(Boolean).join('\n'))
     })
   })

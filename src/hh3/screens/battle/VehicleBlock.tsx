@@ -3,7 +3,7 @@ import { withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
 import { tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
-import { tr, trk } from '@/i18n/tr'
+import { paired, tr, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -62,7 +62,7 @@ export function VehicleBlock(props: VehicleProps) {
   )
 }
 
-const explained = (type: string, text: string): string => `${statusName(type)}: ${tg(text)}`
+const explained = (type: string, text: string): string => paired(statusName(type), tg(text))
 
 const sentences = (...texts: (string | undefined)[]): string =>
   texts.flatMap((text) => (text ? [tg(text)] : [])).join(' ')
@@ -160,7 +160,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
             return (
               <MarkRow
                 key={roll}
-                title={`${roll}: ${tg(name)}`}
+                title={paired(roll, tg(name))}
                 caption={
                   status
                     ? tr('Gains {statusName}.', { statusName: status })

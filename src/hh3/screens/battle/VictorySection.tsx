@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
@@ -139,7 +139,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
             key={side}
             small
             label={side === 0 ? tr('One') : tr('Two')}
-            accessibilityLabel={`${label}: ${tg(forces[side].name)}`}
+            accessibilityLabel={paired(label, tg(forces[side].name))}
             on={mission.secondaries[side].includes(key)}
             disabled={value === undefined || secondaryRefusal(mission, side, key, moment) !== undefined}
             accent={themes[side].accent}

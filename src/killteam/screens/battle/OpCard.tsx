@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tr, trc } from '@/i18n/tr'
+import { paired, tr, trc } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -84,7 +84,7 @@ const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProp
     <AccentButton
       size="sm"
       title={tr('Activate')}
-      accessibilityLabel={`${tr('Activate')}: ${name}`}
+      accessibilityLabel={paired(tr('Activate'), name)}
       {...reach('activation', (battle) => activate(battle, uid), opId)}
     />
   )
@@ -128,7 +128,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
           <StepControl
             compact
             bare
-            label={`${name}: ${trc('stat', 'Wounds')}`}
+            label={paired(name, trc('stat', 'Wounds'))}
             value={wounds}
             onMinus={wounds > 0 ? step(-1) : undefined}
             onLongMinus={wounds > 0 ? step(-LONG_STEP) : undefined}
@@ -184,7 +184,7 @@ function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
   for (const { name, levels } of marks) {
     const value = op.marks?.[name]
     if (value !== undefined)
-      states.push({ label: levels ? `${name}: ${value}` : name, color: faction.accent })
+      states.push({ label: levels ? paired(name, value) : name, color: faction.accent })
   }
   if (!states.length) return null
   return (

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
 import { bothHidden } from '@/battle/bothHidden'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
@@ -149,7 +149,9 @@ const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect
     <Labelled tone="muted" label={title}>
       {list.map(({ source, fx }, at) => (
         <Text key={at} variant="bodySm" tone="secondary">
-          <Text variant="bodySm" tone="accent">{`${fxWords(fx)}: `}</Text>
+          <Text variant="bodySm" tone="accent">
+            {paired(fxWords(fx), '')}
+          </Text>
           {fx.if ? `${fx.if} (${source})` : source}
         </Text>
       ))}

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tr, trk } from '@/i18n/tr'
+import { paired, tr, trk } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -71,7 +71,7 @@ const Standing = memo(function Standing({ vp, cp, ...battle }: StandingProps) {
         </View>
         {initiative && (
           <Text variant="bodySm" tone="secondary">
-            {`${tr('Initiative')}: `}
+            {paired(tr('Initiative'), '')}
             <Text variant="bodySm" tone="accent">
               {sideName(battle, initiative)}
             </Text>
@@ -115,7 +115,7 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
         <StepControl
           compact
           bare
-          label={`${label}: ${tr('CP')}`}
+          label={paired(label, tr('CP'))}
           value={cp}
           onMinus={cp > 0 ? step(-1) : undefined}
           onPlus={step(1)}

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
@@ -60,7 +60,7 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
           return (
             rule && (
               <Text key={name} variant="caption" tone="secondary">
-                {`${name}: ${rule.line}`}
+                {paired(name, rule.line)}
               </Text>
             )
           )

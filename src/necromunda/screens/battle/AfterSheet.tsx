@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { bothHidden } from '@/battle/bothHidden'
 import { ReminderList } from '@/battle/ReminderList'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -135,7 +135,7 @@ const XpRow = ({ fighter, xp, onChange }: XpRowProps) => (
     </Text>
     <StepControl
       compact
-      label={`${fighterName(fighter)}: ${tr('XP')}`}
+      label={paired(fighterName(fighter), tr('XP'))}
       value={xp}
       onMinus={xp > 0 ? () => onChange(-1) : undefined}
       onPlus={() => onChange(1)}

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tr, trk } from '@/i18n/tr'
+import { paired, tr, trk } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -118,7 +118,7 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
         <Text variant="stat" tone={wounds ? undefined : 'danger'}>{`${wounds} / ${most}`}</Text>
         <StepControl
           compact
-          label={`${name}: ${tr('Wounds')}`}
+          label={paired(name, tr('Wounds'))}
           value={wounds}
           onMinus={wounds > 0 ? step(-1) : undefined}
           onPlus={wounds < most ? step(1) : undefined}
@@ -197,7 +197,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
         small
         role="switch"
         label={label}
-        accessibilityLabel={`${name}: ${tr('READY')}`}
+        accessibilityLabel={paired(name, tr('READY'))}
         on={!activated}
         onPress={() => gangs.editBattle((battle) => toggleActivated(battle, id))}
       />
@@ -215,7 +215,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
       <AccentButton
         size="sm"
         title={tr('Activate')}
-        accessibilityLabel={`${tr('Activate')}: ${name}`}
+        accessibilityLabel={paired(tr('Activate'), name)}
         {...reach('activation', (battle) => activateFighter(battle, id), id)}
       />
     )
@@ -252,7 +252,7 @@ const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reac
             small
             role="radio"
             label={tr(short)}
-            accessibilityLabel={`${name}: ${tr(status)}`}
+            accessibilityLabel={paired(name, tr(status))}
             accent={id === 'ooa' ? Palette.danger : undefined}
             on={id === now}
             onPress={() => choose(id)}

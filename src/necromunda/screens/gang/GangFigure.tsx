@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { paired } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { HQFigure } from '@/ui/home/HQFigure'
 import type { Way } from '@/ui/preparedPage'
@@ -22,7 +23,7 @@ export function GangFigure({ label, value, isLong = false, ...way }: GangFigureP
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={`${label}: ${value}`}
+      accessibilityLabel={paired(label, value)}
       hitSlop={6}
       {...way}
       style={({ pressed }) => [place, { opacity: pressed ? 0.6 : 1 }]}

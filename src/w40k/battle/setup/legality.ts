@@ -1,7 +1,7 @@
 import { remember } from '@/basics/remember'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -168,7 +168,7 @@ function pairLegality(setup: Setup, side: Side): ArmyLegality {
       const name = armies[at]?.name || (at === 0 ? tr('first army') : tr('second army'))
       return check[findings].map(({ message, detail }) => ({
         message,
-        detail: `${name}: ${detail ?? message}`,
+        detail: paired(name, detail ?? message),
       }))
     })
   const disposition = side === 'me' ? choices.teamDisposition : choices.opponentDisposition
@@ -214,4 +214,4 @@ export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality):
 }
 
 export const findingText = ({ message, detail }: Finding): string =>
-  detail ? `${message}: ${detail}` : message
+  detail ? paired(message, detail) : message

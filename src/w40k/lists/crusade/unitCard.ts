@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { cleanWeaponName } from '@/i18n/naming'
-import { tr, trk } from '@/i18n/tr'
+import { paired, tr, trk } from '@/i18n/tr'
 import {
   BATTLE_SCARS,
   BATTLE_TRAIT_TABLES,
@@ -152,7 +152,7 @@ export function honourRule({ kind, name, table = '', mods = [], text = '' }: Bat
   }
   if (kind === 'weapon-mod') {
     const rules = mods.flatMap((mod) => ruleNamed(WEAPON_MODIFICATIONS, mod) ?? [])
-    return rules.length ? rules.map((rule) => `${tg(rule.name)}: ${tg(rule.text)}`).join('\n') : tg(text)
+    return rules.length ? rules.map((rule) => paired(tg(rule.name), tg(rule.text))).join('\n') : tg(text)
   }
   return tg((kind === 'relic' && ruleNamed(CRUSADE_RELICS, name)?.text) || text)
 }

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { detachmentsOfferedTo } from '../formats/patrols'
@@ -90,7 +90,7 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
   const present = [...rosterChapters(roster)]
   const issues: ValidationIssue[] = []
   if (present.length > 1) {
-    const list = present.map(([chapter, names]) => `${tg(chapter)}: ${shown(names)}`).join('; ')
+    const list = present.map(([chapter, names]) => paired(tg(chapter), shown(names))).join('; ')
     issues.push(
       error(
         'chapter-mixed',

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { addedAt, asItComes } from '@/w40k/lists/loadout/asItComes'
@@ -27,7 +27,7 @@ export interface AddHead {
 /** "5: 90 · 10: 180", for a datasheet of several sizes. */
 function sizePrices(unit: Datasheet, allied: boolean): string {
   const tiers = pricingFor(unit, allied)
-  return tiers.length < 2 ? '' : tiers.map(({ models, points }) => `${models}: ${points}`).join(' · ')
+  return tiers.length < 2 ? '' : tiers.map(({ models, points }) => paired(models, points)).join(' · ')
 }
 
 function priceText(unit: Datasheet, total: number | undefined): string {

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
@@ -41,7 +41,7 @@ function sizesOf(unit: Datasheet): string {
   const { pricing, role = '' } = unit
   if (pricing.length < 2) return tr(role)
   return tierOrder(pricing)
-    .map((at) => `${tierMakeupLabel(unit, pricing[at])}: ${pricing[at]?.points}`)
+    .map((at) => paired(tierMakeupLabel(unit, pricing[at]), pricing[at]?.points))
     .join('  ·  ')
 }
 

@@ -6,7 +6,7 @@ import { ListTexts } from '@/community/screens/ListTexts'
 import { attempt } from '@/community/service/answers'
 import { removeClubRoster } from '@/community/service/houseArmies'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -138,7 +138,7 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
           size="sm"
           variant="ghost"
           title={tr('Remove')}
-          accessibilityLabel={`${tr('Remove')}: ${name}`}
+          accessibilityLabel={paired(tr('Remove'), name)}
           disabled={page.busy}
           onPress={askToRemove}
         />

@@ -5,7 +5,7 @@ import { useBusy } from '@/community/screens/useBusy'
 import { problemOf } from '@/community/service/answers'
 import { useAnswer } from '@/community/useAnswer'
 import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import { shareNewLists } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
@@ -150,7 +150,7 @@ function SharedListRow({ list, busy, onStop }: SharedListRowProps) {
         size="sm"
         variant="ghost"
         title={tr('Stop Sharing')}
-        accessibilityLabel={`${tr('Stop Sharing')}: ${name}`}
+        accessibilityLabel={paired(tr('Stop Sharing'), name)}
         disabled={busy}
         onPress={onStop}
       />

@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
@@ -109,7 +109,7 @@ function Detail({ node, texts, severalModels }: Pick<OptionProps, 'node' | 'text
       {text ? <RulesText inert variant="bodySm" tone="secondary" text={text} /> : null}
       {weapons.map(({ name, strip, keywords }, at) => (
         <Text key={at} variant="caption" tone="muted" style={styles.strip}>
-          {(weapons.length > 1 ? `${tg(name)}: ` : '') + strip + (keywords && `  ${keywords}`)}
+          {(weapons.length > 1 ? paired(tg(name), '') : '') + strip + (keywords && `  ${keywords}`)}
         </Text>
       ))}
     </>

@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native'
+import { paired } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { Factions, themeForMode } from '@/theme/factionThemes'
@@ -33,7 +34,7 @@ export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, ...p
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={`${role}: ${title}`}
+      accessibilityLabel={paired(role, title)}
       {...press}
       style={({ pressed }) => [styles.header, pressed && styles.pressed]}
     >

@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { embeddedFontCss } from '@/paper/fontCss'
 import { musteredLabel } from '@/paper/musteredLabel'
 import { checkPrinting, printReference } from '@/paper/referenceDocument'
@@ -35,5 +35,5 @@ export async function prettyDocument(
 export async function sharePrettyPdf(roster: Roster, player?: string): Promise<void> {
   checkPrinting()
   const document = await prettyDocument(roster, { player, dateLabel: musteredLabel() })
-  await printDocument(document, `${roster.name}: ${tr('Pretty sheet')}`)
+  await printDocument(document, paired(roster.name, tr('Pretty sheet')))
 }

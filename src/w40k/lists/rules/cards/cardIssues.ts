@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Detachment, Enhancement } from '@/w40k/data/records'
@@ -212,7 +212,7 @@ function attachedUnitEntries(roster: Roster): Entry[] {
         ' + ',
       )
       const cards = held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))
-      return [{ fault: 'attached', uid: unit.uid, text: `${names}: ${cards}` }]
+      return [{ fault: 'attached', uid: unit.uid, text: paired(names, cards) }]
     })
 }
 
@@ -229,13 +229,13 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
   const entries: Entry[] = []
   if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
   if (any && enhancementName && !enhancements.has(enhancementName))
-    entries.push({ fault: 'foreign', uid, text: `${name}: ${enhancementName}` })
+    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tg(enhancementName)) })
   if (any && upgradeName && !upgrades.has(upgradeName))
-    entries.push({ fault: 'foreign', uid, text: `${name}: ${upgradeName}` })
+    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tg(upgradeName)) })
 
   const note = (card: string, verdict: Verdict | undefined) => {
     if (typeof verdict === 'string') {
-      entries.push({ fault: verdict, uid, text: `${tg(name)}: ${tg(card)}` })
+      entries.push({ fault: verdict, uid, text: paired(tg(name), tg(card)) })
     } else if (verdict) {
       const text = tr('{name}: {enhancementName} (needs {join})', {
         name: tg(name),

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { cleanWeaponName, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
 import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
 import { optionWeaponCount, tellsNumber } from '@/w40k/lists/loadout/carriedWeapons'
@@ -59,7 +59,7 @@ export function optionRuleShown(
   const granted = (option.grantsAbility ?? []).flatMap((name) => {
     const text = abilities.get(norm(name))
     const repeats = wargearRuleKey(name) === wargearRuleKey(option.name) || text === item
-    return text && !repeats ? [`${tg(name)}: ${tg(text)}`] : []
+    return text && !repeats ? [paired(tg(name), tg(text))] : []
   })
   const lines = [...(item && item !== sharedText ? [tg(item)] : []), ...granted]
   if (lines.length) return lines.join('\n')
