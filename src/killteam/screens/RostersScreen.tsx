@@ -29,6 +29,7 @@ export function RostersScreen() {
   const showAll = useCallback(() => navigation.setParams({ pick: undefined }), [navigation])
   // The tab keeps its parameters: without this, it would show no rosters from then on.
   useFocusEffect(useCallback(() => showAll, [showAll]))
+  const settled = useKillTeam(({ loaded, trouble }) => loaded || Boolean(trouble))
   return (
     <Screen>
       <ScreenHeader
@@ -37,8 +38,19 @@ export function RostersScreen() {
         title={tr('Rosters')}
         overline={tr('Kill Team')}
       />
-      {pick ? <Text tone="secondary">{tr('Choose the kill team for your new roster.')}</Text> : <MyRosters />}
-      <Teams />
+      {pick || settled ? (
+        <>
+          {pick ? (
+            <Text tone="secondary">{tr('Choose the kill team for your new roster.')}</Text>
+          ) : (
+            <MyRosters />
+          )}
+          <Teams />
+        </>
+      ) : (
+        // Rosters that came later would move the teams under the finger.
+        <Text tone="muted">{tr('Loading…')}</Text>
+      )}
     </Screen>
   )
 }

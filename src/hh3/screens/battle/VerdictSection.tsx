@@ -29,7 +29,8 @@ export function VerdictSection({ view, hold }: SectionProps) {
     <Panel accent title={tr('The Verdict')} hold={hold}>
       <View style={rowStyles.roomy}>
         <Text variant="heading" color={themes[acting].accentBright}>
-          {winnerLine(view)}
+          {/* The score stays on one line. */}
+          {winnerLine(view).replace(/\s:\s/g, '\u00a0:\u00a0')}
         </Text>
         <Caption>
           {session.mission.suddenDeath
