@@ -61,6 +61,27 @@ test('an organizer creates an event, and a player joins it with a list and follo
   expect([...phone.errors, ...desk.errors]).toEqual([])
 })
 
+test('what the service answers moves no button of the events’ page', async () => {
+  const [ann] = await players(product, 'Ann')
+  await eventOf(ann!)
+  const { page, open } = await deviceOf(product, ann!)
+  let answer = () => {}
+  const late = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/rest/v1/**', async (route) => {
+    await late
+    await route.continue()
+  })
+  await open('/events')
+  const create = button(page, 'Create an Event')
+  const before = await create.boundingBox()
+  answer()
+  await shown(page, 'Organizing')
+  await shown(page, 'Guest Games')
+  expect(await create.boundingBox()).toEqual(before)
+})
+
 test('locked lists are held on the phone, and let go again', async () => {
   const [host, ann] = await players(product, 'Host', 'Lena')
   const event = await eventOf(host!, { kind: 'league', pairing: 'open' })

@@ -181,7 +181,7 @@ function AllianceRow({ place, row, leads, won }: AllianceRowProps) {
   const mark = won ? tr('Campaign Winner') : leads && tr('Leading')
   return (
     <View style={[styles.alliance, leads && { borderColor: accent }]}>
-      <Text variant="mono" tone="muted">
+      <Text variant="mono" tone="muted" style={styles.place}>
         {place}
       </Text>
       <View style={rowStyles.name}>
@@ -281,5 +281,6 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.sm,
     borderColor: 'transparent',
   },
+  place: { minWidth: 12 },
   entry: { gap: Spacing.one },
 }))

@@ -74,10 +74,10 @@ export function EventsScreen() {
         <JoinPanel onScan={() => setScanning(true)} />
         <FindEventsPanel />
         <OwnTournaments />
+        <CreateButton />
         {user && <GuestPanel />}
         {!loading && !user && <SignedOut />}
       </MyEvents>
-      <CreateButton />
     </Screen>
   )
 }

@@ -312,13 +312,13 @@ function League({ form, change }: PartProps) {
       <Row>
         <NumberField
           label={tr('GAMES THAT COUNT')}
-          placeholder={tr('All')}
+          placeholder={trc('games', 'All')}
           value={form.maxGames}
           onChange={(maxGames) => change({ maxGames })}
         />
         <NumberField
           label={tr('PER OPPONENT')}
-          placeholder={tr('All')}
+          placeholder={trc('games', 'All')}
           value={form.maxGamesPerOpponent}
           onChange={(maxGamesPerOpponent) => change({ maxGamesPerOpponent })}
         />

@@ -68,6 +68,8 @@ test('what is reported while a result is open shows there, and leaves alone what
   })
   expect(sheet().textContent).toContain('Bob reported 70-50.')
   expect(sheet().textContent).toContain('Rule')
+  // Twice on the page, it would look like two games of the same players.
+  expect(document.querySelectorAll('[aria-label^="Result of"]')).toHaveLength(1)
 
   // Bob concedes.
   await show({ ...game, ...scored(60, 70, 'p1') })

@@ -45,9 +45,10 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
   const disputed = contests.filter((contest) => contest.disputed)
   const shown = chosen !== undefined && groups.includes(chosen) ? chosen : groups[0]
   if (shown === undefined) return null
+  // Twice on the page, one game would look like two of the same players.
   const rows = contests.filter(
-    ({ logged, round, second }) =>
-      second !== null && (shown === LOGGED ? logged : !logged && round === shown),
+    ({ logged, round, second, disputed }) =>
+      second !== null && !disputed && (shown === LOGGED ? logged : !logged && round === shown),
   )
   const row = (contest: Contest) => (
     <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest.id)} />
@@ -59,23 +60,25 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
           {disputed.map(row)}
         </Labelled>
       )}
-      <Labelled tone="muted" label={tr('RESULTS')}>
-        {groups.length > 1 && (
-          <View accessibilityRole="radiogroup" style={rowStyles.pills}>
-            {groups.map((group) => (
-              <Chip
-                key={group}
-                small
-                role="radio"
-                label={group === LOGGED ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
-                on={group === shown}
-                onPress={() => setChosen(group)}
-              />
-            ))}
-          </View>
-        )}
-        {rows.map(row)}
-      </Labelled>
+      {(rows.length > 0 || groups.length > 1) && (
+        <Labelled tone="muted" label={tr('RESULTS')}>
+          {groups.length > 1 && (
+            <View accessibilityRole="radiogroup" style={rowStyles.pills}>
+              {groups.map((group) => (
+                <Chip
+                  key={group}
+                  small
+                  role="radio"
+                  label={group === LOGGED ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
+                  on={group === shown}
+                  onPress={() => setChosen(group)}
+                />
+              ))}
+            </View>
+          )}
+          {rows.map(row)}
+        </Labelled>
+      )}
       {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}
       <SheetHost of={sheet}>
         {(id, isOpen) => {
