@@ -349,7 +349,7 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
     .getByRole('button', { name: /^More Big Shoota/ })
     .click()
   await unit(page, 'u1')
-    .getByText(/8× Shoota/)
+    .getByText(/8×\sShoota/)
     .waitFor()
   await unit(page, 'u1').getByRole('button', { name: '20 · 170' }).click()
   await expect.poll(points).toBe('290')

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgModel } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
 import { countBy } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
@@ -48,11 +48,11 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
         {rows.map((model) => (
           <View key={model} style={styles.model}>
             <Text variant="caption" tone="secondary" numberOfLines={2}>
-              {tg(model)}
+              {tgModel(model)}
             </Text>
             <ModelStepper
               {...stepper(makeup[model] ?? 0)}
-              accessibilityLabel={`${tg(model)} ${tr('models owned')}`}
+              accessibilityLabel={`${tgModel(model)} ${tr('models owned')}`}
               onChange={(value) => {
                 const next = { ...makeup, [model]: first(value, makeupBox(unit, model)) }
                 edit((now, at) => setMakeup(now, target, next, at))

@@ -212,10 +212,18 @@ function linedText(text: string): string | null {
  * as the name of a unit or of a battle size has an entry of its own: "rule::Overlord".
  */
 export function tgRule(name: string): string {
-  const apart = tg(`rule::${name}`)
-  if (!apart.startsWith('rule::')) return apart
+  const apart = entryApart('rule', name)
+  if (apart) return apart
   const shown = tg(name)
   return shown === name ? ruleTitle(name) : shown
+}
+
+/** A model's name; one that also names a weapon has an entry of its own: "model::Flamer". */
+export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
+
+function entryApart(kind: 'rule' | 'model', name: string): string | undefined {
+  const shown = tg(`${kind}::${name}`)
+  return shown.startsWith(`${kind}::`) ? undefined : shown
 }
 
 /** Whether the installed language has names of its own for units and models. */

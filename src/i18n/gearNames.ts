@@ -37,3 +37,7 @@ export function gearShown(text: string): string {
   const joined = joinedGear(text.slice(count.length), translation, lang)
   return joined === undefined ? text : count + joined
 }
+
+/** What a unit carries, in a text that parts no number from its weapon where it wraps. */
+export const gearLine = (gear: readonly string[]): string =>
+  gear.map((piece) => gearShown(piece).replace(/^(\d+×) /, '$1\u00a0')).join('\u00a0· ')

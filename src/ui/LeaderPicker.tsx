@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
+import { gearLine } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -66,14 +67,14 @@ export function AttachPicker(props: AttachPickerProps) {
               </Text>
               {upgrade ? (
                 <Text variant="label" tone="muted" numberOfLines={1} style={styles.upgrade}>
-                  {upgrade}
+                  {tg(upgrade)}
                 </Text>
               ) : null}
               {chosen && <Icon name="check" size={13} color={accent} />}
             </View>
             {weapons?.length ? (
               <Text variant="caption" tone="muted" numberOfLines={2}>
-                {weapons.map(tg).join(' · ')}
+                {gearLine(weapons)}
               </Text>
             ) : null}
           </ChoiceBox>

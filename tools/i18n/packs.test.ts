@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { type ContentPack, installContent, keywordEnglish, tg, tgRule } from '../../src/i18n/content'
+import { type ContentPack, installContent, keywordEnglish, tg, tgModel, tgRule } from '../../src/i18n/content'
 import { lookupKeyword } from '../../src/i18n/glossary'
 import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/tr'
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
@@ -46,6 +46,7 @@ test('names that English has for two things are told apart', () => {
   installCatalog('fr', new Map([['Chosen', 'Choisi']]))
   installContent(JSON.parse(served('i18n/fr.json')) as ContentPack)
   expect([tg('Overlord'), tgRule('Overlord'), tg('Chosen')]).toEqual(['Tétrarque', 'Suzerain', 'Chosen'])
+  expect([tg('Flamer'), tgModel('Flamer')]).toEqual(['Lance-flammes', 'Flamer'])
 })
 
 /** Every sentence in the fields of that name, however deep. */

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgModel } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from './loadout/defaults'
 import { rosterShape } from './loadout/unitSizes'
@@ -41,7 +41,7 @@ export const nameAt = (names: ModelNames, { model, index }: Pick<ModelSlot, 'mod
   names?.[model]?.[index]?.trim() ?? ''
 
 export const slotLabel = ({ model, index, count }: ModelSlot): string =>
-  count > 1 ? `${tg(model)} ${index + 1}` : tg(model)
+  count > 1 ? `${tgModel(model)} ${index + 1}` : tgModel(model)
 
 /** The names with one of them changed; nothing when no model has one any more. */
 export function withModelName(

@@ -1,5 +1,5 @@
 import { tierMakeupParts } from '@/collection/makeup'
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import type { Composition } from '@/w40k/data/records'
@@ -27,7 +27,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
     if (sameCounts(tier.counts, saved)) return []
     const makeup = (counts: Record<string, number>) =>
       tierMakeupParts(datasheet, { ...tier, counts })
-        .map(({ n, model }) => `${n}× ${tg(model)}`)
+        .map(({ n, model }) => `${n}× ${tgModel(model)}`)
         .join(', ')
     const savedHere = Object.fromEntries(Object.keys(tier.counts).map((model) => [model, saved[model] ?? 0]))
     const other = pricingFor(datasheet, allied).find(
@@ -103,7 +103,7 @@ function overflows<Row extends PickOverflow>(
     if (!composition || !rows.length) return []
     const { counts } = clampComp(composition, size, unit.comp)
     const label = ({ model, index }: Row) =>
-      index >= 0 && (counts[model] ?? 0) > 1 ? `${tg(model)} ${index + 1}` : tg(model)
+      index >= 0 && (counts[model] ?? 0) > 1 ? `${tgModel(model)} ${index + 1}` : tgModel(model)
     return [{ unit, composition, rows, label }]
   })
 }

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Roster, ValidationIssue } from '../records'
 import { shown, warning } from './findings'
@@ -8,7 +8,7 @@ const anyOf = (names: readonly string[]) => shown(names, tr(' or '))
 
 export const halvesLabel = ({ a, b, aModel, bModel }: SplitHalves): string =>
   aModel && bModel
-    ? tr('{a} {aModel} and {b} {bModel}', { a, aModel: tg(aModel), b, bModel: tg(bModel) })
+    ? tr('{a} {aModel} and {b} {bModel}', { a, aModel: tgModel(aModel), b, bModel: tgModel(bModel) })
     : trn(b, '{a} and {n} model', '{a} and {n} models', { a })
 
 export const halvesShort = ({ a, b }: SplitHalves): string => tr('Split {a} + {b}', { a, b })

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { UnitRow } from '@/lists/UnitRow'
 import { copyKeyFor } from '@/photos/listPhotos'
@@ -66,7 +66,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
   const figures = unitFigures(army, item, fallen)
-  const loadout = (loadoutFor?.(ru.uid) ?? figures.loadout).map(gearShown).join(' · ')
+  const loadout = gearLine(loadoutFor?.(ru.uid) ?? figures.loadout)
   const frame = (pressed: boolean): ViewStyle => ({
     borderColor: hexToRgba(faction.accent, pressed ? 0.6 : 0.22),
     ...(pressed && { backgroundColor: hexToRgba(faction.accent, 0.1) }),

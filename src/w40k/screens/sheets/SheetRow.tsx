@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import { copyKeyFor } from '@/photos/listPhotos'
@@ -46,7 +46,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   )
   const loadout = useMemo(() => {
     const { composition, size } = shapeOf(data, ru)
-    return composition ? loadoutSummary(composition, size, ru.comp, true).map(gearShown).join(' · ') : ''
+    return composition ? gearLine(loadoutSummary(composition, size, ru.comp, true)) : ''
   }, [data, ru])
   const halves = ru.split && splitShown(splitPlan(roster), ru)
   const relic = ru.enhancementName || ru.upgradeName

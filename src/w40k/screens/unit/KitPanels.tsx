@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native'
 import { tierMakeupParts } from '@/collection/makeup'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { isCompact } from '@/theme/appearance'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -37,7 +37,7 @@ export function LoadoutPanel({ sheet, hold }: SectionProps) {
 
 function Loadout({ sheet, at, loadout }: { sheet: Sheet; at: number; loadout: ModelLoadout }) {
   const { count, ranged, melee, gear } = loadout
-  const name = tg(modelLabel(loadout.name))
+  const name = tgModel(modelLabel(loadout.name))
   return (
     <View style={styles.loadout}>
       <LoadoutCount
@@ -72,7 +72,7 @@ export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
     <Panel title={tr('Points by size')} hold={hold}>
       {tierOrder(unit.pricing).map((index, at) => {
         const tier = unit.pricing[index]!
-        const makeup = tierMakeupParts(unit, tier).map(({ n, model }) => `${n}×\u00a0${tg(model)}`)
+        const makeup = tierMakeupParts(unit, tier).map(({ n, model }) => `${n}×\u00a0${tgModel(model)}`)
         const models = tier.models ?? 0
         return (
           <View key={index} style={[styles.tier, at > 0 && styles.next]}>

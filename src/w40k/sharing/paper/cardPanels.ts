@@ -1,6 +1,6 @@
 import { lowerKey } from '@/basics/names'
 import { proseText } from '@/datasheets/spanText'
-import { tg, tgRule } from '@/i18n/content'
+import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { panel, row, ruleBlock, tagged } from '@/paper/panels'
@@ -115,7 +115,7 @@ const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
 /** A weapon that also strikes in melee is carried once. */
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(
-    `${count > 1 ? `${count}× ` : ''}${tg(modelLabel(name))}`,
+    `${count > 1 ? `${count}× ` : ''}${tgModel(modelLabel(name))}`,
     [...new Set([...ranged, ...melee, ...gear])].map(tg).join(', ') || tr('none'),
   )
 

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
@@ -56,7 +56,7 @@ export function statTable({ unit, state }: UnitViewMember): Html | undefined {
     fnp && html`<th class="num save">${profileLabel('FNP')}</th>`,
   ]}</tr></thead><tbody>${statBlocks.map(
     (block, at) => html`
-<tr><td class="model">${block.count > 1 && `${block.count}× `}${tg(modelLabel(block.label ?? unit.name))}${changes(block.notes)}</td>${[
+<tr><td class="model">${block.count > 1 && `${block.count}× `}${tgModel(modelLabel(block.label ?? unit.name))}${changes(block.notes)}</td>${[
       cells(block, BEFORE_SAVE),
       saved && html`<td class="num save">${orNone(saves[at])}</td>`,
       cells(block, AFTER_SAVE),

@@ -1,4 +1,5 @@
 import { tg } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
 import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
@@ -142,7 +143,7 @@ function listed(texts: readonly string[]): string {
 
 /** A unit with what tells it from others of its name. */
 export const unitLabel = memoOfUnit((roster, unit): string => {
-  const marks = [...unitLoadout(roster, unit).weapons, unit.enhancementName, unit.upgradeName]
-  const shown = marks.flatMap((mark) => (mark ? [tg(mark)] : []))
+  const cards = [unit.enhancementName, unit.upgradeName].flatMap((name) => (name ? [tg(name)] : []))
+  const shown = [...unitLoadout(roster, unit).weapons.map(gearShown), ...cards]
   return shown.length ? `${tg(unit.name)} (${shown.join(', ')})` : tg(unit.name)
 })

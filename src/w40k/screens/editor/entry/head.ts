@@ -1,5 +1,5 @@
 import { tg, tgRule } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { gearLine } from '@/i18n/gearNames'
 import { ordinalLabel, tr, trc, trn } from '@/i18n/tr'
 import { copyKeyFor } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
@@ -99,7 +99,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 const loadoutLine = memoOfUnit((roster, unit): string => {
   const data = unitData(roster, unit)
   const { composition, size } = shapeOf(data, unit)
-  return composition ? loadoutSummary(composition, size, unit.comp, true).map(gearShown).join(' · ') : ''
+  return composition ? gearLine(loadoutSummary(composition, size, unit.comp, true)) : ''
 })
 
 function pairLines(label: string, names: readonly string[]): string[] {

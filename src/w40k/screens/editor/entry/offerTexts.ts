@@ -38,7 +38,7 @@ export function boundText(
 /** Upgrades that the list has no more of for the unit: one per army, on the most units, or over the cap. */
 export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedCard[]>
 
-const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => name).join(tr(' and '))
+const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => tg(name)).join(tr(' and '))
 
 const onceText = (cards: readonly OfferedCard[]) =>
   trn(

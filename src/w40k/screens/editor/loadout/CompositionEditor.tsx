@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { SheetAbilitiesContext } from '@/datasheets/KeywordChip'
-import { tg } from '@/i18n/content'
+import { tgModel } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -180,13 +180,13 @@ function TypeHead({ model, count, editing }: TypeCountProps) {
     <View style={styles.head}>
       <View style={styles.grow}>
         <Text variant="subheading">
-          {tg(name) + (price === undefined ? '' : tr('  +{get} pts', { get: price }))}
+          {tgModel(name) + (price === undefined ? '' : tr('  +{get} pts', { get: price }))}
         </Text>
         {mate && (
           <Text variant="caption" tone="muted">
             {model.team
-              ? tr('Weapons team with the {name}: both or neither', { name: tg(mate.name) })
-              : tr('Comes with the {name} as a weapons team', { name: tg(mate.name) })}
+              ? tr('Weapons team with the {name}: both or neither', { name: tgModel(mate.name) })
+              : tr('Comes with the {name} as a weapons team', { name: tgModel(mate.name) })}
           </Text>
         )}
       </View>
@@ -202,7 +202,7 @@ function TypeCount({ model, count, editing }: TypeCountProps) {
   if (follows || (min === max && count === max)) {
     return <Text variant="stat" tone="secondary">{`×${count}`}</Text>
   }
-  const name = tg(model.name)
+  const name = tgModel(model.name)
   const set = (next: number) => editing.commit(setCount(editing, model.name, next))
   if (min > 0 || effectiveMax(model, editing) > 1) {
     return <Stepper name={name} value={count} min={min} max={max} onChange={set} />

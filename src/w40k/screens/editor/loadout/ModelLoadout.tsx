@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, WeaponGroup } from '@/w40k/data/records'
 import { clampCap, groupPicks, isFixedPick } from '@/w40k/lists/loadout/groups'
@@ -41,7 +41,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
     return (
       <Slot
         key={group.name}
-        name={tg(titleCaseWeapon(group.name))}
+        name={gearShown(titleCaseWeapon(group.name))}
         count={group.kind === 'multi' ? `${picked} / ${cap}` : undefined}
         over={picked > cap}
         captions={[

@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { toggled } from '@/basics/toggled'
-import { tg } from '@/i18n/content'
+import { tgModel } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -40,7 +41,7 @@ export function OneByOne({ model, editing, folded, onCopy }: OneByOneProps) {
     commit({ ...comp, inst: { ...comp.inst, [name]: changed } })
   }
   const models = list.map((picks, at) => {
-    const label = count > 1 ? `${tg(name)} ${at + 1}` : tg(name)
+    const label = count > 1 ? `${tgModel(name)} ${at + 1}` : tgModel(name)
     const shown = !folded || open.has(at)
     return (
       <View key={at} style={styles.one}>
@@ -85,7 +86,7 @@ function pickedNames({ weaponGroups }: CompModel, picks: Readonly<PickMap>): str
   const names = weaponGroups
     .flatMap((group) => group.options)
     .filter((option) => (picks[optKey(option)] ?? 0) > 0)
-    .map((option) => tg(titleCaseWeapon(option.name)))
+    .map((option) => gearShown(titleCaseWeapon(option.name)))
   return names.join(', ') || tr('n/a')
 }
 

@@ -1,10 +1,24 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { contentKey, installContent } from '@/i18n/content'
+import { gearLine } from '@/i18n/gearNames'
+import { installCatalog } from '@/i18n/tr'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { group, model, option } from '@/w40k/data/testing'
 import type { PickMap } from '@/w40k/lists/records'
 import { modelEditor } from './modelPicks'
-import { optionCapShown, optionRuleShown, slotClosedShown, slotSharedText } from './optionLabels'
+import {
+  optionCapShown,
+  optionLabelShown,
+  optionRuleShown,
+  slotClosedShown,
+  slotSharedText,
+} from './optionLabels'
 import { lowerOne, raiseOne, swapPoolMove, swapPoolRange } from './swapPools'
+
+afterEach(() => {
+  installCatalog('en', new Map())
+  installContent(null)
+})
 
 const pool = group(
   'Arms',
@@ -73,4 +87,13 @@ test('an option says how many may take it, and what it does beside the others', 
   const sheet = { abilities: [{ name: 'Stealth', description: 'Hard to hit.' }] }
   const rules = alike.options.map((entry) => optionRuleShown(sheet, entry, slotSharedText(alike)))
   expect(rules).toEqual([undefined, 'Stealth: Hard to hit.'])
+})
+
+test('a choice of several pieces is called as in the line of its unit, which parts no number from its weapon', () => {
+  installCatalog('de', new Map())
+  installContent({ t: { [contentKey('Power Fist')]: 'Energiefaust' } })
+  expect(optionLabelShown(option('Relic Gun and Power Fist'))).toBe('Relic Gun und Energiefaust')
+  expect(gearLine(['2× Relic Gun and Power Fist', 'Power Fist'])).toBe(
+    '2×\u00a0Relic Gun und Energiefaust\u00a0· Energiefaust',
+  )
 })

@@ -1,5 +1,6 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
+import { gearShown } from '@/i18n/gearNames'
 import { cleanWeaponName, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
 import { paired, tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
@@ -13,7 +14,7 @@ import type { PickMap } from '@/w40k/lists/records'
 /** How the choices of a loadout are worded. */
 
 /** Its slot stands above it. */
-export const optionLabelShown = ({ name }: WeaponOption): string => tg(titleCaseWeapon(name))
+export const optionLabelShown = ({ name }: WeaponOption): string => gearShown(titleCaseWeapon(name))
 
 export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {
   const label = optionProfileLabel(option.weapons, weapon)
@@ -80,7 +81,7 @@ export function slotClosedShown(
     if (!closing.length) continue
     if (group.options.every(closes)) return undefined
     return tr('Not with {pick} in {slot}', {
-      pick: orShown(closing.map((option) => tg(label(option.name)))),
+      pick: orShown(closing.map((option) => gearShown(label(option.name)))),
       slot: slotShown(group.name),
     })
   }

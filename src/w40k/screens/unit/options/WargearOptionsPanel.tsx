@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -83,7 +83,7 @@ function Lineup({ row: { count, model, note, unavailable } }: { row: LineupRow }
         {count}
       </Text>
       <View style={styles.grow}>
-        <Text>{tg(model)}</Text>
+        <Text>{tgModel(model)}</Text>
         {note && <Note text={note} />}
       </View>
     </View>
@@ -118,7 +118,7 @@ function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {
   return (
     <View style={[styles.part, ruled && styles.ruled, unavailable && styles.unavailable]}>
       <Text variant="label" tone="accent">
-        {tg(model)}
+        {tgModel(model)}
       </Text>
       {details.map((detail) => (
         <Note key={detail} text={detail} />

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived/options/records'
 import { andShown, orShown, pricedShown } from '@/w40k/datasheets/derived/options/wording'
@@ -45,7 +45,7 @@ export function lineupOf(models: readonly OptionModel[], size: number): LineupRo
 /** An optional model that is fielded instead of another. */
 function placeNote({ inPlaceOf, fill }: OptionModel, min: number, max: number): string | undefined {
   if (!inPlaceOf || fill || min === max) return undefined
-  const model = tg(inPlaceOf)
+  const model = tgModel(inPlaceOf)
   const many = /s$/i.test(inPlaceOf)
   if (min === 0) {
     return many
@@ -57,7 +57,8 @@ function placeNote({ inPlaceOf, fill }: OptionModel, min: number, max: number): 
     : tr('each one past {min} takes the place of one {model}', { min, model })
 }
 
-const teamNote = ({ team }: OptionModel) => team && tr('fielded together with {model}', { model: tg(team) })
+const teamNote = ({ team }: OptionModel) =>
+  team && tr('fielded together with {model}', { model: tgModel(team) })
 
 // ---- Starting kit
 

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { capital } from '@/w40k/datasheets/derived/options/wording'
@@ -50,7 +50,7 @@ export function optionsSheet(view: WargearOptionsView, size: number): OptionsShe
     ]
     const details = model.shared.map((limit) => capital(sharedAt(limit, size, false)))
     if (!statements.length && !details.length && !model.sameAs) return []
-    const sameAs = model.sameAs && tr('Same options as {model}', { model: tg(model.sameAs) })
+    const sameAs = model.sameAs && tr('Same options as {model}', { model: tgModel(model.sameAs) })
     const unavailable = boundsAt(model, size).max === 0
     return [{ model: model.model, details, ...(sameAs && { sameAs }), statements, unavailable }]
   })

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type {
   KitItem,
@@ -230,7 +230,7 @@ export function foldStatement(
       ? addAndLead(subject, gained)
       : addLead(subject, slot !== undefined)
   return {
-    ...((slot || isNamed(view, variant)) && { caption: tg(variant.model) }),
+    ...((slot || isNamed(view, variant)) && { caption: tgModel(variant.model) }),
     lead: capital(
       unavailable
         ? tr('In a unit of {sizes}: {rest}', { sizes: orShown(sizes.map(String)), rest: lowerFirst(lead) })

@@ -12,7 +12,7 @@ export function Handover({ due, view }: { due: string | undefined; view: Tracker
   return (
     <>
       {spot?.handover && (
-        <Text variant="subheading" tone="accent">
+        <Text variant="subheading" tone="accent" style={{ textTransform: 'uppercase' }}>
           {tr('OVER TO {name}', { name: view.sides[spot.side].name })}
         </Text>
       )}
