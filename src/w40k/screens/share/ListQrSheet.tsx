@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { whenAnswered } from '@/platform/whenAnswered'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
@@ -48,12 +49,15 @@ function useQrPayload(code: string | undefined): QrPayload | undefined {
   const [made, setMade] = useState<{ code: string; payload: QrPayload }>()
   usePageEffect(() => {
     if (!code) return
+    let callOff = () => {}
     let wanted = true
     void qrPayloadFor(code).then((payload) => {
-      if (wanted) setMade({ code, payload })
+      // Drawing a code takes a moment: the sheet shows first.
+      if (wanted) callOff = whenAnswered(() => setMade({ code, payload }))
     })
     return () => {
       wanted = false
+      callOff()
     }
   }, [code])
   return !code || made?.code === code ? made?.payload : undefined
