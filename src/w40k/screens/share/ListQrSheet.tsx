@@ -20,7 +20,7 @@ interface ListQrSheetProps {
 
 /** The list as a QR code, to be scanned from this screen or from a shared picture. */
 export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
-  const payload = useQrPayload(visible ? shareCodeOf(roster) : undefined)
+  const payload = useQrPayload(roster, visible)
   return (
     <Dialog visible={visible} onClose={onClose} testID="qr-sheet">
       <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Army List')} />
@@ -45,22 +45,22 @@ export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
  * What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. The last one
  * still shows while the sheet fades away.
  */
-function useQrPayload(code: string | undefined): QrPayload | undefined {
-  const [made, setMade] = useState<{ code: string; payload: QrPayload }>()
+function useQrPayload(roster: Roster, visible: boolean): QrPayload | undefined {
+  const [made, setMade] = useState<{ roster: Roster; payload: QrPayload }>()
   usePageEffect(() => {
-    if (!code) return
-    let callOff = () => {}
+    if (!visible) return
     let wanted = true
-    void qrPayloadFor(code).then((payload) => {
-      // Drawing a code takes a moment: the sheet shows first.
-      if (wanted) callOff = whenAnswered(() => setMade({ code, payload }))
+    // Making a code takes a moment: the sheet shows first.
+    const callOff = whenAnswered(async () => {
+      const payload = await qrPayloadFor(shareCodeOf(roster))
+      if (wanted) setMade({ roster, payload })
     })
     return () => {
       wanted = false
       callOff()
     }
-  }, [code])
-  return !code || made?.code === code ? made?.payload : undefined
+  }, [roster, visible])
+  return !visible || made?.roster === roster ? made?.payload : undefined
 }
 
 const styles = themedSheet(() => ({
