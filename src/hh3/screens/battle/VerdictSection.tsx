@@ -29,8 +29,7 @@ export function VerdictSection({ view, hold }: SectionProps) {
     <Panel accent title={tr('The Verdict')} hold={hold}>
       <View style={rowStyles.roomy}>
         <Text variant="heading" color={themes[acting].accentBright}>
-          {/* The score stays on one line. */}
-          {winnerLine(view).replace(/\s:\s/g, '\u00a0:\u00a0')}
+          {winnerLine(view)}
         </Text>
         <Caption>
           {session.mission.suddenDeath
@@ -49,12 +48,12 @@ export function VerdictSection({ view, hold }: SectionProps) {
 
 function winnerLine({ session, forces }: RoundView): string {
   const { winner, vp } = missionResult(session.mission)
-  if (winner === null) return tr('A draw, {vp} : {vp2}.', { vp: vp[0], vp2: vp[1] })
-  return tr('{name} wins, {vp} : {vp2}.', {
-    name: tg(forces[winner].name),
-    vp: vp[winner],
-    vp2: vp[otherSide(winner)],
-  })
+  const ahead = winner ?? 0
+  // It stays on one line.
+  const score = `${vp[ahead]}\u00a0:\u00a0${vp[otherSide(ahead)]}`
+  return winner === null
+    ? tr('A draw, {score}.', { score })
+    : tr('{name} wins, {score}.', { name: tg(forces[winner].name), score })
 }
 
 /** The battle goes only once its record is safely on the device. */

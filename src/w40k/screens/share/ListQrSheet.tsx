@@ -20,35 +20,37 @@ interface ListQrSheetProps {
 
 /** The list as a QR code, to be scanned from this screen or from a shared picture. */
 export function ListQrSheet({ roster, visible, onClose }: ListQrSheetProps) {
-  const payload = useQrPayload(roster, visible)
   return (
     <Dialog visible={visible} onClose={onClose} testID="qr-sheet">
       <SheetHeader eyebrow={tr('EXPORT · QR')} title={tr('Share Army List')} />
-      <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
-        <QrPicture
-          value={payload?.value}
-          name={tg(roster.name)}
-          hint={
-            payload?.short
-              ? tr('Scan it in Quorvel to import the full list, or with any camera to open it in a browser.')
-              : tr('Another Quorvel user scans this (here or from a shared image) to import the full list.')
-          }
-          fileName={`quorvel-${roster.id}.png`}
-        />
-      </ScrollView>
+      <CodeOfList roster={roster} />
       <AccentButton fullWidth variant="outline" title={tr('Done')} onPress={onClose} />
     </Dialog>
   )
 }
 
-/**
- * What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. The last one
- * still shows while the sheet fades away.
- */
-function useQrPayload(roster: Roster, visible: boolean): QrPayload | undefined {
+function CodeOfList({ roster }: { roster: Roster }) {
+  const payload = useQrPayload(roster)
+  return (
+    <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+      <QrPicture
+        value={payload?.value}
+        name={tg(roster.name)}
+        hint={
+          payload?.short
+            ? tr('Scan it in Quorvel to import the full list, or with any camera to open it in a browser.')
+            : tr('Another Quorvel user scans this (here or from a shared image) to import the full list.')
+        }
+        fileName={`quorvel-${roster.id}.png`}
+      />
+    </ScrollView>
+  )
+}
+
+/** What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. */
+function useQrPayload(roster: Roster): QrPayload | undefined {
   const [made, setMade] = useState<{ roster: Roster; payload: QrPayload }>()
   usePageEffect(() => {
-    if (!visible) return
     let wanted = true
     // Making a code takes a moment: the sheet shows first.
     const callOff = whenAnswered(async () => {
@@ -59,8 +61,8 @@ function useQrPayload(roster: Roster, visible: boolean): QrPayload | undefined {
       wanted = false
       callOff()
     }
-  }, [roster, visible])
-  return !visible || made?.roster === roster ? made?.payload : undefined
+  }, [roster])
+  return made?.roster === roster ? made.payload : undefined
 }
 
 const styles = themedSheet(() => ({
