@@ -4,6 +4,9 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
 import type { Edition } from '@/w40k/data/records'
+import { installEdition } from '@/w40k/data/registry'
+import { ROWS } from '@/w40k/lists/stats/modTable'
+import { tenthPrintsAlike } from '@/w40k/lists/stats/tenthRules'
 import { checkEdition } from './breaches'
 import { checkTables } from './ruleTables'
 
@@ -59,4 +62,19 @@ test('no text of the 10th edition tells a rule of the 11th in its terms', () => 
   const newer =
     /ingress move|detection range|snap shooting|can surge up to|MOBILE keyword|Counteroffensive|takes to the skies/g
   expect(served('10e.json').match(newer)).toBeNull()
+})
+
+test('what detachments change on a datasheet holds in the 10th edition, too, but for two that differ there', () => {
+  const edition: Edition = JSON.parse(served('10e.json'))
+  installEdition(edition)
+  const differing = ROWS.filter(({ holder }) => holder === 'detachments').flatMap(({ factions, name, mod }) =>
+    factions
+      .filter((id) => {
+        const faction = edition.factions.find((row) => row.id === id)
+        const exists = faction?.detachments?.some((row) => row.name === name)
+        return exists && !tenthPrintsAlike(id, name, mod.source)
+      })
+      .map(() => name),
+  )
+  expect([...new Set(differing)]).toEqual(['Stormlance Task Force', 'Experimental Prototype Cadre'])
 })

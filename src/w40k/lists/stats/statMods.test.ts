@@ -181,7 +181,7 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
     return tenthPrintsAlike('adeptus-custodes', 'Solar Spearhead', 'Moritoi Ancients')
   }
   stageFaction('adeptus-custodes', { detachments: [] })
-  const words = 'Friendly WALKER units have +2" Move and\n +1 to Advance and Charge rolls.'
+  const words = 'Friendly ADEPTUS CUSTODES WALKER units have +2" Move and\n +1 to Advance and Charge rolls.'
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 

@@ -5,11 +5,15 @@ import { getFactionData } from '@/w40k/data/registry'
 
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
-/** Rules as the 10th edition words them, where the 11th no longer prints them: faction | detachment | rule. */
-const TENTH_ONLY_WORDS: ReadonlyMap<string, string> = new Map([
+/** Rules as the 10th edition words them, where the 11th has other words for the same change, or none: faction | detachment | rule. */
+const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   [
     'adeptus-custodes|Solar Spearhead|Moritoi Ancients',
-    'Friendly WALKER units have +2" Move and +1 to Advance and Charge rolls.',
+    'Friendly ADEPTUS CUSTODES WALKER units have +2" Move and +1 to Advance and Charge rolls.',
+  ],
+  [
+    'necrons|Starshatter Arsenal|Relentless Onslaught',
+    'Attacks made by friendly NECRONS units have +1 to Hit rolls against units within range of an objective marker. Ranged weapons of friendly VEHICLE and MOUNTED models (excluding TITANIC models) have [ASSAULT].',
   ],
 ])
 
@@ -17,7 +21,9 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
   const rules = detachment
     ? faction.detachments?.find((row) => row.name === detachment)?.rules
     : faction.armyRules
-  const rule = rules?.find((row) => sameRuleName(row.name, name))
+  const named = (title: string) => rules?.find((row) => sameRuleName(row.name, title))
+  // A change named after its detachment stands in the rule that has no name of its own.
+  const rule = named(name) ?? (name === detachment ? named('Keywords') : undefined)
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }
 
@@ -32,8 +38,8 @@ export function tenthPrintsAlike(factionId: string, detachment: string | undefin
   let alike = answers.get(key)
   if (alike === undefined) {
     const words = ruleWords(tenth, detachment, rule)
-    const now = ruleWords(eleventh, detachment, rule) ?? TENTH_ONLY_WORDS.get(`${factionId}|${key}`)
-    alike = Boolean(words) && words === now
+    const known = [ruleWords(eleventh, detachment, rule), TENTH_WORDS.get(`${factionId}|${key}`)]
+    alike = Boolean(words) && known.includes(words)
     answers.set(key, alike)
   }
   return alike
