@@ -48,7 +48,7 @@ const pinkHorrors = (factionId: string): SpawnLink =>
     'blue-horrors',
   )
 
-const TENTH: readonly SpawnLink[] = [
+const LINKS: readonly SpawnLink[] = [
   link('creates', tyranid('biovores', 'Seed Spore Mines'), 'spore-mines'),
   link('creates', tyranid('harpy', 'Spore Mine Cysts'), 'spore-mines'),
   link('creates', tyranid('sporocyst', 'Seed Mucolids'), 'mucolid-spores'),
@@ -64,11 +64,12 @@ const TENTH: readonly SpawnLink[] = [
     'chaos-spawn',
   ),
   pinkHorrors('chaos-daemons'),
+  pinkHorrors('thousand-sons'),
 ]
 
 export const SPAWN_LINKS: Readonly<Record<EditionId, readonly SpawnLink[]>> = {
-  '11e': [...TENTH, pinkHorrors('thousand-sons')],
-  '10e': TENTH,
+  '11e': LINKS,
+  '10e': LINKS,
 }
 
 /** Adds a source, or the list entry that it names to the same source found before. */
