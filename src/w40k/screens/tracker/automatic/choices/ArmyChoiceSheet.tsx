@@ -107,7 +107,7 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
           <Text style={TEXTS}>{tg(option.name)}</Text>
           {mark === 'repeat' && <Tag small label={tr('REPEAT')} color={accent} />}
           {isTaken && <Tag small label={choice.duration === 'battle' ? tr('ACTIVE') : tr('USED')} />}
-          {mark !== 'repeat' && !isTaken && option.cost && <DiceCost cost={option.cost} />}
+          {mark !== 'repeat' && !isTaken && option.cost && <DiceCost cost={option.cost} color={accent} />}
         </View>
         {Boolean(option.text) && <RulesText inert text={option.text} />}
       </View>
