@@ -24,7 +24,7 @@ import {
   teamSharesRule,
 } from '../rules/choices/armyChoices'
 import { choiceState, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
-import { battle, myList } from '../testing'
+import { battle, myList, army as theirArmy } from '../testing'
 import { table } from './testing'
 
 const rulesOf = (choices: readonly ArmyChoice[]) => choices.map(({ rule }) => rule)
@@ -341,4 +341,28 @@ test.each([
   expect(game.view('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
   game.play('pickArmyChoice', name, 'First Way', 'me', true)
   expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
+})
+
+test('in a pair of the 10th edition, the teammate’s detachment alone can give a choice', () => {
+  const rule = {
+    name: 'Combat Doctrines',
+    description: 'Choose one of these.\nFirst Way: a.\nSecond Way: b.',
+  }
+  const detachments = [{ name: 'Gladius Task Force', rules: [rule] }, { name: 'Anvil Siege Force' }]
+  const [id, edition] = ['space-wolves', '10e'] as const
+  const faction = { id, name: id, edition, hasDatasheets: true, units: [], detachments }
+  installEdition({ id: edition, label: '', source: '', factions: [faction] })
+  const partner = { ...theirArmy(id, []), edition, detachments: ['Gladius Task Force'] }
+  const choosers = (mine: string) => {
+    const pair = {
+      edition,
+      doubles: true as const,
+      myFactionId: id,
+      myPartnerArmy: partner,
+      myPartnerName: 'Bo',
+    }
+    const game = table({ ...pair, myDetachments: [mine] }, { ...myList(id, []), edition })
+    return game.view('offeredChoices').map(({ owner = 'me' }) => owner)
+  }
+  expect([choosers('Anvil Siege Force'), choosers('Gladius Task Force')]).toEqual([['Bo'], ['me']])
 })

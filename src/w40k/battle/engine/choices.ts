@@ -87,7 +87,7 @@ function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   const ofCards = cardChoicesFor(faction, names)
   if (owner === undefined) return [...ofArmy, ...ofCards, ...preBattleChoicesFor(faction, names)]
   const unified = forceKindOf([captain.factionId, factionId]) === 'unified'
-  const shared = armyChoicesFor(captain.factionId, captain.detachments)
+  const shared = armyChoicesFor(captain.factionId, captain.detachments, captain.faction?.edition)
   return [...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared)), ...ofCards]
 }
 
