@@ -74,6 +74,10 @@ test.each([
     'Before you roll dice for a unit, it can call for help.',
     'movement your, shooting either, charge your, fight either',
   ],
+  [
+    'Stratagems cost your opponent 1CP more for units within 12" of this model.',
+    'command either, movement either, shooting either, charge either, fight either',
+  ],
   // Each of the options has its own moment, until one is used.
   [
     'In your Command phase, units are readied. A readied unit can use one of these:\n• Fury, when it is picked to fight: Re-roll.',

@@ -129,7 +129,10 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bre-roll one Hit, Wound\b|\bAfter an Advance, Hit\b/, ANY_ROLL],
   [/\bBefore you roll dice for a unit\b|\bperform(?:s|ed) an Act of Faith\b/, ANY_ROLL],
   [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
-  [/\b(?:use a Stratagem on|a Stratagem (?:that|used|costs?|can))\b/i, everyPhase()],
+  [
+    /\b(?:use a Stratagem on|a Stratagem (?:that|used|costs?|can)|Stratagems cost your opponent)\b/i,
+    everyPhase(),
+  ],
 ]
 
 const MOVE = '(?:Normal|Advance|Fall Back|Charge|ingress)'
