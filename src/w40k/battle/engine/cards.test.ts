@@ -226,7 +226,8 @@ test('a card’s own swap never deals it again, and some cards are discarded by 
   const swapped = (name: string) => table(holding([name], { deck: ['Beacon'] })).play('swapSecondary', name)
   const others = { secondaries: ['Beacon'], deck: ['Behind Enemy Lines'] }
   expect(swapped('Behind Enemy Lines')).toMatchObject(others)
-  expect(swapped('Bring it Down')).toMatchObject({ ...others, deck: [] })
+  const said = { key: 'Discarded: {name}, drew {card}' }
+  expect(swapped('Bring it Down')).toMatchObject({ ...others, deck: [], cpLog: [{ said }] })
 })
 
 test('cards drawn at the table are entered and put back', () => {

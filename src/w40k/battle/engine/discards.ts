@@ -132,10 +132,13 @@ function swapDeal(session: BattleSession, side: Side, name: string, options: Swa
 function swapNote(name: string, drawn: string | undefined, options: SwapOptions) {
   const { replacement } = options
   const values = { name: { tg: name } }
-  if (drawn === undefined && isDiscarded(name, options)) return phrase('Discarded: {name}', values)
-  if (drawn === undefined)
+  const isGone = isDiscarded(name, options)
+  if (drawn === undefined) {
+    if (isGone) return phrase('Discarded: {name}', values)
     return replacement === 'random' ? undefined : phrase('Put back in the deck: {name}', values)
+  }
   const both = { ...values, card: { tg: drawn } }
+  if (isGone) return phrase('Discarded: {name}, drew {card}', both)
   return replacement === 'pick'
     ? phrase('Swapped back: {name}, chose {card}', both)
     : phrase('Swapped back: {name}, drew {card}', both)
@@ -160,7 +163,7 @@ function swapSecondary(battle: Battle, name: string, asked?: Side, options: Swap
     cpLog: pushCp(session.cpLog, {
       side,
       delta: 0,
-      reason: SWAPPED_BACK + name,
+      reason: (isDiscarded(name, options) ? DISCARDED : SWAPPED_BACK) + name,
       kind: 'discard',
       round,
       refId: swapId,
