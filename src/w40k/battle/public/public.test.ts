@@ -11,6 +11,7 @@ import { createBattleStore } from '../store/battleStore'
 import { browseBattles, browseBattlesSummary, publishList } from './archive'
 import { catchUp, sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
+import { fetchMetaFactionStats } from './mirror'
 import { toStatsRow } from './publicGame'
 import { tellService } from './tellService'
 import { createTeller } from './untold'
@@ -298,6 +299,18 @@ test('500 older games go out once, signed out too, and change none that is there
   await server.db.exec('delete from public.game_stats')
   await phone.by(() => sendOlderGames(storage, 'anon', battles))
   expect(await counted()).toEqual([])
+})
+
+test('the statistics get as many rows as they ask for', async () => {
+  await server.db.exec(`
+    insert into public.game_stats
+        (created_at, source, edition, faction_a, score_a, score_b, result, played_on, game_key)
+      select now() - n * interval '1 minute', 'personal', '11e', 'orks', 60, 50, 'win', current_date, 'many-' || n
+      from generate_series(1, 2100) n;
+    insert into public.meta_faction_stats (period_start, faction_raw, disposition, wins, games)
+      select date '2026-01-05' + n / 100 * 7, 'Faction ' || n % 100, '', 10, 20 from generate_series(0, 2999) n`)
+  expect((await fetchGameStats()).data).toHaveLength(2000)
+  expect(await fetchMetaFactionStats()).toHaveLength(3000)
 })
 
 const UNREACHED = { data: null, error: { message: 'TypeError: Failed to fetch' } }
