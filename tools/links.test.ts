@@ -15,7 +15,7 @@ const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index
 const PAGES = new Set(filesIn('app').map((file) => plain(`/${file.replace(/\.tsx?$/, '')}`)))
 
 /** An address begins with a slash, the name of a page of the same game doesn't. */
-const LINK = /(?:\b(?:wayTo|useLikelyWay|router\.\w+)\(|\bpathname: |\bhref=)'([^'?#]+)[^']*'/g
+const LINK = /(?:\b(?:wayTo|useLikelyWay|useGoBack|router\.\w+)\(|\bpathname: |\bhref=)'([^'?#]+)[^']*'/g
 
 test('each link inside the app leads to a page', () => {
   const lost = filesIn('src').flatMap((file) => {

@@ -14,29 +14,33 @@ vi.mock('@/prefs/gameSystems', () => ({ lastSystem: () => undefined, homeOf: () 
 
 let goBack: () => void
 
-function Page() {
-  goBack = useGoBack()
+function Page({ above }: { above?: '/rules' }) {
+  goBack = useGoBack(above)
   return null
 }
 
 test.each([
-  ['/killteam', '/killteam'],
-  [undefined, '/'],
-])('in section %s, a page with none beneath it leads back to %s', async (section, home) => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  await act(async () =>
-    createRoot(document.createElement('div')).render(
-      <SectionHome value={section}>
-        <Page />
-      </SectionHome>,
-    ),
-  )
-  router.canGoBack.mockReturnValue(true)
-  goBack()
-  expect(router.back).toHaveBeenCalledOnce()
-  router.back.mockClear()
-  router.canGoBack.mockReturnValue(false)
-  goBack()
-  expect(router.replace).toHaveBeenLastCalledWith(home)
-  expect(router.back).not.toHaveBeenCalled()
-})
+  ['/killteam', undefined, '/killteam'],
+  [undefined, undefined, '/'],
+  [undefined, '/rules', '/rules'],
+] as const)(
+  'in section %s, a page with none beneath it and %s above it leads back to %s',
+  async (section, above, home) => {
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+    await act(async () =>
+      createRoot(document.createElement('div')).render(
+        <SectionHome value={section}>
+          <Page above={above} />
+        </SectionHome>,
+      ),
+    )
+    router.canGoBack.mockReturnValue(true)
+    goBack()
+    expect(router.back).toHaveBeenCalledOnce()
+    router.back.mockClear()
+    router.canGoBack.mockReturnValue(false)
+    goBack()
+    expect(router.replace).toHaveBeenLastCalledWith(home)
+    expect(router.back).not.toHaveBeenCalled()
+  },
+)

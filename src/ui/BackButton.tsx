@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router'
+import { type Href, useRouter } from 'expo-router'
 import { NavigationContext } from 'expo-router/react-navigation'
 import { use, useCallback } from 'react'
 import { StyleSheet } from 'react-native'
@@ -52,14 +52,14 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
   )
 }
 
-/** A page that was opened by a link has none beneath it: back leads to the home of its section then. */
-export function useGoBack(): () => void {
+/** A page that was opened by a link has none beneath it: back leads to `above` then, or to the home of its section. */
+export function useGoBack(above?: Href): () => void {
   const router = useRouter()
-  const home = use(SectionHome)
+  const section = use(SectionHome)
   return useCallback(() => {
     if (router.canGoBack()) router.back()
-    else if (!stepBack()) router.replace(home ?? homeOf(lastSystem()))
-  }, [router, home])
+    else if (!stepBack()) router.replace(above ?? section ?? homeOf(lastSystem()))
+  }, [router, above, section])
 }
 
 const styles = themedSheet(() => ({

@@ -1,6 +1,6 @@
-import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
+import { useGoBack } from '@/ui/ScreenHeader'
 import { hh3Battle } from '../../battle/useHH3Battle'
 
 /** Asks before a battle goes that nobody has recorded. */
@@ -16,11 +16,10 @@ export const askToGiveUp = (onYes: () => void): void =>
 
 /** The ways out of the tracker that leave no record. */
 export function useLeave() {
-  const router = useRouter()
+  const goBack = useGoBack()
   const leave = () => {
     hh3Battle.end()
-    if (router.canGoBack()) router.back()
-    else router.replace('/hh3')
+    goBack()
   }
   return { stopWatching: leave, askToAbandon: () => askToGiveUp(leave) }
 }

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { resultFromScores } from '@/basics/gameResult'
@@ -19,6 +18,7 @@ import { Panel } from '@/ui/Panel'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
+import { useGoBack } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -327,7 +327,7 @@ interface SaveButtonProps {
 }
 
 function SaveButton({ data, form, force }: SaveButtonProps) {
-  const router = useRouter()
+  const goBack = useGoBack()
   const busy = useRef(false)
   const { forceId: _, missionId, myVp, theirVp, ...kept } = form
   const save = async () => {
@@ -344,8 +344,7 @@ function SaveButton({ data, form, force }: SaveButtonProps) {
     }
     try {
       await battleLog.record(loggedGameRecord(game, (id) => legionName(data, id), tr('Opponent')))
-      if (router.canGoBack()) router.back()
-      else router.replace('/hh3')
+      goBack()
     } catch {
       busy.current = false
       confirm({

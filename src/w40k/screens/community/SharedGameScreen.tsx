@@ -1,4 +1,4 @@
-import { type ErrorBoundaryProps, Redirect, useLocalSearchParams, useRouter } from 'expo-router'
+import { type ErrorBoundaryProps, Redirect, useLocalSearchParams } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
@@ -18,7 +18,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
-import { ScreenHeader } from '@/ui/ScreenHeader'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
@@ -179,7 +179,7 @@ function partnerTint(factionId = ''): string | undefined {
 
 /** Takes the reader's own game off the feed. */
 function Unshare({ id }: { id: string }) {
-  const router = useRouter()
+  const goBack = useGoBack('/community')
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const unshare = async () => {
@@ -187,9 +187,8 @@ function Unshare({ id }: { id: string }) {
     setProblem(undefined)
     const { error } = await unshareGame(id)
     setBusy(false)
-    if (error !== null) setProblem(error)
-    else if (router.canGoBack()) router.back()
-    else router.replace('/community')
+    if (error === null) goBack()
+    else setProblem(error)
   }
   const ask = () =>
     confirm({

@@ -1,10 +1,10 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams } from 'expo-router'
 import { useMemo, useRef, useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
-import { ScreenHeader } from '@/ui/ScreenHeader'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { emptyForm, gameOf, recordOfForm, withTournament } from '@/w40k/battle/log/gameForm'
 import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
@@ -31,7 +31,7 @@ export function LogGameScreen() {
 }
 
 function GameFormPage() {
-  const router = useRouter()
+  const goBack = useGoBack('/battle/log')
   const edition = useEditionId()
   const addBattle = useBattles((state) => state.addBattle)
   const { lists, active } = useRosters((state) => ({ lists: state.rosters, active: state.activeRoster }))
@@ -56,8 +56,7 @@ function GameFormPage() {
     if (isSaved.current) return
     isSaved.current = true
     addBattle(recordOfForm(form, surroundings))
-    if (router.canGoBack()) router.back()
-    else router.replace('/battle/log')
+    goBack()
   }
   const saveLabel = () => {
     if (game.canSave) return tr('Log Battle')

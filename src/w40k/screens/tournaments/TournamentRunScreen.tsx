@@ -11,7 +11,7 @@ import { confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
-import { ScreenHeader } from '@/ui/ScreenHeader'
+import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { recordLine, type TournamentRunView, tagFor } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
@@ -38,7 +38,7 @@ export function TournamentRunScreen() {
 }
 
 function Run({ view }: { view: TournamentRunView }) {
-  const router = useRouter()
+  const goBack = useGoBack('/battle-stats')
   const { faction } = useFactionTheme()
   const { run, finished } = view
   const accent = accentOnPage(Factions[run.factionId]?.accent ?? faction.accent)
@@ -53,8 +53,7 @@ function Run({ view }: { view: TournamentRunView }) {
           style: 'destructive',
           onPress: () => {
             tournamentRuns.remove(run.id)
-            if (router.canGoBack()) router.back()
-            else router.replace('/battle-stats')
+            goBack()
           },
         },
       ],
