@@ -148,3 +148,9 @@ export function useEventAction() {
   }
   return { busy, problem, run }
 }
+
+/** For a sheet, which covers the page and stays open until its change has worked. */
+export type Telling = ReturnType<typeof useEventAction>
+
+/** For a part of the page, above which a refusal is told. */
+export type Running = Pick<Telling, 'busy' | 'run'>

@@ -15,8 +15,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { TextField } from '@/ui/TextField'
-import { useEvent } from '../EventProvider'
-import type { Running } from './OrganizerPanel'
+import { type Running, useEvent } from '../EventProvider'
 
 /** The event's state: who gets in, whether it runs, its code and its end. */
 export function EventTab({ busy, run }: Running) {

@@ -11,12 +11,6 @@ import { PlayersTab } from './PlayersTab'
 import { RoundsTab } from './RoundsTab'
 import { TeamsTab } from './TeamsTab'
 
-/** What changes the event: one thing at a time, and its refusal is told above the tabs. */
-export type Running = Pick<ReturnType<typeof useEventAction>, 'busy' | 'run'>
-
-/** For a sheet, which covers the tabs and stays open until its change has worked. */
-export type Telling = ReturnType<typeof useEventAction>
-
 type Tab = 'event' | 'players' | 'teams' | 'rounds'
 
 /** For those who run the event, in the browser. */

@@ -19,9 +19,8 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useEvent } from '../EventProvider'
+import { type Telling, useEvent } from '../EventProvider'
 import { MarkedRow } from '../GameRow'
-import type { Telling } from './OrganizerPanel'
 
 /** Who is asked, who plays and who helps. */
 export function PlayersTab(action: Telling) {

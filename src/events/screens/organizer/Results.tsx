@@ -19,10 +19,9 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useEvent } from '../EventProvider'
+import { type Telling, useEvent } from '../EventProvider'
 import { GameNames, MarkedRow } from '../GameRow'
 import type { Contest } from './contests'
-import type { Telling } from './OrganizerPanel'
 import { TakeBackButton } from './TakeBackButton'
 
 function useNames() {

@@ -3,8 +3,7 @@ import { deleteOrganizerRound, deleteTeamMatches } from '@/events/service/rounds
 import { tr, trn } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import { useEvent } from '../EventProvider'
-import type { Running } from './OrganizerPanel'
+import { type Running, useEvent } from '../EventProvider'
 
 /** Takes a round back, as long as nothing of it was played. Where players log their games, the rest can still go. */
 export function TakeBackButton({ round, busy, run }: Running & { round: number }) {

@@ -12,10 +12,9 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useEvent } from '../EventProvider'
+import { type Running, useEvent } from '../EventProvider'
 import { useEventGame } from '../game'
 import { bySeat } from '../TeamPanel'
-import type { Running } from './OrganizerPanel'
 import { AddByName } from './PlayersTab'
 
 /** Names teams and seats their players. */
