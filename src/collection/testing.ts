@@ -1,4 +1,3 @@
-import type { Countable } from './counting'
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
 
 /** Short forms of collections for tests. */
@@ -22,10 +21,4 @@ export const collectionOf = (...entries: CollectionEntry[]): Collection => ({
   ...EMPTY_COLLECTION,
   entries,
   updatedAt: entries.length ? AT : '',
-})
-
-/** A unit that is sold in these sizes. */
-export const soldIn = (...sizes: number[]): Countable => ({
-  role: 'Infantry',
-  pricing: sizes.map((models) => ({ models, points: models * 10 })),
 })

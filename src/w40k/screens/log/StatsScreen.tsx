@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { percent } from '@/basics/percent'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -11,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { computeBattleLogStats, type StatsRow, type Tally } from '@/w40k/battle/log/stats'
 import { FigureRow, NameStrip, PlainName, rateColour } from '../stats/rows'
-import { factionTitle, percent } from '../stats/texts'
+import { factionTitle } from '../stats/texts'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 
 const recordOf = ({ wins, losses, draws }: Tally) => [wins, losses, draws].join('-')

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { percent } from '@/basics/percent'
 import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -14,7 +15,7 @@ import type { FactionStats } from '@/w40k/battle/log/publicStats'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { dispositionStats, META_ATTRIBUTION, type MetaFactionRow } from '@/w40k/battle/public/mirror'
 import { MiniRow } from './rows'
-import { factionTitle, percent, recordText } from './texts'
+import { factionTitle, recordText } from './texts'
 
 /** Matchups are rarer than games. */
 export const LOW_OWN_MATCHUP = 3

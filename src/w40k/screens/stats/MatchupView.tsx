@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { percent } from '@/basics/percent'
 import { formatNumberLocal, tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -19,7 +20,7 @@ import {
 } from '@/w40k/battle/public/mirror'
 import { LOW_OWN_MATCHUP, OwnRow } from './FactionDrillIn'
 import { EmptyNote, MiniRow, NameStrip } from './rows'
-import { factionTitle, percent, recordText } from './texts'
+import { factionTitle, recordText } from './texts'
 
 interface MatchupViewProps {
   table: readonly FactionStats[]

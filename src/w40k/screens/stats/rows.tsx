@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { percent } from '@/basics/percent'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -11,7 +12,7 @@ import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
-import { factionTitle, type Played, percent, recordText } from './texts'
+import { factionTitle, type Played, recordText } from './texts'
 
 /** How figures of games are drawn: each win rate as a percentage and a bar that begins at 50%. */
 

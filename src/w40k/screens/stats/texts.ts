@@ -3,8 +3,6 @@ import { formatNumberLocal } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { Tally } from '@/w40k/battle/log/stats'
 
-export { percent } from '@/basics/percent'
-
 export const factionTitle = (id: string): string => tg(Factions[id]?.name ?? id)
 
 export type Played = Pick<Tally, 'games' | 'wins' | 'losses'> & { draws?: number }
