@@ -33,6 +33,8 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   // Its catalogue calls it an upgrade.
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
+  // The simulator offers an army's rule only to those who have it printed.
+  expect(sheet('Death Company Captain')?.ruleRefs).toContain('Oath of Moment')
 })
 
 test('choices of a detachment find it by the name that the 10th edition gives it, and what it lists', () => {
