@@ -31,6 +31,8 @@ export function groupName(text: string): string {
   const name = spelled(text)
     .replace(/^\d\)\s*/, '')
     .replace(/\bit's\b/g, 'its')
+    // The app names the pick that it asks for.
+    .replace(/^If has .* may take/, 'May take')
     .replace(/[;:.,\s]+$/, '')
     .trim()
   return /\b(?:for|following|of|from|take|may have|options?)$/i.test(name) ? `${name}:` : name

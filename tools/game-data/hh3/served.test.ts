@@ -77,6 +77,12 @@ test('what an option offers further is a choice of its own', () => {
   const groups = unit('Ruinstorm Daemon Hierarch').models[0]?.weaponGroups ?? []
   const disciplines = groups.find(({ requiresOption }) => requiresOption === 'Putrid Corruption')
   expect(disciplines?.options).toMatchObject([{ name: 'Biomancy', points: 20 }])
+  // Any pistol of the Militia leaves a hand for a blade.
+  const [sergeant] = unit('Infantry Troop').models
+  const blades = sergeant!.weaponGroups!.filter(({ options }) =>
+    options.some(({ name }) => name === 'Chainaxe'),
+  )
+  expect(blades.map(({ requiresOption }) => requiresOption)).toContain('Laspistol')
 })
 
 test('each rule that is printed on a weapon or a unit opens a text', () => {
