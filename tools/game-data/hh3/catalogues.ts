@@ -14,7 +14,18 @@ export interface Sources {
 export function readSources(dir: string): Sources {
   const newer = readCatalogues(join(dir, 'catalogues'))
   const older = readCatalogues(join(dir, 'legion'))
+  for (const id of SCOUTS_BAYONETS) askForBolters(older.byId.get(id))
   return sourcesOf(newer, older)
+}
+
+const SCOUTS_BAYONETS = ['4b08-8f3b-4c71-ac64', '1b2e-0672-47bd-890a']
+
+/** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
+function askForBolters(bayonets: Node | undefined): void {
+  for (const group of bayonets?.modifiers?.flatMap(({ conditionGroups = [] }) => conditionGroups) ?? []) {
+    group.type = 'and'
+    for (const condition of group.conditions ?? []) condition.type = 'lessThan'
+  }
 }
 
 function sourcesOf(newer: Catalogues, older: Catalogues): Sources {

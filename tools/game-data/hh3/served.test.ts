@@ -462,3 +462,31 @@ test('models carry what is printed, less what they exchange one by one or all to
     '9 Chainsword',
   ])
 })
+
+test.each([
+  ['Mounted Centurion', 'Outrider Centurion', 'Scimitar Jetbike', 'Heavy bolter'],
+  ['Line Command Section', 'Troop Master', 'Power sword', 'Laspistol'],
+  ['Red Butchers', 'Devoured', 'Power fist', 'Combi-bolter'],
+])('with the first half of a choice comes the second: %s', (name, model, first, second) => {
+  const fielded = unit(name)
+  const carried = (choices: HH3FillConfig['choices']) => {
+    const [{ lines }] = configuredLoadout(fielded, { choices }, {}) as [
+      ReturnType<typeof configuredLoadout>[0],
+    ]
+    return lines.map((line) => line.name)
+  }
+  expect(carried({})).not.toContain(second)
+  expect(carried({ [keyOffering(fielded, model, first)]: { [first]: 1 } })).toEqual(
+    expect.arrayContaining([first, second]),
+  )
+})
+
+test('a squad has a pistol for each blade that it has taken', () => {
+  const section = unit('Line Command Section')
+  const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
+  const pistols = (count: number) => ({
+    [keyOffering(section, 'Veteran', 'Laspistol')]: { Laspistol: count },
+  })
+  expect(validateConfig(section, { choices: { ...sword, ...pistols(1) } })).toEqual([])
+  expect(validateConfig(section, { choices: { ...sword, ...pistols(2) } })).not.toEqual([])
+})
