@@ -200,6 +200,16 @@ test('who has read a file gets the next one on the same line, also while the ser
   await Promise.all(busy)
 })
 
+test('who takes anything gets the page at an address of the app, and no page for a missing file', async () => {
+  await writeFile(join(webDir, 'index.html'), '<html>')
+  const anything = { headers: { accept: '*/*' } }
+  for (const path of ['/', '/join/ABCD']) {
+    expect(await statusOf(path, anything)).toBe(200)
+    expect(await statusOf(path)).toBe(200)
+  }
+  for (const path of ['/missing.js', '/api/geo']) expect(await statusOf(path, anything)).toBe(404)
+})
+
 test('phones that go out of reach while they send hold up nobody else of their address', async () => {
   const club = newCaller()
   const { port } = new URL(server.url)
