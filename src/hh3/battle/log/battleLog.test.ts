@@ -67,10 +67,13 @@ test('the thirteenth record takes armies and log from the oldest, and leaves its
 
 test('what the device refuses is no record, and can be recorded again', async () => {
   const log = await opened()
-  await log.record(game([1, 0]))
+  const earlier = await log.record(game([1, 0]))
   log.storage.fail = true
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await expect(log.record(game([2, 0]))).rejects.toThrow()
+  const recording = log.record(game([2, 0]))
+  log.update(earlier, { notes: 'written meanwhile' })
+  await expect(recording).rejects.toThrow()
+  expect(log.get(earlier)?.notes).toBe('written meanwhile')
   log.storage.fail = false
   await log.record(game([2, 0]))
   expect(log.items().map(({ vp }) => vp)).toEqual([

@@ -42,12 +42,12 @@ export function createBattleLog(storage: TextStore) {
     async record(entry: HH3NewRecord): Promise<string> {
       const record: HH3BattleRecord = { ...entry, id: genId(), createdAt: new Date().toISOString() }
       const before = data.getState().items
-      device.change({ items: [...capHH3Detail([record, ...before])] })
+      const after = [...capHH3Detail([record, ...before])]
+      device.change({ items: after })
       await device.saved()
       if (!refused) return record.id
       const { items } = data.getState()
-      const isUntouched = items.length === before.length + 1 && items[0] === record
-      device.change({ items: isUntouched ? before : items.filter(({ id }) => id !== record.id) })
+      device.change({ items: items === after ? before : items.filter(({ id }) => id !== record.id) })
       throw new Error('The device refused the record')
     },
     remove(id: string): void {
