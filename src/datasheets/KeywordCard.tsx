@@ -11,7 +11,7 @@ import { Modal, ModalLayerContext } from '@/ui/Modal'
 import { Text } from '@/ui/Text'
 import { placeCard, type Rect } from './cardPlacement'
 import { RulesBody } from './RulesBody'
-import type { KeywordEntry } from './rulesKeywords'
+import { type KeywordEntry, useRulesKeywords } from './rulesKeywords'
 
 export interface KeywordCardProps {
   /** The card shows while there is one. */
@@ -61,6 +61,7 @@ function ClosingLayer(props: KeywordCardProps) {
 /** The card on the backdrop that closes it. */
 function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
   const { accent } = useFactionTheme().faction
+  const { shown = tg } = useRulesKeywords()
   const window = useWindowDimensions()
   const insets = useSafeAreaInsets()
   const [screenHeight] = useState(() => Dimensions.get('screen').height)
@@ -96,7 +97,7 @@ function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
         >
           <View style={styles.head}>
             <Text variant="subheading" color={accent}>
-              {tg(entry.title)}
+              {shown(entry.title)}
             </Text>
           </View>
           {body || entry.text ? (

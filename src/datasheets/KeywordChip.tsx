@@ -38,14 +38,14 @@ export interface KeywordChipProps {
 export function KeywordChip({ label, abilities, entry: given, ...look }: KeywordChipProps) {
   const around = use(SheetAbilitiesContext)
   const known = abilities ?? around
-  const { lookup } = useRulesKeywords()
+  const { lookup, shown = tg } = useRulesKeywords()
   const entry = useMemo(
     () => (given === undefined ? (lookup(label) ?? lookupAbility(label, known)) : given),
     [given, lookup, label, known],
   )
   const chip = useRef<View>(null)
   const [anchor, setAnchor] = useState<Rect | null>(null)
-  const face = <ChipFace label={tg(label)} info={entry !== null} {...look} />
+  const face = <ChipFace label={shown(label)} info={entry !== null} {...look} />
   if (!entry) return face
   const open = () =>
     chip.current?.measureInWindow((x, y, width, height) => setAnchor({ x, y, width, height }))

@@ -24,7 +24,7 @@ import {
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
 import { formatRulesText, type RulesSpan, type Paragraph as Runs, rulesPlainText } from './rulesFormat'
-import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
+import { type KeywordEntry, type KeywordSource, keywordFormat, useRulesKeywords } from './rulesKeywords'
 import { rulesSections, sectionTurns } from './rulesSections'
 import { spanText } from './spanText'
 import { STRAT_TURN, type TurnKind } from './turns'
@@ -78,6 +78,7 @@ export function RulesBody(props: RulesBodyProps) {
       numberOfLines={numberOfLines}
       style={style}
       lookup={linked ? source.lookup : undefined}
+      shown={source.shown}
       onKeyword={onKeyword}
     />
   )
@@ -138,9 +139,11 @@ interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> 
   accent: string
   style?: TextStyle
   lookup?: (keyword: string) => KeywordEntry | null
+  shown?: KeywordSource['shown']
 }
 
-function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeyword }: RunsProps) {
+function RunsOfText(props: RunsProps) {
+  const { runs, look, accent, numberOfLines, style, lookup, shown, onKeyword } = props
   const element = useRef<PlatformText>(null)
   const runStyle = ({ bold, caps }: RulesSpan) => {
     if (caps) return capsStyle(look.variant)
@@ -162,13 +165,13 @@ function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeywor
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}
             >
-              {spanText(span)}
+              {spanText(span, shown)}
             </Text>
           )
         }
         return (
           <Text key={key} {...look} style={runStyle(span)}>
-            {spanText(span)}
+            {spanText(span, shown)}
           </Text>
         )
       })}

@@ -31,6 +31,6 @@ test('keywords in English prose stand in the language of their tags', () => {
   expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
   const runs = formatRulesText('Pick a friendly MONSTER or VEHICLE unit.').flat()
-  expect(runs.map(spanText).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
+  expect(runs.map((run) => spanText(run)).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
   expect(proseText('INFANTRY units have [LETHAL HITS].')).toBe('INFANTERIE units have [TÖDLICHE TREFFER].')
 })

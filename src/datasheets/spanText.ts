@@ -4,24 +4,27 @@ import type { RulesSpan } from './rulesFormat'
 /** "NECRON WARRIORS" and "[LETHAL HITS]": a keyword stands in capitals, also where it is no span of its own. */
 const KEYWORDS = /[A-Z][A-Z'’-]+(?: [A-Z][A-Z'’-]+)*/g
 
-const inCapitals = (text: string): string =>
+const inCapitals = (text: string, shown: typeof tg): string =>
   text.replace(KEYWORDS, (keyword) => {
-    const local = tg(keyword)
+    const local = shown(keyword)
     return local === keyword ? keyword : local.toUpperCase()
   })
 
-/** A run of rules prose, its keywords in the language of their tags. */
-export function spanText({ text, caps, keyword, bold }: RulesSpan): string {
+/** A run of rules prose, its keywords in the language of their tags; `shown` gives that. */
+export function spanText({ text, caps, keyword, bold }: RulesSpan, shown = tg): string {
   // "vehicle" is a word of its sentence, "Vehicle" the keyword.
-  if (caps) return (/^[a-z]/.test(text) ? text : tg(text)).toUpperCase()
+  if (caps) return (/^[a-z]/.test(text) ? text : shown(text)).toUpperCase()
   // Words between two keywords are a run, too, but no name: "or".
-  if (!keyword && !bold) return inCapitals(text)
+  if (!keyword && !bold) return inCapitals(text, shown)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
-  const local = tg(name)
-  if (local === name) return inCapitals(text)
+  const local = shown(name)
+  if (local === name) return inCapitals(text, shown)
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
 
 /** The same for a text that stands in one piece, as on paper. */
 export const proseText = (text: string): string =>
-  inCapitals(text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })))
+  inCapitals(
+    text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })),
+    tg,
+  )

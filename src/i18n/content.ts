@@ -221,9 +221,18 @@ export function tgRule(name: string): string {
 /** A model's name; one that also names a weapon has an entry of its own: "model::Flamer". */
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
-function entryApart(kind: 'rule' | 'model', name: string): string | undefined {
-  const shown = tg(`${kind}::${name}`)
-  return shown.startsWith(`${kind}::`) ? undefined : shown
+/**
+ * A name or text of the Horus Heresy. What 40k calls by the same words is often something else there, so the packs keep
+ * such names as they are printed: "hh3::Heavy (D)".
+ */
+export const tgHeresy = (text: string): string => entryApart('hh3', text) ?? tg(text)
+
+function entryApart(kind: 'rule' | 'model' | 'hh3', name: string): string | undefined {
+  const key = `${kind}::${name}`
+  const shown = tg(key)
+  if (!shown.startsWith(`${kind}::`)) return shown
+  // With English data the pack only tells what is a name.
+  return installed.isGameText?.(key) ? name : undefined
 }
 
 /** Whether the installed language has names of its own for units and models. */

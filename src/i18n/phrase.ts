@@ -60,6 +60,8 @@ function valueText(value: PhraseValue, voice: Voice): string {
 }
 
 export const say = (said: Phrase): string => phraseText(said, LOCAL)
+/** The same with another translation of its game texts. */
+export const sayWith = (game: typeof tg, said: Phrase): string => phraseText(said, { ...LOCAL, game })
 export const sayEnglish = (said: Phrase): string => phraseText(said, ENGLISH)
 export const sayValue = (value: PhraseValue): string => valueText(value, LOCAL)
 export const sayValueEnglish = (value: PhraseValue): string => valueText(value, ENGLISH)

@@ -2,14 +2,22 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { type ContentPack, installContent, keywordEnglish, tg, tgModel, tgRule } from '../../src/i18n/content'
+import {
+  type ContentPack,
+  installContent,
+  keywordEnglish,
+  tg,
+  tgHeresy,
+  tgModel,
+  tgRule,
+} from '../../src/i18n/content'
 import { lookupKeyword } from '../../src/i18n/glossary'
 import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/tr'
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
 import { COMMON_REACTIONS, RULEBOOK } from '../game-data/hh3/rulebook'
-import { buildPack, tableTexts, unnamedStratagems } from './packs'
+import { buildPack, heresyNames, tableTexts, unnamedStratagems } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
 const files = join(root, 'server', 'files')
@@ -85,6 +93,21 @@ test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated:
   ]
   expect(texts.filter((text) => tg(text) === text)).toEqual([])
 })
+
+test.each(TRANSLATED)(
+  'the Horus Heresy takes no word for its names from 40k or the screens: %s',
+  (language) => {
+    const catalog = JSON.parse(readFileSync(join(root, 'src/i18n/catalogs', `${language}.json`), 'utf8'))
+    const pack: ContentPack = JSON.parse(served(`i18n/${language}.json`))
+    const changed = () => heresyNames().filter((name) => tgHeresy(name) !== name)
+    installCatalog(language, new Map(Object.entries(catalog)))
+    installContent(pack)
+    expect(changed()).toEqual([])
+    installDataLanguage('en', new Map())
+    installContent(null, { index: pack })
+    expect(changed()).toEqual([])
+  },
+)
 
 test('a game name that is also a text of the screens stays English with English game data', () => {
   const pack = buildPack(

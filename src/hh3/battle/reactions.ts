@@ -1,5 +1,5 @@
 import { rememberPair } from '@/basics/remember'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'

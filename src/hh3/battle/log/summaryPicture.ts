@@ -14,7 +14,7 @@ import {
   type SummaryPicture,
   write,
 } from '@/battle/summaryPicture'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { hh3Theme } from '@/theme/factionThemes'
 import { DarkPalette } from '@/theme/tokens'

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { printReference, referenceDocument } from '@/paper/referenceDocument'

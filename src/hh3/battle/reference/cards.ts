@@ -1,5 +1,5 @@
 import { plainWords } from '@/basics/names'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, type HtmlContent, html } from '@/paper/html'
 import { panel, row, ruleBlock } from '@/paper/panels'

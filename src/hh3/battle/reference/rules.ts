@@ -1,5 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { paired, tr, trc, trn } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
 import { ruleBlock } from '@/paper/panels'

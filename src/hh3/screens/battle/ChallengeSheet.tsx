@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { sayValue } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import { Chip } from '@/ui/Chip'

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { tr, trk } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'

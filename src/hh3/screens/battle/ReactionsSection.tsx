@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'

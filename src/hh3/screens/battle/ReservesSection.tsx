@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import type { PhraseValue } from '@/i18n/phrase'
 import { tr, trc, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'

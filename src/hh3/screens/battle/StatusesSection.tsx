@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { PickerSheet } from '@/ui/PickerSheet'

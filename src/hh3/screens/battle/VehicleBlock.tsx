@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { paired, tr, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { remember } from '@/basics/remember'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { getHH3Banner, getHH3HeroBanner } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'

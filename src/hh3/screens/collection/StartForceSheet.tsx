@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import { Spacing, themedSheet } from '@/theme/tokens'

@@ -1,6 +1,6 @@
 import { ownedModels, ownedPainted } from '@/collection/queries'
 import { type Collection, HH3 } from '@/collection/records'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../../data/records'
 import { addDetachment, availableDetachments, detachmentChoices } from '../../lists/detachments'

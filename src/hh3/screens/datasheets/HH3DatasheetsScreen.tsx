@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { hh3PhotoKey } from '@/basics/photoKeys'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import { getHH3Banner } from '@/theme/hh3Banners'

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'

@@ -1,5 +1,5 @@
 import { messageOf } from '@/backend/errors'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
 import { detachmentName } from '../../lists/editorRows'

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 

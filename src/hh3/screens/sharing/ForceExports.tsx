@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { remember } from '@/basics/remember'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { ReferenceDialog } from '@/paper/ReferenceDialog'
 import { canPrint } from '@/platform/printing'

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useFadingOut } from '@/ui/FadingLayer'
@@ -206,7 +206,8 @@ function OpenPicker(props: SidePickerProps) {
       title: tr('Choose Weapon'),
       options: (unit ? collectHH3Weapons(unit) : []).map(({ key, label, caption, bearer }, _, all) => {
         const alike = all.filter((other) => other.label === label && other.caption === caption)
-        return { key, label, sub: alike.length > 1 ? `${tg(bearer.name)} · ${caption}` : caption }
+        const sub = alike.length > 1 ? `${tg(bearer.name)} · ${caption}` : caption
+        return { key, label, shown: tg(label), sub }
       }),
       chosen: chosenWeapon(unit, state.atk.weaponKey)?.key,
       pick: (weaponKey: string) => onAttacker({ weaponKey }),

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { PickerRow } from '@/ui/PickerSheet'

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Side } from '../../../battle/records'
 
