@@ -48,7 +48,7 @@ const StratagemPanel = memo(function StratagemPanel({ stratagem }: { stratagem: 
       headerRightWraps
       headerRight={
         <View style={styles.right}>
-          <Tag small label={tr(label).toUpperCase()} color={accentOnPage(tag)} />
+          <Tag small lines={2} label={tr(label).toUpperCase()} color={accentOnPage(tag)} />
           <Text variant="stat" tone="accent">
             {tr('{cost} CP', { cost })}
           </Text>

@@ -18,7 +18,14 @@ export const ReadRow = memo(function ReadRow({ label, value, max }: ReadRowProps
   const fontSize = SMALLEST_TEXT * TextScales[textScale]
   return (
     <View style={styles.row}>
-      <Text variant="label" tone="muted" numberOfLines={1} style={[styles.label, { fontSize }]}>
+      <Text
+        variant="label"
+        tone="muted"
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.7}
+        style={[styles.label, { fontSize }]}
+      >
         {label}
       </Text>
       <Text variant="mono" style={styles.value}>
