@@ -47,7 +47,8 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     return (
       <>
         <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Choose The Allied Legion')} />
-        <Rows>
+        {/* Of its own, or it would open as far down as the detachments were read. */}
+        <Rows key="legions">
           {alliedLists(data, force, ally).map(({ id, name }) => (
             <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />
           ))}
