@@ -74,6 +74,11 @@ test('a force from the shelf: officers first, then what they earn, and a reason 
   expect(unplaced.map(({ unit, reason }) => [unit.name, reason])).toEqual([
     ['Great Tank', 'no detachment this list can add has a Lord of War slot'],
   ])
+
+  const loyal = fieldableForce(SHARED, collectionOf(own('Captain Varro', 1)), false)
+  const traitors = startForce(TEST_PACK, SHARED, loyal, { name: 'Shelf', allegiance: 'traitor' })
+  expect(traitors.unplaced[0]?.reason).toBe('Loyalist forces only')
+
   expect(() =>
     startForce({ ...TEST_PACK, forceSystem: undefined }, SHARED, fieldableForce(SHARED, shelf, false), {
       name: 'Shelf',

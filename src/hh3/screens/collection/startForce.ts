@@ -10,6 +10,7 @@ import type { HH3Detachment, HH3Roster } from '../../lists/records'
 import { fillSlot, slotFillBlock, warlordDetachmentShown } from '../../lists/slotFilling'
 import { detSlots, expandSlots, fitsSlot, slotRestrictionAllows } from '../../lists/slots'
 import { unitFitsRole } from '../../lists/unitTraits'
+import { sideOf } from '../words'
 import { sizeRange, unitAtSize } from './sizes'
 
 /** Units of one size that the models on the shelf put on the table. */
@@ -107,6 +108,9 @@ const hasSlotFor = (data: HH3Data, def: HH3DetachmentDef, unit: HH3Unit): boolea
   )
 
 function whyLeftOut(data: HH3Data, force: HH3Roster, unit: HH3Unit): string {
+  if (unit.allegiance && unit.allegiance !== force.allegiance) {
+    return tr('{allegiance} forces only', { allegiance: sideOf(unit.allegiance) })
+  }
   const choices = detachmentChoices(data, force).filter(
     ({ def }) => isEarned(def) && hasSlotFor(data, def, unit),
   )
