@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -53,28 +54,36 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
         <Text variant="bodySm" tone="secondary">
           {tr('A unit filling a prime slot may claim one advantage.')}
         </Text>
-        {advantage && slotChoiceOf(advantage) && (
-          <AddedSlot data={data} force={force} detKey={detachment.key} fill={fill} advantage={advantage} />
-        )}
         <PickRow single label={tr('No Advantage')} chosen={!held} onPress={() => claim(undefined)} />
         {choices.map(({ advantage, blocked }) => {
           const { name, description, unlocksDetachment } = advantage
           const chosen = name === held
           const barred = !chosen && blocked !== undefined
           return (
-            <PickRow
-              key={name}
-              single
-              label={tg(name)}
-              caption={barred ? blocked : tg(description ?? '')}
-              tags={[
-                unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment }),
-                slotChoiceOf(advantage) && tr('Adds a slot you choose'),
-              ]}
-              chosen={chosen}
-              blocked={barred}
-              onPress={() => claim(chosen ? undefined : name)}
-            />
+            <Fragment key={name}>
+              <PickRow
+                single
+                label={tg(name)}
+                caption={barred ? blocked : tg(description ?? '')}
+                tags={[
+                  unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment }),
+                  slotChoiceOf(advantage) && tr('Adds a slot you choose'),
+                ]}
+                chosen={chosen}
+                blocked={barred}
+                onPress={() => claim(chosen ? undefined : name)}
+              />
+              {/* Below the row, which stays under the finger. */}
+              {chosen && slotChoiceOf(advantage) && (
+                <AddedSlot
+                  data={data}
+                  force={force}
+                  detKey={detachment.key}
+                  fill={fill}
+                  advantage={advantage}
+                />
+              )}
+            </Fragment>
           )
         })}
       </View>
