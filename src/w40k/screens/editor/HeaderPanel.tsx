@@ -80,9 +80,12 @@ function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing
         disabled={locked || !canUndoRoster(id)}
         onPress={() => undoRoster(id)}
       />
-      {!locked && canRedoRoster(id) && (
-        <HeaderAction icon="redo" accessibilityLabel={tr('Redo')} onPress={() => redoRoster(id)} />
-      )}
+      {/* Its place is kept: it would else come under the finger that undoes several steps. */}
+      <View style={styles.redo}>
+        {!locked && canRedoRoster(id) && (
+          <HeaderAction icon="redo" accessibilityLabel={tr('Redo')} onPress={() => redoRoster(id)} />
+        )}
+      </View>
       <HeaderAction
         icon={locked ? 'lock' : 'lock-open'}
         accessibilityLabel={locked ? tr('Unlock list') : tr('Lock list')}
@@ -212,6 +215,7 @@ const styles = themedSheet(() => ({
     justifyContent: 'flex-end',
     columnGap: Spacing.two + 2,
   },
+  redo: { minWidth: 28 },
   points: { gap: Spacing.two, marginTop: -Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   used: { fontSize: 32, lineHeight: 36 },
