@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { sayValue } from '@/i18n/phrase'
@@ -19,6 +20,9 @@ import { useBeginning, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
 
+/** The sheet comes by itself, often as this phone's player begins the battle, too: that tap is no answer to it. */
+const UNSEEN_MS = 600
+
 /** The game as the other player would begin it, to be confirmed. */
 export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
@@ -35,6 +39,11 @@ export function ProposalSheet() {
 function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const { beginnings } = useLinkedSetup()
   const setup = useSetup((whole) => whole)
+  const [seen, setSeen] = useState(false)
+  usePageEffect(() => {
+    const timer = setTimeout(() => setSeen(true), UNSEEN_MS)
+    return () => clearTimeout(timer)
+  }, [])
   const name = proposal.name ?? tr('Your Opponent')
   const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
   const need = needToConfirm(setup, proposal)
@@ -72,13 +81,14 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
         <AccentButton
           fullWidth
           title={tr('Set What Is Missing')}
+          disabled={!seen}
           onPress={() => beginnings.putAside(need.step)}
         />
       ) : (
         <AccentButton
           fullWidth
           title={tr('That’s Right: Begin')}
-          disabled={movesLeft}
+          disabled={movesLeft || !seen}
           onPress={beginnings.accept}
         />
       )}
@@ -87,6 +97,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
         variant="outline"
         accentColor={Palette.danger}
         title={tr('Something’s Wrong')}
+        disabled={!seen}
         onPress={beginnings.refuse}
       />
     </>
