@@ -5,12 +5,12 @@ import { Chip } from '@/ui/Chip'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { useRested } from '@/ui/useRested'
 import { isValidHandle, normalizeHandle } from './handles'
 import type { PlayerHit } from './records'
 import { searchPlayers } from './service/friends'
 import { SHORTEST_SEARCH } from './service/lookups'
 import { useAnswer } from './useAnswer'
-import { useRested } from './useRested'
 
 /** Room for an "@" before the longest handle. */
 const HANDLE_MAX = 25

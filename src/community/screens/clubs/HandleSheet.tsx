@@ -9,7 +9,6 @@ import {
 import { handleDateLabel } from '@/community/service/answers'
 import { changeClubHandle, clubHandleFree } from '@/community/service/clubs'
 import { useAnswer } from '@/community/useAnswer'
-import { useRested } from '@/community/useRested'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -18,6 +17,7 @@ import { Notice } from '@/ui/Notice'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { useRested } from '@/ui/useRested'
 import { useClub } from './useClub'
 
 const HANDLE_MAX = 24

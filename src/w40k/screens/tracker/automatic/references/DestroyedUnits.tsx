@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
@@ -11,6 +11,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useRested } from '@/ui/useRested'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
@@ -50,14 +51,17 @@ function Count() {
   )
 }
 
-/** The destroyed ones stand last. A row is marked where it was tapped, and then moves. */
+/** Whoever marks several units in a row finds each of them where it was. */
+const REST_MS = 2000
+
+/** The destroyed ones stand last. A row is marked where it was tapped, and moves once no more are marked. */
 function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
   const { units, modelsLost, toggle } = useBattleEngine((engine) => ({
     units: engine.markableUnits,
     modelsLost: engine.modelsLost,
     toggle: engine.toggleUnitDestroyed,
   }))
-  const placed = useDeferredValue(units)
+  const placed = useRested(units, REST_MS)
   const last = new Set(placed.flatMap(({ dead, key }) => (dead ? key : [])))
   return [...units.filter(({ key }) => !last.has(key)), ...units.filter(({ key }) => last.has(key))].map(
     (unit) => (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { usePageEffect } from '@/ui/pageOpening'
+import { usePageEffect } from './pageOpening'
 
 /** Follows a value once it has stayed the same for a while. */
 export function useRested<T>(value: T, restMs: number): T {
