@@ -350,6 +350,31 @@ test.each<[string, Node, number[], string[]]>([
       'at most 1: Gunner, Sergeant/Melta',
     ],
   ],
+  [
+    'items that were copied together with their limit have it each for itself',
+    unit({
+      id: 'squad',
+      selectionEntries: [
+        trooper(limits(4, 9)),
+        model('Gunner', limits(0, 2), {
+          selectionEntryGroups: [
+            group('Weapon', limits(1, 1), {
+              selectionEntries: ['Cannon', 'Melta'].map((name) =>
+                free(name, { constraints: [limit('max', 1, 'squad', 'copied')] }),
+              ),
+            }),
+          ],
+        }),
+      ],
+    }),
+    [9],
+    [
+      'Trooper fill: Rifle',
+      'Gunner 0-2: one(Cannon | Melta)',
+      'at most 1: Gunner/Cannon',
+      'at most 1: Gunner/Melta',
+    ],
+  ],
 ])('the models of a unit: %s', (_, entry, sizes, lines) => {
   expect(told(convert(entry, sizes).composition)).toEqual(lines)
 })

@@ -283,9 +283,9 @@ export class Tree {
         }
         // A limit within another model says nothing here.
         if (named && !state.ancestors?.has(named.id)) continue
-        // Over the unit, every place where the item can be taken counts together.
+        // Over the unit, every place where the item can be taken counts together; copies of a limit don't.
         const whole = ['unit', 'root-entry'].includes(constraint.scope)
-        out.wide.push({ key: whole ? node.id : constraint.id, max: value })
+        out.wide.push({ key: whole ? node.id : `${node.id} ${constraint.id}`, max: value })
       }
     }
     this.readErrors(node, state, out)
