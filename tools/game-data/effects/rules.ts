@@ -118,17 +118,17 @@ export function stratagemEffect({ effects, unread }: Reading, text: string): Cou
   const choices = [...chosen, ...conditional]
   const base = effects.filter((effect) => !choices.includes(effect)).flatMap(forTarget)
   const names = [...new Set([...(conditional.length ? [''] : []), ...choices.map(labelOf)])]
+  const options = names.map((label) => ({
+    label,
+    specs: [...base, ...choices.filter((effect) => labelOf(effect) === label).flatMap(forTarget)],
+  }))
+  const [only = { specs: base }, ...others] = options
   const helped = effects.find(({ reaches }) => reaches?.phrases)?.reaches?.phrases
   return {
-    specs: names.length ? [] : base,
+    specs: others.length ? [] : only.specs,
     coverage: 'full',
     unparsed: [],
-    ...(names.length && {
-      options: names.map((label) => ({
-        label,
-        specs: [...base, ...choices.filter((effect) => labelOf(effect) === label).flatMap(forTarget)],
-      })),
-    }),
+    ...(others.length && { options }),
     ...(helped && { beneficiary: { keywords: [...helped], text: `for friendly ${listed(helped)} units` } }),
     ...more,
   }
