@@ -158,13 +158,14 @@ export function datasheetOf(
   return { sheet, problems }
 }
 
-/** "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+" and "Rite [Aura]" in the one spelling that cards have. */
+/** "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+", "Rite [Aura]" and "WInd" in the one spelling that cards have. */
 const abilityName = (name = ''): string =>
   straight(name)
     .replace(/^\*\s*|:$/g, '')
     .replace(/ \[(Aura|Psychic)\]$/i, ' ($1)')
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
     .replace(/^Feel No Pain,? (\d)/i, 'Feel No Pain $1')
+    .replace(/\b[A-Z]{2}(?=[a-z]{2})/g, (letters) => letters[0] + letters[1]!.toLowerCase())
 
 const withoutMarks = (tree: Tree, entry: Node): Node => ({
   ...entry,
@@ -184,17 +185,15 @@ function nameHalves({ ownSplit, composition }: SheetFacts): void {
 
 // ---- Keywords ----
 
+/** What the catalogues sort by, and a keyword that only a detachment gives. */
+const NO_KEYWORD =
+  /^(unit|configuration|uncategorised|illegal units|reference|shadow legion|crusade.*|.*\bdetachment\b.*)$/i
+
 const keywordsOf = (tree: Tree, node: Node): string[] =>
   (node.categoryLinks ?? [])
     .filter((link) => !tree.target(link.targetId)?.hidden)
     .map((link) => straight(link.name ?? tree.target(link.targetId)?.name ?? ''))
-    .filter(
-      (name) =>
-        name &&
-        !/^(unit|configuration|uncategorised|illegal units|reference|crusade.*|.*\bdetachment\b.*)$/i.test(
-          name,
-        ),
-    )
+    .filter((name) => name && !NO_KEYWORD.test(name))
 
 function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   const all = [...new Set(keywordsOf(tree, entry))]
