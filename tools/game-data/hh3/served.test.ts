@@ -96,6 +96,15 @@ test('each rule that is printed on a weapon or a unit opens a text', () => {
   expect(breaching).toMatchObject([{ kind: 'special', text: expect.stringContaining('AP 2') }])
 })
 
+test('what the sources tell of a unit by a category alone is among its traits and rules', () => {
+  const told = (name: string) => unit(name).rules.map((rule) => rule.name)
+  expect(told('Magnus the Red')).toEqual(
+    expect.arrayContaining(['Psyker', 'Master of the Legion', '[Legiones Astartes]']),
+  )
+  expect(told('Delegatus In Terminator Armour')).toContain('Consul-Delegatus')
+  expect(told('Excindio Battle-automata')).not.toContain('[Legiones Astartes]')
+})
+
 test('a mount decides which rules its rider has, and their values', () => {
   const force = newHH3Roster(data, { name: 'Riders', legion: 'ultramarines', allegiance: 'loyalist' })
   const rider = unit('Mounted Centurion')
