@@ -2,7 +2,16 @@ import type { HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { ASTARTES, SHARED } from './lists.ts'
 import type { Place } from './options.ts'
+import { isWeapon } from './profiles.ts'
 import { modifiersOf } from './world.ts'
+
+const toldOn = ({ description = '', characteristics = [] }: Node): string =>
+  [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')
+
+/** Whether a card has a rule only to explain a weapon or another rule on it: "they gain Feel No Pain (5+) until ...". */
+export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
+  profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
+  (name.endsWith(')') && [...rules, ...profiles].some((each) => toldOn(each).includes(name)))
 
 /** Ranks and traits that some units have as a category alone. */
 const RANK = /^Officer of the Line \(\d\)$/

@@ -103,6 +103,8 @@ test('what the sources tell of a unit by a category alone is among its traits an
   )
   expect(told('Delegatus In Terminator Armour')).toContain('Consul-Delegatus')
   expect(told('Excindio Battle-automata')).not.toContain('[Legiones Astartes]')
+  // What he gains for a while by Void Commander is no rule of his own.
+  expect(told('Alexis Polux')).not.toContain('Feel No Pain (5+)')
 })
 
 test('a mount decides which rules its rider has, and their values', () => {
