@@ -140,7 +140,6 @@ const ROWS: Row[] = [
   {
     name: 'Every Strike Foreseen',
     discipline: 'Divination',
-    units: ['Ahzek Ahriman', 'Magistus Amon', 'Tylos Rubio'],
     effect:
       'Make a Willpower Check, without Perils of the Warp. Passed: the model hits on a 2+ in the Strike step.',
   },

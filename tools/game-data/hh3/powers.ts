@@ -41,20 +41,20 @@ const ROWS: Record<string, Row> = {
   },
   'Fated Shots': {
     discipline: 'Corvidae',
-    units: ['Ahzek Ahriman', 'Ammitara Occult Intercession Cabal'],
+    units: ['Ammitara Occult Intercession Cabal'],
     when: 'shooting/attack',
     effect: `When the Psyker's unit shoots, if it is all Thousand Sons. ${BLESSING} its ranged weapons have Rending (5+) for this attack; Blast weapons don't.`,
   },
   'Paths of Consequence': {
     discipline: 'Corvidae',
-    units: ['Ahzek Ahriman', 'Ammitara Occult Intercession Cabal'],
+    units: ['Ammitara Occult Intercession Cabal'],
     kind: 'curse',
     when: 'start/effects',
     effect: `Pick an enemy unit within 18" and in sight. ${CURSE} it has 2 less Movement until your next turn, and takes a Dangerous Terrain Test for each model when it first moves in a phase.`,
   },
   "Foresight's Blessing": {
     discipline: 'Divination',
-    units: ['Numerologist Cabal', 'Ahzek Ahriman', 'Magistus Amon', 'Tylos Rubio'],
+    units: ['Numerologist Cabal'],
     when: 'shooting/attack',
     effect: `When a unit of yours shoots, with the Psyker in it or within 18" and in sight. ${BLESSING} it has Precision (5+) for this attack.`,
   },
@@ -93,7 +93,6 @@ const ROWS: Record<string, Row> = {
   },
   Tranquillity: {
     discipline: 'Thaumaturgy',
-    units: ['Ahzek Ahriman'],
     kind: 'curse',
     when: 'start/effects',
     effect: `Pick an enemy unit with a Psyker, within 18" and in sight. ${CURSE} until your next turn it has 2 less Willpower for psychic powers and reactions, and its Psychic weapons hit with 1 less Strength.`,

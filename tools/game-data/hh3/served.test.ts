@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { focusWillpower } from '@/hh3/battle/psychic'
+import { giftsOf } from '@/hh3/battle/gifts'
+import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
@@ -105,6 +106,13 @@ test('what the sources tell of a unit by a category alone is among its traits an
   expect(told('Excindio Battle-automata')).not.toContain('[Legiones Astartes]')
   // What he gains for a while by Void Commander is no rule of his own.
   expect(told('Alexis Polux')).not.toContain('Feel No Pain (5+)')
+})
+
+test('a model has the powers of each discipline that it always has', () => {
+  const powers = (name: string) =>
+    powersFor(data.battle, giftsOf(unit(name), undefined), 'traitor').map((power) => power.name)
+  expect(powers('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
+  expect(powers('Ahzek Ahriman')).toEqual(expect.arrayContaining(['Fated Shots', 'Tranquillity']))
 })
 
 test('a mount decides which rules its rider has, and their values', () => {
