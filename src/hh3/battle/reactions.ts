@@ -5,7 +5,7 @@ import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Wi
 import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
-import { giftsOf } from './gifts'
+import { giftsIn } from './gifts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
 
@@ -103,7 +103,7 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       const unit = unitOfFill(data, fill)
       if (!unit) continue
       units.add(unit.name)
-      for (const gift of giftsOf(unit, fill.config)) gifts.add(gift)
+      for (const gift of giftsIn(unit, fill, legion)) gifts.add(gift)
     }
   }
   return { legions, units, advantages, gifts }

@@ -6,11 +6,11 @@ import { detLegion, unitOfFill } from '../lists/force'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
-import { advantageNamed, SHARED_LIST } from '../lists/pack'
+import { advantageNamed } from '../lists/pack'
 import { type HH3Fill, type HH3Roster, PRIMARY_KEY } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import { inSlotOrder } from '../lists/slots'
-import { giftsOf } from './gifts'
+import { giftsIn, isArcane } from './gifts'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -79,12 +79,11 @@ function withArcana(model: HH3Model): HH3Model {
 }
 
 function asMustered(data: HH3Data, unit: HH3Unit, fill: HH3Fill, legion: string | undefined): HH3Unit {
-  const { config, advantage, factionId } = fill
+  const { config, advantage } = fill
   const claimed = advantageNamed(data, advantage)
-  const isArcane = legion === 'thousand-sons' && [legion, SHARED_LIST].includes(factionId)
   const changed = (models: HH3Model[]): HH3Model[] => {
     const own = claimed ? withChampion(withAdvantageStats(models, claimed), claimed) : models
-    return isArcane ? own.map(withArcana) : [...own]
+    return isArcane(fill, legion) ? own.map(withArcana) : [...own]
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
@@ -104,7 +103,7 @@ const rowsOf = (side: HH3Side) =>
         return inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const unit = unitOfFill(data, fill)
           if (!unit) return []
-          const { slotKey, config, factionId } = fill
+          const { slotKey, factionId } = fill
           const rules = [
             ...effectiveRules({ data, force, detachment, fill, unit }),
             ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
@@ -122,7 +121,7 @@ const rowsOf = (side: HH3Side) =>
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
               unit: asMustered(data, unit, fill, legion),
-              gifts: giftsOf(unit, config),
+              gifts: giftsIn(unit, fill, legion),
               inPrimary: detachment.key === PRIMARY_KEY,
             },
           ]

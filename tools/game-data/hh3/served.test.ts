@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { giftsOf } from '@/hh3/battle/gifts'
 import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
+import { armyReactionCards } from '@/hh3/battle/reactions'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
@@ -404,6 +405,16 @@ test('the Thousand Sons manifest with 1 more Willpower than is printed', () => {
   const psykers = fielding({ legion: 'thousand-sons' }, [], { 'primary/Command#0': 'Librarian' })
   const [librarian] = battleUnits(data, psykers, 0)
   expect(focusWillpower(librarian!.unit)).toBe(focusWillpower(unit('Librarian'))! + 1)
+})
+
+test('whoever fights as Thousand Sons can nullify a psychic power; transports have no mind for it', () => {
+  const canNullify = (legion: string, place: string, name: string) => {
+    const force = fielding({ legion }, [], { [`primary/${place}#0`]: name })
+    return armyReactionCards(data, force).some(({ reaction }) => reaction.name === 'Nullify')
+  }
+  expect(canNullify('thousand-sons', 'Troops', 'Tactical Squad')).toBe(true)
+  expect(canNullify('thousand-sons', 'Transport', 'Rhino')).toBe(false)
+  expect(canNullify('ultramarines', 'Troops', 'Tactical Squad')).toBe(false)
 })
 
 test('allies are lists that can field a unit', () => {
