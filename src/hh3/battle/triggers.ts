@@ -135,7 +135,7 @@ const BY_MOMENT: Record<string, Row[]> = {
       "One profile of the model regains lost Hull Points, up to the rule's value.",
     ],
     [
-      'Shadow of the Conquerer',
+      'Shadow of the Conqueror',
       'active',
       'choice',
       'An Intelligence Check: passed, help a unit in Aerial Reserves, or have the guns of the Conqueror ready for the enemy’s next Movement phase.',

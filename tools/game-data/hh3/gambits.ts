@@ -21,7 +21,7 @@ const ROWS: Row[] = [
   ),
   rite(
     'Spiteful Demise',
-    'If the model loses its last Wound in the next Strike step, you can have it hit its opponent once, with the profile Spiteful Demise.',
+    'If the model loses its last Wound in the next Strike step, you can have it hit its opponent once: Strength 6, AP 4, damage 2, with Breaching (5+).',
   ),
   rite(
     'The Path of the Warrior',

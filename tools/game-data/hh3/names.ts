@@ -17,6 +17,10 @@ const SPELT: [RegExp, string][] = [
   [/\bPoison \(/g, 'Poisoned ('],
   [/\bOrdinance\b/g, 'Ordnance'],
   [/\bMacros-auspex\b/g, 'Macro-auspex'],
+  [/\bConquerer\b/g, 'Conqueror'],
+  [/\bFeel no Pain\b/g, 'Feel No Pain'],
+  [/\bFeel No Pain \((\d)\)/g, 'Feel No Pain ($1+)'],
+  [/\bAuto-repair\b/g, 'Auto-Repair'],
   [/ - Sergeant only$/, ''],
 ]
 
