@@ -67,7 +67,7 @@ function withChampion(models: readonly HH3Model[], { name, subTypeGate }: HH3Pri
     const { type, traits } = typeOf(model.statline)
     return {
       ...model,
-      statline: { ...model.statline, Type: `${type} (${[...traits, 'Champion'].join(', ')})` },
+      statline: { ...model.statline, Type: `${type} (${[...new Set([...traits, 'Champion'])].join(', ')})` },
     }
   })
 }

@@ -38,6 +38,14 @@ test('an advantage reaches the models in its scope alone, and no model gains a c
   expect(withAdvantageStats(models, { name: 'X' })).toBe(models)
 })
 
+test('a Sergeant who is a Champion already leads better still as Master Sergeant', () => {
+  const statMods = [mod('LD', { scope: 'sergeant', add: 1 })]
+  const types = ['Infantry (Sergeant)', 'Infantry (Champion, Sergeant)', 'Infantry (Champion)']
+  const models = deepFreeze(types.map((type) => infantry(type, { LD: '8' }, type)))
+  const changed = withAdvantageStats(models, { name: 'Master Sergeant', statMods })
+  expect(changed.map(({ statline }) => statline?.LD)).toEqual(['9', '10', '8'])
+})
+
 test('a tank has armour and notes, a carriage a gun, a titan a table of its parts', () => {
   expect(
     deriveModelProfile(

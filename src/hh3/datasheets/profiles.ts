@@ -47,17 +47,24 @@ function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
   return type.toLowerCase().includes(scope)
 }
 
+/** These make a Sergeant a Champion. One who is a Champion already has 1 more Leadership in place of that. */
+const PROMOTIONS: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord'])
+const isPromoted = ({ statline }: HH3Model): boolean =>
+  /Champion.*Sergeant|Sergeant.*Champion/.test(statline?.Type ?? '')
+
 /** The models with the characteristics that the advantage gives them; those that it doesn't reach stay the same records. */
 export function withAdvantageStats(
   models: readonly HH3Model[],
   advantage: HH3PrimeAdvantage | undefined,
 ): readonly HH3Model[] {
-  const mods = advantage?.statMods
-  if (!mods?.length) return models
+  if (!advantage?.statMods?.length) return models
+  const { name, statMods: mods } = advantage
+  const further = PROMOTIONS.has(name) ? [{ stat: 'LD', add: 1 }] : []
   return models.map((model, at) => {
     const own = mods.filter((mod) => reaches(model, at, mod))
     const { statline, variants, vehicle } = model
     if (!own.length) return model
+    if (isPromoted(model)) own.push(...further)
     const changed = (cells: HH3Cells) => own.reduce(withMod, cells)
     return {
       ...model,
