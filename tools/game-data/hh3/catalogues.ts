@@ -15,6 +15,7 @@ export function readSources(dir: string): Sources {
   const newer = readCatalogues(join(dir, 'catalogues'))
   const older = readCatalogues(join(dir, 'legion'))
   for (const id of SCOUTS_BAYONETS) askForBolters(older.byId.get(id))
+  withoutArcana(newer.byId.get(THOUSAND_SONS_INDUCTII))
   return sourcesOf(newer, older)
 }
 
@@ -26,6 +27,13 @@ function askForBolters(bayonets: Node | undefined): void {
     group.type = 'and'
     for (const condition of group.conditions ?? []) condition.type = 'lessThan'
   }
+}
+
+const THOUSAND_SONS_INDUCTII = 'caa4-12ac-4a19-b409'
+
+/** The Legion adds 1 to the Willpower of all its models. In this profile alone the catalogue has counted that in. */
+function withoutArcana(profile: Node | undefined): void {
+  for (const cell of profile?.characteristics ?? []) if (cell.name === 'WP') cell.$text = '6'
 }
 
 function sourcesOf(newer: Catalogues, older: Catalogues): Sources {

@@ -402,9 +402,12 @@ test('a Titan is a vehicle, in battle as in the simulator', () => {
 })
 
 test('the Thousand Sons manifest with 1 more Willpower than is printed', () => {
-  const psykers = fielding({ legion: 'thousand-sons' }, [], { 'primary/Command#0': 'Librarian' })
-  const [librarian] = battleUnits(data, psykers, 0)
-  expect(focusWillpower(librarian!.unit)).toBe(focusWillpower(unit('Librarian'))! + 1)
+  const psykers = fielding({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
+    'primary/High Command#0': 'Ahzek Ahriman',
+    'primary/Command#0': 'Librarian',
+  })
+  expect(['Ahzek Ahriman', 'Librarian'].map((name) => focusWillpower(unit(name)))).toEqual([9, 9])
+  expect(battleUnits(data, psykers, 0).map((row) => focusWillpower(row.unit))).toEqual([10, 10])
 })
 
 test('whoever fights as Thousand Sons can nullify a psychic power; transports have no mind for it', () => {
