@@ -16,6 +16,8 @@ export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string)
 /** Ranks and traits that some units have as a category alone. */
 const RANK = /^Officer of the Line \(\d\)$/
 const MARK = /^(?:Master of the Legion|Psyker|Anathemata|Shield|Smokescreen)$/
+const MACHINE_MARK = /^(?:Cybernetica|Macrotek)$/
+const MALCADOR = 'Militia Malcador Heavy Tank'
 
 /** What the sources forget to tell of some units. */
 export function untold({ home }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
@@ -24,7 +26,9 @@ export function untold({ home }: Place, node: Node, models: readonly HH3Model[])
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
   const traits = [
     ...categories.filter((name) => MARK.test(name)),
+    ...(home === 'mechanicum' ? categories.filter((name) => MACHINE_MARK.test(name)) : []),
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
+    ...(node.name === MALCADOR ? ['Imperialis Militia', '[Allegiance]'] : []),
   ]
   // One of the three kinds of Delegatus has their limit, but not the rule that tells of it.
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
