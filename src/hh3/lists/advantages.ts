@@ -76,7 +76,9 @@ export function primeAdvantageBlock(
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
   if (unitHasRule(unit, INDUCTII)) return tr('never for Inductii')
-  if (ruleGate && !unitHasRule(unit, ruleGate)) return tr('{ruleGate} units only', { ruleGate })
+  // Some units of the Mechanicum choose their trait.
+  if (ruleGate && !unitHasRule(unit, ruleGate) && !fillHasOption(fill, ruleGate))
+    return tr('{ruleGate} units only', { ruleGate })
   if (optionGate && !fillHasOption(fill, optionGate)) {
     return tr('the unit must take {optionGate}', { optionGate })
   }

@@ -9,6 +9,7 @@ import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
+import { primeAdvantageBlock } from '@/hh3/lists/advantages'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
@@ -27,7 +28,7 @@ import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { testForce, withUnits } from '@/hh3/testing/forces'
+import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
 import {
   collectHH3DefenderModels,
   collectHH3Weapons,
@@ -234,6 +235,19 @@ test('an Archmagos opens the detachment of his own trait alone', () => {
     data,
   )
   expect(allowance(data, crux).rawAux).toBe(0)
+})
+
+test('a Magos can have the prime advantage of the trait that he has chosen', () => {
+  const led = fielding({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
+  const lacrymaerta = withTrait(led, 'primary', 'Command+#0', {
+    config: { choices: { 'Magos#0': { Lacrymaerta: 1 } } },
+  })
+  const specimens = data.forceSystem!.primeAdvantages.find(({ name }) => name === 'Prime Specimens')!
+  const blocks = [led, lacrymaerta].map((force) => {
+    const seat = { detachment: detachmentIn(force, 'primary'), fill: fillIn(force, 'primary', 'Command+#0') }
+    return primeAdvantageBlock({ data, force, unit: unit('Magos'), ...seat }, specimens)
+  })
+  expect(blocks).toEqual(['Lacrymaerta units only', undefined])
 })
 
 test('a doctrine opens two Tercios for a Command Section, for what one costs elsewhere', () => {
