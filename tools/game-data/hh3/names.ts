@@ -21,6 +21,11 @@ const SPELT: [RegExp, string][] = [
   [/\bFeel no Pain\b/g, 'Feel No Pain'],
   [/\bFeel No Pain \((\d)\)/g, 'Feel No Pain ($1+)'],
   [/\bAuto-repair\b/g, 'Auto-Repair'],
+  [/\bMacro-Auspex\b/g, 'Macro-auspex'],
+  [/\blluminarum\b/, 'Illuminarum'],
+  [/\bVanguard \((\d)\+\)/g, 'Vanguard ($1)'],
+  [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],
+  [/\(Secondary$/, '(Secondary)'],
   [/ - Sergeant only$/, ''],
 ]
 

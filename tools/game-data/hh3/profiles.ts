@@ -72,10 +72,12 @@ function sorted({ special = '', traits = '', ...mode }: HH3WeaponMode): HH3Weapo
     cell
       .replace(/\)\.? (?=[A-Z])/g, '), ')
       .replace(/\([^()]*$/, '$&)')
+      .replace(/(\w)\(/g, '$1 (')
       .split(CUT)
+      .map((word) => word.trim())
       .filter(Boolean)
   const isTrait = (word: string) => word === 'Assault'
-  const isRule = (word: string) => word.endsWith(')')
+  const isRule = (word: string) => word.endsWith(')') || word === 'Armourbane'
   const [rules, kinds] = [listed(special), listed(traits)]
   const both = {
     special: [...rules.filter((word) => !isTrait(word)), ...kinds.filter(isRule)].join(', '),
