@@ -188,12 +188,13 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
     return tr('the reacting unit must bear the right legion trait')
   }
-  if (reaction.sourceUnits && unit.name && !reaction.sourceUnits.includes(unit.name)) {
-    return tr('the unit does not carry the granting wargear')
-  }
-  const { discipline, source } = reaction
-  const isGranted = [discipline, source].some((gift) => gift && unit.gifts?.has(gift))
-  if (discipline && unit.gifts && !isGranted) return tr('needs {list}', { list: tg(discipline) })
+  const { discipline, source, sourceUnits } = reaction
+  const isGranted =
+    [discipline, source].some((gift) => gift && unit.gifts?.has(gift)) ||
+    (unit.name !== undefined && sourceUnits?.includes(unit.name))
+  if (isGranted) return
+  if (discipline) return unit.gifts && tr('needs {list}', { list: tg(discipline) })
+  if (sourceUnits && unit.name) return tr('the unit does not carry the granting wargear')
 }
 
 export const declarationRefusal = (

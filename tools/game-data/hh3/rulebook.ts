@@ -45,6 +45,7 @@ export const COMMON_REACTIONS: Record<string, ReactionRow> = {
   },
   Nullify: {
     discipline: 'Psyker',
+    carriedBy: ['Ex Oblivio'],
     when: 'any/any',
     trigger: 'An enemy manifests a psychic power near a Psyker of yours.',
     effect: `The Psyker tries to stop the power. For the range and the roll: ${CHECK}.`,

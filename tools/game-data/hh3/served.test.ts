@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { giftsOf } from '@/hh3/battle/gifts'
 import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
-import { armyReactionCards } from '@/hh3/battle/reactions'
+import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
+import { newCondition } from '@/hh3/battle/statuses'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
@@ -432,6 +433,17 @@ test('whoever fights as Thousand Sons can nullify a psychic power; transports ha
   expect(canNullify('thousand-sons', 'Troops', 'Tactical Squad')).toBe(true)
   expect(canNullify('thousand-sons', 'Transport', 'Rhino')).toBe(false)
   expect(canNullify('ultramarines', 'Troops', 'Tactical Squad')).toBe(false)
+})
+
+test.each([
+  ['Lorgar, a Psyker', 'word-bearers', 'warlord/Warlord#0', 'Lorgar Aurelian'],
+  ['Jenetia Krole, who is deaf to the warp', 'anathema-psykana', 'primary/High Command#0', 'Jenetia Krole'],
+])('%s, can nullify a psychic power', (_, legion, slot, name) => {
+  const { allegiance } = unit(name)
+  const force = fielding({ legion, allegiance }, [], { [slot]: name })
+  const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Nullify')
+  const [row] = battleUnits(data, force, 0)
+  expect(unitReactionRefusal(card!.reaction, { ...row!, name, condition: newCondition() })).toBeUndefined()
 })
 
 test('allies are lists that can field a unit', () => {
