@@ -41,6 +41,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'Once all are deployed, the model can be set up anew in your own deployment zone, also in another unit or a transport with room for it.',
     ],
     [
+      'Fangs of the Emperor',
+      'any',
+      'choice',
+      'With no other High Command choice in the primary detachment, its Blackshields infantry that isn’t Bulky has Infiltrate (12).',
+    ],
+    [
       'Harrowmaster',
       'any',
       'choice',
@@ -289,6 +295,12 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
     ['Supporting Fire', 'active', 'applies', "If its unit didn't move, this model's shots have Pinning (0)."],
     [
+      'Treacherous Lure',
+      'reactive',
+      'constraint',
+      'Nobody can shoot at the unit in the first battle turn, except in volleys and reactions.',
+    ],
+    [
       'Vengeful Rage',
       'active',
       'mandatory',
@@ -319,6 +331,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'choice',
       'Outside combat, one Recovery Test before the check of its unit: if it succeeds, take 2 off the roll of the check.',
+    ],
+    [
+      'Unchained Conviction',
+      'any',
+      'mandatory',
+      'When the unit is Pinned, it falls back at once and is then no longer Pinned.',
     ],
   ],
   'assault/charge': [
@@ -377,6 +395,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       "An enemy who is to charge the unit makes a Leadership Check first. Failed: he is Stunned and can't try again in this phase.",
     ],
     [
+      'Reign of Confusion',
+      'active',
+      'applies',
+      'The target of the model’s first charge in the battle is Stunned, if Polymorphine still hides the model.',
+    ],
+    [
       'Skill Unmatched',
       'any',
       'choice',
@@ -398,6 +422,13 @@ const BY_MOMENT: Record<string, Row[]> = {
       'mandatory',
       'When it can, the model must issue a challenge or accept one.',
     ],
+    ["Death's Artisan", 'any', 'mandatory', 'In a challenge the model has to choose the gambit Mirror-form.'],
+    [
+      'Frenzon Rage',
+      'any',
+      'mandatory',
+      'In a challenge the model has to choose the gambit Biological Overload.',
+    ],
     ['Never Back Down', 'any', 'mandatory', 'When it can, the model must issue a challenge or accept one.'],
     [
       'Slayer of Kings',
@@ -413,9 +444,16 @@ const BY_MOMENT: Record<string, Row[]> = {
       'mandatory',
       'At the start, each enemy unit in the combat takes one hit for each such model: Strength 1, Poisoned (3+), AP 5, damage 1.',
     ],
+    [
+      'Ex Oblivio',
+      'any',
+      'mandatory',
+      'As the fighting of a combat ends, each unit in it with a Psyker or a Malefic model, friend or foe, suffers a Warp Rupture.',
+    ],
     ['Ravening Madmen', 'any', 'constraint', "Enemies hit the model's unit as if its Weapon Skill were 3."],
   ],
   'assault/resolution': [
+    ['Autonomic Servo-limbs', 'any', 'choice', 'The model can Disengage, whoever has won the combat.'],
     [
       'Bearers of the Blood Hand',
       'any',
@@ -442,11 +480,24 @@ const BY_MOMENT: Record<string, Row[]> = {
       'After a won combat without enemies left, the unit can loot: it scores victory points and is Pinned.',
     ],
     ['Slow and Purposeful', 'any', 'constraint', "After a won combat the unit can't pursue."],
+    ['The Panoply of Flame', 'any', 'applies', 'Your side has 1 Combat Resolution Point more for the unit.'],
     [
       'Unscrupulous Murderers',
       'any',
       'choice',
       'After a combat won or drawn, the unit may choose The Art of Murder.',
+    ],
+    [
+      'Unwavering Conviction',
+      'any',
+      'applies',
+      'Your side has 1 Combat Resolution Point more in a combat with Word Bearers.',
+    ],
+    [
+      'Wargear of Heroes',
+      'any',
+      'applies',
+      'Your side has 1 Combat Resolution Point more if these models caused an unsaved wound in the combat this turn.',
     ],
   ],
   'end/effects': [
