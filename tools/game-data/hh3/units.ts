@@ -608,7 +608,9 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   const { armies, world, tree } = place
   const changes = (other: World) => isHidden(info, other) === isThere
   const warband = { ...world, list: armies.catalogue('blackshields') }
-  const oath = !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
+  const canSwear = place.lists.includes('blackshields')
+  const oath =
+    canSwear && !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
   if (oath) return { oath: oath[0] }
   const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
   if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
