@@ -65,6 +65,18 @@ test('of mixed Toughness the highest counts, and those models are hit last', () 
   expect(defenderProfile(forceOf(ruled)).notes).toEqual(["mixed Toughness: Mob Rule uses the majority's, T5"])
 })
 
+test('a kill team stands with the Toughness that most of its models have', () => {
+  const { id } = getFactionData('11e', 'imperial-agents')!.units.find(
+    ({ name }) => name === 'Aquila Kill Team',
+  )!
+  const setup = { ...blankSide(), factionId: 'imperial-agents', unitId: id }
+  const { toughness, notes } = defenderProfile(resolveSide(setup, [], '11e')!.side.force)
+  expect({ toughness, notes }).toEqual({
+    toughness: 4,
+    notes: ["mixed Toughness: Kill Team uses the majority's, T4"],
+  })
+})
+
 test.each<[string, string, object]>([
   ['Feel No Pain 5+', '', { unit: { fnp: { damage: 5 } } }],
   [

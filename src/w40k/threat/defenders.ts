@@ -44,7 +44,7 @@ export const statBlocksOf = memoByRecord(({ sheet, unit }: SideUnit): StatBlock[
 const wholeNumber = (text: string | undefined, otherwise: number): number =>
   Number.parseInt((text ?? '').replace(/[^\d-]/g, ''), 10) || otherwise
 
-const MAJORITY = /\bmajority\b[^.]*\btoughness\b|\btoughness\b[^.]*\bmajority\b/i
+const MAJORITY = /\btoughness\b[^.]*\b(?:most|majority)\b|\b(?:most|majority)\b[^.]*\btoughness\b/i
 
 /** The rule that lets a unit defend with the Toughness of most of its models. */
 function majorityRule({ unit, sheet }: SideUnit): string | undefined {
