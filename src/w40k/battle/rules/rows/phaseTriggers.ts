@@ -10,6 +10,7 @@ import type {
 } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
+import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../../force'
 import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
 import { type RuleTime, ruleTimes } from './ruleTimes'
@@ -160,8 +161,9 @@ const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, re
 
 type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
 
-function rowsOf(rule: Rule): PhaseTrigger[] {
-  const times = CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text)
+function rowsOf(rule: Rule, edition?: EditionId): PhaseTrigger[] {
+  const core = edition && editionRules(edition).coreStratagems
+  const times = CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text, core)
   return times.map(({ prompt, ...time }, at) => ({
     ...rule,
     ...time,
@@ -190,15 +192,18 @@ export const armyRuleTriggers = remember(({ name, description }: ArmyRule): read
   rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
 )
 
-const detachmentRows = ({ rules = [] }: Detachment): PhaseTrigger[] =>
+const detachmentRows = ({ edition }: Faction, { rules = [] }: Detachment): PhaseTrigger[] =>
   rules.flatMap(({ name, description, appliesTo }) =>
-    rowsOf({
-      id: `detachment:${triggerKey(name)}`,
-      name,
-      text: description,
-      source: 'detachment',
-      ...(appliesTo && { appliesTo }),
-    }),
+    rowsOf(
+      {
+        id: `detachment:${triggerKey(name)}`,
+        name,
+        text: description,
+        source: 'detachment',
+        ...(appliesTo && { appliesTo }),
+      },
+      edition,
+    ),
   )
 
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
@@ -223,14 +228,17 @@ function unitRows(
   return abilities
     .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction, unit, ability))
     .flatMap((ability) =>
-      rowsOf({
-        id: `unit:${triggerKey(unit)}:${triggerKey(ability.name)}`,
-        name: ability.name,
-        text: ability.description,
-        source: 'unit',
-        unit,
-        ...(composition && isWargearAbility(ability, wargear) && { battlegear: ability.name }),
-      }),
+      rowsOf(
+        {
+          id: `unit:${triggerKey(unit)}:${triggerKey(ability.name)}`,
+          name: ability.name,
+          text: ability.description,
+          source: 'unit',
+          unit,
+          ...(composition && isWargearAbility(ability, wargear) && { battlegear: ability.name }),
+        },
+        faction.edition,
+      ),
     )
 }
 
@@ -260,7 +268,7 @@ function cardTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
   return named(items, (item) =>
     CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
       ? []
-      : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }),
+      : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }, edition),
   )
 }
 
@@ -268,7 +276,7 @@ const triggersOf = remember(
   (faction: Faction): FactionTriggers => ({
     detachments: named(
       (faction.detachments ?? []).map((detachment) => [detachment.name, detachment] as const),
-      detachmentRows,
+      (detachment) => detachmentRows(faction, detachment),
     ),
     units: datasheetTriggers(faction, faction.units),
     cards: cardTriggers(faction),

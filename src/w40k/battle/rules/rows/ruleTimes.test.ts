@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
 import { type RuleTime, ruleTimes } from './ruleTimes'
 
 const told = ({ phase, turn, timing, rounds, prompt }: RuleTime) =>
@@ -97,4 +98,10 @@ test('what can be used in every phase opens none with a pop-up', () => {
   expect(times.map(told)).toEqual(
     ['command', 'movement', 'shooting', 'charge', 'fight'].map((phase) => `${phase} either start`),
   )
+})
+
+test('a rule about a core stratagem is told when its own edition uses that', () => {
+  const text = 'Once per turn, the Fire Overwatch Stratagem costs 0CP for this unit.'
+  expect(ruleTimes(text).map(told)).toEqual(['movement opponent'])
+  expect(ruleTimes(text, CORE_STRATAGEMS_10E).map(told)).toEqual(['movement opponent', 'charge opponent'])
 })

@@ -1,6 +1,7 @@
 import type { TurnKind } from '@/datasheets/turns'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
+import type { Stratagem } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import { SENTENCES } from '@/w40k/lists/rules/phrases'
 import type { PhaseTrigger } from '../../force'
@@ -182,16 +183,20 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
 }
 
 /** A rule that makes core stratagems cheaper acts when they do. */
-const coreStratagemTimes = (sentence: string): RuleTime[] =>
+const coreStratagemTimes = (sentence: string, core: readonly Stratagem[]): RuleTime[] =>
   /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\buse (?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
     sentence,
   )
-    ? CORE_STRATAGEMS.filter(({ name }) => sentence.includes(name)).flatMap((stratagem) =>
-        stratagemWindows(stratagem).flatMap(({ phase, turn }) => (phase ? [{ phase, turn }] : everyPhase())),
-      )
+    ? core
+        .filter(({ name }) => sentence.includes(name))
+        .flatMap((stratagem) =>
+          stratagemWindows(stratagem).flatMap(({ phase, turn }) =>
+            phase ? [{ phase, turn }] : everyPhase(),
+          ),
+        )
     : []
 
-function timesIn(text: string): RuleTime[] {
+function timesIn(text: string, core: readonly Stratagem[]): RuleTime[] {
   const sentence = text.replace(ASIDES, '')
   const times: RuleTime[] = []
   const [, firstRound] = ROUNDS_ON.exec(sentence) ?? []
@@ -216,7 +221,7 @@ function timesIn(text: string): RuleTime[] {
   if (round && !round[1]) times.push({ phase: 'round-start', turn: 'either', ...roundsOf(round[2]) })
   const end = TURN_END.exec(sentence)
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
-  if (!times.length) times.push(...coreStratagemTimes(sentence))
+  if (!times.length) times.push(...coreStratagemTimes(sentence, core))
   // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
   if (times.length) return /, or fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
@@ -251,11 +256,11 @@ const OPTIONS = /\bof (?:the following|these)\b/i
 /** Others are chosen only as they are used, each at its own moment. */
 const USED_LATER = /\bused? one of these\b/i
 
-/** One time for each phase, in the order in which the text names them. */
-export function ruleTimes(text: string): RuleTime[] {
+/** One time for each phase, in the order in which the text names them. `core` are the core stratagems of its edition. */
+export function ruleTimes(text: string, core: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
   const times = new Map<PhaseId | 'round-start', RuleTime>()
   for (const sentence of SENTENCES(text)) {
-    const found = timesIn(sentence)
+    const found = timesIn(sentence, core)
     for (const moment of found) {
       // A rule for every phase would open each of them with a pop-up.
       const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
