@@ -129,7 +129,7 @@ export interface ModelKeyword {
 export interface KeywordChoice {
   name: string
   options: string[]
-  /** On derived datasheets only: what each option changes. */
+  /** What each option changes. */
   mods?: Record<string, StatMod[]>
 }
 

@@ -57,12 +57,14 @@ function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit
   ])
   const upgrades = [...(family.upgrades ?? []), ...(upgradeName ? [upgradeName] : [])]
   const choice = datasheet.keywordChoice
-  const options = (choice?.options ?? []).filter((option) => choice?.mods?.[option]?.some(touchesToughness))
+  const chosen = Object.entries(choice?.mods ?? {}).flatMap(([option, mods]) =>
+    mods.filter(touchesToughness).map((mod) => mod.source ?? `${choice?.name}: ${option}`),
+  )
   return new Set([
     ...(family.conferred ?? []).filter(touchesToughness).map((mod) => mod.source ?? ''),
     ...[...enhancements].filter(([name, from]) => touches('Enhancement', name, from)).map(([name]) => name),
     ...upgrades.filter((name) => touches('Upgrade', name)),
-    ...options.map((option) => `${choice?.name}: ${option}`),
+    ...chosen,
   ])
 }
 

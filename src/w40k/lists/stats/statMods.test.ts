@@ -185,6 +185,14 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 
+test('the god that a player picks for a Daemon Prince changes its figures', () => {
+  const { units } = getFactionData('11e', 'chaos-daemons')!
+  const prince = units.find(({ name }) => name === 'Daemon Prince of Chaos')!
+  expect(activeMods(army(), prince, { keywordChoice: 'nurgle' })).toEqual([
+    { source: 'Daemonic Allegiance', statDelta: { T: 1 } },
+  ])
+})
+
 const MORE_ATTACKS =
   'While equipped with two melee weapons alongside its close combat weapon, add 1 to the Attacks characteristic of those weapons.'
 const TWINNED =
