@@ -185,15 +185,15 @@ function nameHalves({ ownSplit, composition }: SheetFacts): void {
 
 // ---- Keywords ----
 
-/** What the catalogues sort by, and a keyword that only a detachment gives. */
-const NO_KEYWORD =
-  /^(unit|configuration|uncategorised|illegal units|reference|shadow legion|crusade.*|.*\bdetachment\b.*)$/i
+/** What the catalogues sort by, and what units have by a detachment alone. */
+const NOT_PRINTED =
+  /^(unit|configuration|uncategorised|illegal units|reference|harlequin allies|shadow legion|crusade.*|.*\bdetachment\b.*)$/i
 
 const keywordsOf = (tree: Tree, node: Node): string[] =>
   (node.categoryLinks ?? [])
     .filter((link) => !tree.target(link.targetId)?.hidden)
     .map((link) => straight(link.name ?? tree.target(link.targetId)?.name ?? ''))
-    .filter((name) => name && !NO_KEYWORD.test(name))
+    .filter((name) => name && !NOT_PRINTED.test(name))
 
 function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   const all = [...new Set(keywordsOf(tree, entry))]
