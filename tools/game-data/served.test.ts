@@ -3,8 +3,9 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
+import { CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
 import type { Edition } from '@/w40k/data/records'
-import { installEdition } from '@/w40k/data/registry'
+import { getEditionFactions, installEdition } from '@/w40k/data/registry'
 import { ROWS } from '@/w40k/lists/stats/modTable'
 import { tenthPrintsAlike } from '@/w40k/lists/stats/tenthRules'
 import { checkEdition } from './breaches'
@@ -79,4 +80,21 @@ test('what detachments change on a datasheet holds in the 10th edition, too, but
       .map(() => name),
   )
   expect([...new Set(differing)]).toEqual(['Stormlance Task Force', 'Experimental Prototype Cadre'])
+})
+
+test('every rule whose moment the app knows by its name is still in one of the editions', () => {
+  const { factions }: Edition = JSON.parse(served('10e.json'))
+  const names = [...factions, ...getEditionFactions('11e')].flatMap(
+    ({ armyRules = [], units, detachments = [] }) => [
+      ...armyRules,
+      ...units.flatMap(({ abilities }) => abilities),
+      ...detachments.flatMap(({ rules = [], enhancements = [], upgrades = [] }) => [
+        ...rules,
+        ...enhancements,
+        ...upgrades,
+      ]),
+    ],
+  )
+  const known = new Set(names.map(({ name }) => triggerKey(name)))
+  expect([...CORRECTIONS.keys()].filter((key) => !known.has(key))).toEqual([])
 })

@@ -51,7 +51,7 @@ const ENEMY_MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'opponent' 
 const MANOEUVRES: readonly RuleTime[] = [{ phase: 'movement', turn: 'either' }, ...UNDER_ATTACK]
 
 /** By folded name; an empty list for a rule that is no use to be reminded of. */
-const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
+export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   [
     'power from pain',
     [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }, ...ATTACKS, ...FIGHTS],
@@ -146,7 +146,6 @@ const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, re
   ['unholy bloodshed', [...ATTACKS, ...FIGHTS]],
   ['using sir hekhtur', UNDER_ATTACK],
   ['wardens of the dark cells', FIGHTS],
-  ['you eard em', COMMAND],
   // Their texts call core stratagems by former names.
   ['grenadiers', ATTACKS],
   ['gheistskull', ATTACKS],
