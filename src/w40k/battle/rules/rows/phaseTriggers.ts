@@ -93,6 +93,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['falsehood', MOVES],
   ['fleet of foot', SHOT_AT],
   ['gilded guardians', ATTACKS],
+  ['grot assistant', ATTACKS],
   ['harpooned', ATTACKS],
   ['heralds of the throne', COMMAND],
   ['incandaeum', ATTACKS],

@@ -40,6 +40,15 @@ test.each([
   ],
   ['You gain 1CP whenever this model destroys an enemy unit.', 'shooting your, fight either'],
   ['When an enemy unit picks this unit as a target, it can hide.', 'shooting opponent, fight either'],
+  ['Once per battle, when an enemy unit targets this unit, it can hide.', 'shooting opponent, fight either'],
+  [
+    'Once per battle round, you can target this unit with Heroic Intervention for 1CP less.',
+    'charge opponent',
+  ],
+  [
+    'Once per phase, you can re-roll one Hit roll, one Wound roll and one Damage roll.',
+    'shooting your, fight either',
+  ],
   ['When this unit or an enemy unit ends a move, it explodes.', 'movement either, charge either'],
   [
     'Once per battle, when an enemy unit ends a move within 8", roll a D6.',

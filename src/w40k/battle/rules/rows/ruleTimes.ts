@@ -55,6 +55,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\benemy unit\b[^.]* (?:Falls|to Fall|can Fall) Back\b/, [MOVED_AT]],
   [/\benemy units? (?:is set up|arrives|that arrives?|that make an ingress move)\b/i, [MOVED_AT]],
   [/\bpicked for an? [^.]* move or declares a charge\b/i, [MOVING, CHARGING]],
+  [/\bequipped model's unit Falls Back, choose\b/, [MOVING]],
   [/\bpicked (?:to|for an) Advance\b|\bis picked for a Normal\b(?![^.]*\bcharge\b)/i, [MOVING]],
   [
     /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b/,
@@ -76,7 +77,10 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bunit is picked as a target\b|\bbecomes the target of an attack\b|\benemy unit has picked its targets\b|\bwhen an attack targets\b/i,
     [SHOT_AT, FIGHT],
   ],
-  [/\benemy unit (?:picks [^.,]* as a|can) target\b|\benemy unit [^.,]* targets it\b/i, [SHOT_AT, FIGHT]],
+  [
+    /\benemy unit (?:picks [^.,]* as a|can) target\b|\benemy unit (?:[^.,]* targets it|targets this unit)\b/i,
+    [SHOT_AT, FIGHT],
+  ],
   [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
   [/^When(?:ever)? (?!an enemy)[^.,]* shoots\b/, [SHOOTING]],
   [/\b(?:is|are) picked to fight\b|\b(?:after|once) [^.,]* has fought\b/i, [FIGHT]],
@@ -125,7 +129,10 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   ],
   [/\benemy unit ends a move\b/i, [MOVED_AT, CHARGED_AT]],
   [/\bre-roll a Battle-shock test\b/i, [{ phase: 'command', turn: 'your' }]],
-  [/\bone Hit roll(?:, (?:one )?Wound roll)? or\b|\ba Hit roll or a Wound roll\b/i, [SHOOTING, FIGHT]],
+  [
+    /\bone Hit roll(?:, (?:one )?Wound roll)? or\b|\bre-roll one Hit roll, one Wound\b|\ba Hit roll or a Wound roll\b/i,
+    [SHOOTING, FIGHT],
+  ],
   [/\b(?:each|next|your) Blessings of Khorne\b/, [{ phase: 'round-start', turn: 'either' }]],
   [/\bre-roll one Hit, Wound\b|\bAfter an Advance, Hit\b/, ANY_ROLL],
   [/\bBefore you roll dice for a unit\b|\bperform(?:s|ed) an Act of Faith\b/, ANY_ROLL],
@@ -184,7 +191,7 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
 
 /** A rule that makes core stratagems cheaper acts when they do. */
 const coreStratagemTimes = (sentence: string, core: readonly Stratagem[]): RuleTime[] =>
-  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\buse (?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
+  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
     sentence,
   )
     ? core
