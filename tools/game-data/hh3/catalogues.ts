@@ -16,6 +16,8 @@ export function readSources(dir: string): Sources {
   const older = readCatalogues(join(dir, 'legion'))
   for (const id of SCOUTS_BAYONETS) askForBolters(older.byId.get(id))
   withoutArcana(newer.byId.get(THOUSAND_SONS_INDUCTII))
+  eachNode(older.byId.get(DELEGATUS), askForPair)
+  eachNode(older.byId.get(CHAMPION), keepToArmour)
   return sourcesOf(newer, older)
 }
 
@@ -34,6 +36,29 @@ const THOUSAND_SONS_INDUCTII = 'caa4-12ac-4a19-b409'
 /** The Legion adds 1 to the Willpower of all its models. In this profile alone the catalogue has counted that in. */
 function withoutArcana(profile: Node | undefined): void {
   for (const cell of profile?.characteristics ?? []) if (cell.name === 'WP') cell.$text = '6'
+}
+
+const DELEGATUS = '60f6-7316-4e0a-874b'
+const CLAW = 'cbf0-9b29-9a16-28b2'
+const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
+
+/** A pair of claws takes the place of both weapons. For this officer the catalogue says so of a single one. */
+function askForPair(node: Record<string, unknown>): void {
+  if (node.childId === CLAW) node.childId = PAIR_OF_CLAWS
+}
+
+const CHAMPION = 'ba85-4d00-429e-bf29'
+const SUITS_OF_ARMOUR = 'f0b2-f00d-3602-b87a'
+
+/** For this officer alone the upgrades of his Legion stand among the suits of armour as well. */
+function keepToArmour(node: Record<string, unknown>): void {
+  if (node.id === SUITS_OF_ARMOUR) delete node.entryLinks
+}
+
+function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {
+  if (typeof node !== 'object' || node === null) return
+  change(node as Record<string, unknown>)
+  for (const inner of Object.values(node)) eachNode(inner, change)
 }
 
 function sourcesOf(newer: Catalogues, older: Catalogues): Sources {
