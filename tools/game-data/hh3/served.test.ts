@@ -526,6 +526,8 @@ test.each([
   ['Mounted Centurion', 'Outrider Centurion', 'Scimitar Jetbike', 'Heavy bolter'],
   ['Line Command Section', 'Troop Master', 'Power sword', 'Laspistol'],
   ['Red Butchers', 'Devoured', 'Power fist', 'Combi-bolter'],
+  ['Veletaris Storm Section', 'Veletarii Prime', 'Power sword', 'Laspistol'],
+  ['Contemptor Dreadnought', 'Contemptor Dreadnought', 'Paired Gravis power fists', 'Combi-bolter'],
 ])('with the first half of a choice comes the second: %s', (name, model, first, second) => {
   const fielded = unit(name)
   const carried = (choices: HH3FillConfig['choices']) => {
@@ -548,4 +550,24 @@ test('a squad has a pistol for each blade that it has taken', () => {
   })
   expect(validateConfig(section, { choices: { ...sword, ...pistols(1) } })).toEqual([])
   expect(validateConfig(section, { choices: { ...sword, ...pistols(2) } })).not.toEqual([])
+})
+
+test.each([
+  ['Contemptor Dreadnought', 'Paired Gravis power fists', 'Gravis melta cannon'],
+  ['Praetor', 'Paragon blade', 'Bayonet'],
+  ['Delegatus In Terminator Armour', 'Pair of lightning claws', 'Combi-melta'],
+])('what a model gives up takes other things with it: %s', (name, first, lost) => {
+  const fielded = unit(name)
+  const [{ name: model }] = fielded.models as [HH3Unit['models'][0]]
+  const pick = (option: string) => ({ [keyOffering(fielded, model, option)]: { [option]: 1 } })
+  expect(validateConfig(fielded, { choices: pick(first) })).toEqual([])
+  expect(validateConfig(fielded, { choices: pick(lost) })).toEqual([])
+  expect(validateConfig(fielded, { choices: { ...pick(first), ...pick(lost) } })).not.toEqual([])
+})
+
+test('mounted officers begin with a pistol and a chainsword', () => {
+  for (const name of ['Mounted Praetor', 'Mounted Primus Medicae']) {
+    const [{ lines }] = configuredLoadout(unit(name), {}, {}) as [ReturnType<typeof configuredLoadout>[0]]
+    expect(lines.map((line) => line.name)).toEqual(expect.arrayContaining(['Bolt pistol', 'Chainsword']))
+  }
 })
