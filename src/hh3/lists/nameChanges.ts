@@ -47,7 +47,8 @@ const currentNames = remember((unit: HH3Unit) => {
     groups: new Map(
       groupsOf(unit).map(({ key, group, model }) => {
         const options = group.gateUnresolved ? [] : group.options.map((option) => option.name)
-        return [foldSpaces(key), { key, options, byFold: byFold(options), model }]
+        const { name, requiresOption } = group
+        return [foldSpaces(key), { key, name, requiresOption, options, byFold: byFold(options), model }]
       }),
     ),
   }
@@ -89,6 +90,23 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
   return Object.fromEntries(renamed)
 }
 
+type Group = Names['groups'] extends Map<string, infer Row> ? Row : never
+
+/** The list that a model has for what it has picked: bayonets of a Shrapnel bolter have one of their own. */
+const listBeside = (
+  groups: readonly Group[],
+  { model, name }: Group,
+  choices: Readonly<Record<string, HH3Counts>>,
+): Group | undefined =>
+  groups.find(
+    ({ requiresOption, ...other }) =>
+      requiresOption !== undefined &&
+      other.model === model &&
+      model?.max === 1 &&
+      other.name === `${name.replace(/:$/, '')} (${requiresOption})` &&
+      groups.some(({ model: bearer, key }) => bearer === model && ownValue(choices[key], requiresOption)),
+  )
+
 /** A pick that its group has no more follows to the group of the same model that offers it now. */
 function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): Record<string, HH3Counts> {
   const groups = [...names.groups.values()]
@@ -96,11 +114,12 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
   for (const [key, picks] of Object.entries(choices)) {
     const group = names.groups.get(foldSpaces(key))
     if (!group?.model) continue
+    const beside = listBeside(groups, group, choices)
     for (const [stored, count] of Object.entries(picks)) {
       const name = foldSpaces(stored)
-      if (group.byFold.has(name)) continue
+      if (group.byFold.has(name) && !beside?.byFold.has(name)) continue
       const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
-      const home = offering.find((other) => !next.has(other.key)) ?? offering[0]
+      const home = beside ?? offering.find((other) => !next.has(other.key)) ?? offering[0]
       if (!home) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)

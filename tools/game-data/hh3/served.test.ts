@@ -17,6 +17,7 @@ import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
 import { upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
+import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import { isArmy } from '@/hh3/lists/pack'
@@ -570,4 +571,22 @@ test('mounted officers begin with a pistol and a chainsword', () => {
     const [{ lines }] = configuredLoadout(unit(name), {}, {}) as [ReturnType<typeof configuredLoadout>[0]]
     expect(lines.map((line) => line.name)).toEqual(expect.arrayContaining(['Bolt pistol', 'Chainsword']))
   }
+})
+
+test('a stored bayonet follows its bolter to the list that such bolters have now', () => {
+  const praetor = unit('Praetor')
+  const bolter = { [keyOffering(praetor, 'Praetor', 'Shrapnel bolter')]: { 'Shrapnel bolter': 1 } }
+  const bayonet = { [keyOffering(praetor, 'Praetor', 'Bayonet')]: { Bayonet: 1 } }
+  const place = { slotKey: 'High Command#0', role: 'High Command', prime: false }
+  const fill = { ...place, factionId: 'legiones-astartes', unitId: praetor.id }
+  const [primary, ...others] = ownForce('iron-warriors').detachments
+  const config = { choices: { ...bolter, ...bayonet } }
+  const stored = {
+    ...ownForce('iron-warriors'),
+    detachments: [{ ...primary!, fills: [{ ...fill, config }] }, ...others],
+  }
+  const now = migrateNames(data, stored).detachments[0]!.fills[0]!.config
+  expect(validateConfig(praetor, config)).not.toEqual([])
+  expect(validateConfig(praetor, now)).toEqual([])
+  expect(unitCost(praetor, now)).toBe(unitCost(praetor, config))
 })
