@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { KTOperative, KTRule, KTTeam, KTTeamRules } from '../data/records'
 import { ktRulesData, ktTeamRules } from '../data/rules'
-import { ktTeams } from '../data/teams'
+import { ktTeam, ktTeams } from '../data/teams'
 import { KT_MOMENTS, type KTMoment, type KTReminderContext, remindersAt, stillOpen } from './reminders'
 
 const rule = (name: string, ...when: KTRule['when']): KTRule => ({ name, when, line: `${name}.` })
@@ -61,6 +61,22 @@ test('one row names everybody with the rule, without those who fell or whose opt
   expect(who()).toEqual(['Ann', 'Bob'])
   expect(who({ standing: context.standing.slice(1) })).toEqual(['Bob'])
   expect(who({ choices: { Tactics: ['Mobile'] } })).toEqual(['Bob'])
+})
+
+test('an action costs what the datacard of the operative says', () => {
+  const medikit = (teamId: string, opId: string) =>
+    remindersAt(
+      'activation',
+      {
+        ...context,
+        team: ktTeam(teamId)!,
+        rules: ktTeamRules(teamId),
+        standing: [{ opId, name: 'Ann' }],
+      },
+      opId,
+    ).find(({ name }) => name === 'Medikit')?.ap
+  expect(medikit('inquisitorial-agents', 'kasrkin-combat-medic')).toBe(0)
+  expect(medikit('inquisitorial-agents', 'tempestus-scion-medic')).toBe(1)
 })
 
 test('used rules and ploys are no longer open; a mark alone uses up no ploy', () => {

@@ -1,5 +1,12 @@
 import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/records'
-import { COMMAND_REROLL, type KTChoices, PLOY_COST, ruleNamed, unpickedOptions } from '../data/rules'
+import {
+  actionRule,
+  COMMAND_REROLL,
+  type KTChoices,
+  PLOY_COST,
+  ruleNamed,
+  unpickedOptions,
+} from '../data/rules'
 import { ktOperative } from '../data/teams'
 
 /** The moments of a battle at which a team's rules are brought up, and the tags that each of them wakes. */
@@ -101,9 +108,11 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
     const groups = new Map<string, { rule: KTRule; who: Set<string> }>()
     for (const { opId: id, name: bearer } of standing) {
       const card = ktOperative(team, id)
-      const names = source === 'ability' ? card?.abilities : card?.actions?.map(({ name }) => name)
-      for (const name of names ?? []) {
-        const rule = ruleNamed(source === 'ability' ? rules!.abilities : rules!.actions, name)
+      const printed =
+        source === 'ability'
+          ? card?.abilities?.map((name) => ({ name, rule: ruleNamed(rules!.abilities, name) }))
+          : card?.actions?.map((action) => ({ name: action.name, rule: actionRule(rules, action) }))
+      for (const { name, rule } of printed ?? []) {
         if (!rule || unpicked.has(name) || (source === 'ability' && !hits(rule))) continue
         const group = groups.get(rule.name) ?? { rule, who: new Set() }
         groups.set(rule.name, group)

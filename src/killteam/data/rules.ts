@@ -1,5 +1,5 @@
 import { trk } from '@/i18n/tr'
-import type { KTRule, KTTeam, KTTeamRules } from './records'
+import type { KTAction, KTRule, KTTeam, KTTeamRules } from './records'
 
 interface KillTeamRules {
   universal: { firefight: KTRule[]; equipment: KTRule[] }
@@ -27,6 +27,12 @@ export const ktUniversalEquipmentRules = (): readonly KTRule[] => ktRulesData().
 /** A rule's own entry in a map that is keyed by names. */
 export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: string): KTRule | undefined =>
   rules && Object.hasOwn(rules, name) ? rules[name] : undefined
+
+/** An action's rule at what it costs the operative whose datacard has it: some pay less than others. */
+export function actionRule(rules: KTTeamRules | undefined, { name, ap }: KTAction): KTRule | undefined {
+  const rule = ruleNamed(rules?.actions, name)
+  return rule && { ...rule, ap: ap ?? rule.ap }
+}
 
 /** What a roster or a battle has picked: option names by the name of their rule. */
 export type KTChoices = Readonly<Record<string, readonly string[]>>

@@ -14,7 +14,13 @@ import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
 import { ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
-import { ktTeamRules, ktUniversalEquipmentRules, ruleNamed, unpickedOptions } from '../../data/rules'
+import {
+  actionRule,
+  ktTeamRules,
+  ktUniversalEquipmentRules,
+  ruleNamed,
+  unpickedOptions,
+} from '../../data/rules'
 import { ktOperative, ktTeam } from '../../data/teams'
 import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../../datasheets/cardParts'
 import {
@@ -80,7 +86,7 @@ function Card({ battle, team, entry, op }: CardProps) {
   const notes = notesOf(card)
   const abilities = [
     ...(op.abilities ?? []).map((name) => ({ name, rule: ruleNamed(rules?.abilities, name) })),
-    ...(op.actions ?? []).map(({ name }) => ({ name, rule: ruleNamed(rules?.actions, name) })),
+    ...(op.actions ?? []).map((action) => ({ name: action.name, rule: actionRule(rules, action) })),
   ].flatMap(({ name, rule }) => (rule && !hidden.has(name) ? rule : []))
   return (
     <View style={rowStyles.roomy}>
