@@ -8,6 +8,7 @@ import { testBattle } from '../testing'
 import {
   activate,
   allExpended,
+  canCounteract,
   changeWounds,
   endActivation,
   firefightDone,
@@ -109,6 +110,24 @@ test.each([
   const { ops, ...battle } = testBattle(1, { teamId })
   const concealed = { ...battle, ops: ops.map((op) => ({ ...op, opId, expended: true })) }
   expect(toggleCounteract(concealed, 'op0').ops[0]!.counteracted).toBe(can)
+})
+
+test.each([
+  ['a ploy', 'goremonger', 'impaler', { ploys: { tp: 1, used: ['Gorethirst'], rerolls: 0 } }],
+  ['equipment', 'xv26-battlesuits', 'xv26-lodestar', { equipment: ['Hardwired Target Locks'] }],
+])('%s lets who is concealed counteract once it is in force', (_, teamId, opId, inForce) => {
+  const can = (more: Partial<KTBattle>) => {
+    const { ops, ...battle } = testBattle(1, { teamId, ...more })
+    const op = { ...ops[0]!, opId, expended: true }
+    return canCounteract({ ...battle, ops: [op] }, op)
+  }
+  expect([can({}), can(inForce)]).toEqual([false, true])
+})
+
+test('through its network a Servitor counteracts even while it is ready, and nobody else', () => {
+  const { ops, ...battle } = testBattle(2, { teamId: 'battleclade' })
+  const all = ['gun-servitor', 'technoarcheologist'].map((opId, at) => ({ ...ops[at]!, opId }))
+  expect(all.map((op) => canCounteract({ ...battle, ops: all }, op))).toEqual([true, false])
 })
 
 test('who was activated by mistake is as ready as before', () => {

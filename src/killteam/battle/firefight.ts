@@ -4,6 +4,7 @@ import { ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { sourcesFor } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
+import { ploysUsed } from './ruleState'
 
 /** Activations by turns, and what happens to our operatives. */
 
@@ -86,19 +87,26 @@ export const changeApl = (battle: KTBattle, uid: string, by: number): KTBattle =
     aplDelta: between((op.aplDelta ?? 0) + by, -APL_DELTA_MAX, APL_DELTA_MAX),
   }))
 
-/** Some rules let operatives counteract on a Conceal order, too. */
-function counteractsConcealed({ teamId, choices }: KTBattle, opId: string): boolean {
+/** What the rules in force change about who may counteract; firefight ploys once they are paid for. */
+function counteractRules(battle: KTBattle, opId: string) {
+  const { teamId, choices, equipment } = battle
   const op = ktOperative(ktTeam(teamId), opId)
-  const sources = op ? sourcesFor(ktTeamRules(teamId), op, { choices }) : []
-  return sources.some(({ fx }) => fx.some(({ counteract }) => counteract))
+  const rules = ktTeamRules(teamId)
+  if (!op || !rules) return []
+  const used = ploysUsed(battle)
+  return [
+    ...sourcesFor(rules, op, { choices, equipment }).flatMap(({ fx }) => fx),
+    ...rules.firefight.filter(({ name }) => used.includes(name)).flatMap(({ fx = [] }) => fx),
+  ].flatMap(({ counteract }) => counteract ?? [])
 }
 
-export const canCounteract = (battle: KTBattle, { opId, out, expended, order }: KTBattleOp): boolean =>
-  !out &&
-  expended &&
-  allExpended(battle) &&
-  theirReady(battle) > 0 &&
-  (order === 'engage' || counteractsConcealed(battle, opId))
+export function canCounteract(battle: KTBattle, { opId, out, expended, order }: KTBattleOp): boolean {
+  if (out) return false
+  const rules = counteractRules(battle, opId)
+  if (rules.includes('ready')) return true
+  const isTime = expended && allExpended(battle) && theirReady(battle) > 0
+  return isTime && (order === 'engage' || rules.length > 0)
+}
 
 export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, (op) =>

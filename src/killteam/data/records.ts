@@ -227,7 +227,7 @@ export interface KTEffect {
   dcrit?: number
   ignoreWr?: string
   noInjury?: true
-  /** Counteracts on a Conceal order, too. */
-  counteract?: true
+  /** Counteracts on a Conceal order, too; with `ready` at any time, even before its own activation. */
+  counteract?: true | 'ready'
   weapon?: Omit<KTWeapon, 'id' | 'group'>
 }
