@@ -73,6 +73,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let room: string | undefined
   let channel: RealtimeChannel | undefined
   let joined = false
+  /** There is no network, or the room was never reached: that says nothing about the others. */
+  let isCut = true
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
   let tick: ReturnType<typeof setInterval> | undefined
@@ -110,7 +112,9 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     if (count !== lastCount) protocol.onPeers?.(count)
     lastCount = count
     handBack(room !== undefined && !connected)
-    relinking(room !== undefined && !joined)
+    const isDown = room !== undefined && !joined
+    if (isDown && isCut) set({ relinking: true })
+    else relinking(isDown)
   }
 
   function hear(from: unknown): void {
@@ -189,6 +193,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     logSync(`channel: ${status}`)
     if (of !== channel) return
     joined = status === 'SUBSCRIBED'
+    if (joined) isCut = false
     look()
     if (joined) {
       failures = 0
@@ -213,6 +218,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   function onLoss(): void {
     logSync('the network is gone')
     joined = false
+    isCut = true
     look()
     openLater()
   }
@@ -289,6 +295,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       if (code === room) return
       room = code
       clientId = id
+      isCut = true
       // Who was in another room says nothing about this one.
       heard.clear()
       present = []

@@ -118,14 +118,16 @@ test('a channel that goes dead without a word is opened anew', async () => {
   expect(mine.flags().connected).toBe(true)
 })
 
-test('a phone that loses its network says so at once, and comes back', async () => {
+test('a phone without a network says so at once, instead of the other one being away', async () => {
   const channels = createChannels()
   const [mine] = [join(channels), join(channels)]
+  expect(mine.flags()).toMatchObject({ channelUp: false, relinking: true })
   await wait()
+  expect(mine.flags()).toMatchObject({ connected: true, relinking: false })
   for (const lost of losses) lost()
-  expect(mine.flags()).toMatchObject({ connected: false, channelUp: false })
+  expect(mine.flags()).toMatchObject({ connected: false, channelUp: false, relinking: true })
   await wait(3000)
-  expect(mine.flags()).toMatchObject({ connected: true, channelUp: true })
+  expect(mine.flags()).toMatchObject({ connected: true, channelUp: true, relinking: false })
 })
 
 test('a phone that only the presence shows is met there', async () => {
