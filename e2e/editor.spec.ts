@@ -136,6 +136,20 @@ test('the 10th edition has sizes of its own, no Detachment Points and no Colosse
   expect(await page.getByTestId('size-caption').innerText()).toBe('Strike Force · up to 3 Enhancements')
 })
 
+test('a detachment that is ticked stays under the finger, though a notice comes or goes above it', async () => {
+  const { page } = await editor(orks(['boyz'], { detachmentNames: ['Green Tide'] }))
+  await openDetachments(page)
+  const row = page.getByRole('checkbox', { name: /^Dread Mob/ })
+  const top = async () => (await row.boundingBox())!.y
+  const before = await top()
+  const notice = issues(page).getByText('No Force Disposition chosen')
+  for (const state of ['visible', 'hidden'] as const) {
+    await row.click()
+    await notice.waitFor({ state })
+    expect(Math.abs((await top()) - before)).toBeLessThan(2)
+  }
+})
+
 test('a detachment beyond the points asks first, and is reported when it is taken anyway', async () => {
   const marines = { factionId: 'space-marines', factionName: 'Space Marines' }
   const { page, shot } = await editor(orks([], { ...marines, detachmentNames: ['Shadowmark Talon'] }))

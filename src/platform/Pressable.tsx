@@ -20,6 +20,6 @@ function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean
 export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
   <SystemPressable
     {...props}
-    onPress={onPress && ((event) => isMeant(event) && pressOf(props.accessibilityRole, onPress)(event))}
+    onPress={onPress && ((event) => isMeant(event) && pressOf(props, onPress)(event))}
   />
 )

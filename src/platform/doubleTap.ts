@@ -1,3 +1,6 @@
+import type { PressableProps } from 'react-native'
+import { steadyTap } from './steadyTap'
+
 export interface Point {
   readonly x: number
   readonly y: number
@@ -66,8 +69,19 @@ export const singleTap =
     pageChanged()
   }
 
-/** What a button of this role does. Pressed again, one of several choices is often given up: a double tap only chooses it. */
-export const pressOf = <A extends readonly unknown[]>(
-  role: string | null | undefined,
-  press: (...args: A) => void,
-) => (role === 'radio' ? singleTap(press) : press)
+const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
+
+type Press = NonNullable<PressableProps['onPress']>
+
+/**
+ * What a button of this kind does. Pressed again, one of several choices is often given up: a double tap only chooses it.
+ * Whatever shows a choice, or heads what it opens, stays where it is while the page answers.
+ */
+export function pressOf(
+  { accessibilityRole: role, accessibilityState: state }: PressableProps,
+  press: Press,
+): Press {
+  const once = role === 'radio' ? singleTap(press) : press
+  const hasState = CHOICES.has(role) || (state?.selected ?? state?.expanded) !== undefined
+  return hasState ? steadyTap(once) : once
+}

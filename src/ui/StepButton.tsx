@@ -1,4 +1,5 @@
 import { Pressable } from '@/platform/Pressable'
+import { steadyTap } from '@/platform/steadyTap'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
@@ -30,7 +31,7 @@ export function StepButton(props: StepButtonProps) {
       accessibilityState={{ disabled }}
       disabled={disabled}
       hitSlop={(TOUCH_SIZE - size) / 2}
-      onPress={onPress}
+      onPress={onPress && steadyTap(onPress)}
       onLongPress={onLongPress}
       style={({ pressed }) => [
         styles.step,
