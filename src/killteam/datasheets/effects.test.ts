@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { KTEffect, KTOperative, KTTeamRules } from '../data/records'
-import { ktTeamRules } from '../data/rules'
-import { ktTeam } from '../data/teams'
+import { ktTeamRules, ktUniversalEquipmentRules } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
 import { addRule, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
 
 const rifle = {
@@ -125,6 +125,24 @@ test.each([
     return !weapons.some(({ id, name }) => id.startsWith('fx-') && name === weapon)
   })
   expect(lacking.map(({ name }) => name)).toEqual(without)
+})
+
+test('who always has grenades throws them better, beside those of the team, too', () => {
+  const team = ktTeam('plague-marines')
+  const grenades = (opId: string, ...equipment: string[]) => {
+    const op = ktOperative(team, opId)!
+    const sources = sourcesFor(ktTeamRules('plague-marines'), op, { equipment }, ktUniversalEquipmentRules())
+    const thrown = effectiveCard(op, sources).weapons.filter(({ name }) => name.endsWith('grenade'))
+    return thrown.map(({ name, hit }) => `${name} ${hit}`)
+  }
+  expect(grenades('plague-marine-bombardier')).toEqual(['Blight grenade 3+', 'Krak grenade 3+'])
+  const ofTheTeam = ['Blight Grenades', 'Explosive Grenades']
+  expect(grenades('plague-marine-bombardier', ...ofTheTeam).sort()).toEqual([
+    'Blight grenade 3+',
+    'Frag grenade 4+',
+    'Krak grenade 3+',
+  ])
+  expect(grenades('plague-marine-fighter', ...ofTheTeam)).toContain('Krak grenade 4+')
 })
 
 test.each<[KTEffect, string]>([

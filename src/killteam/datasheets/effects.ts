@@ -176,7 +176,9 @@ export function effectiveCard(
       const { name } = fx.weapon
       // One of their own is better, and counts instead.
       if (card.weapons.some((weapon) => weapon.name === name)) continue
-      weapons = [...weapons, { ...fx.weapon, id: `fx-${name}` }]
+      const id = `fx-${name}`
+      // A Grenadier throws the team's grenades better: abilities come after the equipment.
+      weapons = [...weapons.filter((weapon) => weapon.id !== id), { ...fx.weapon, id }]
       changedBy.add(source)
     } else if (fx.noInjury) {
       ignoresInjury = true
