@@ -150,6 +150,18 @@ const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] 
   ['Brood Brothers', /Knife Fighter/, 'Knife Figher', 'Knife Fighter'],
   ['Elucidian Starstriders', /^Elucia/, 'Elucia Vayne', 'Elucia Vhane'],
   ['Blades of Khaine', /./, 'Asuryanl', 'Asuryani'],
+  ['Hearthkyn Salvagers', /^Kinlynk/, 'Kynlink', 'Kinlynk'],
+]
+
+/** Keywords that a card has like the rest of its team. */
+const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
+  ['Mandrakes', /Shadeweaver/, 'Drukhari'],
+  ['Pathfinders', /^Assault Grenadier/, "T'au Empire"],
+  ['Pathfinders', /^MV4 Shield/, 'Drone'],
+  ['Scout Squad', /Hunter/, 'Imperium'],
+  ['Tempestus Aquilons', /Gunner/, 'TEMPESTUS AQUILON'],
+  ['Tempestus Aquilons', /Servo-sentry/, 'Imperium'],
+  ['Warpcoven', /^Sorcerer/, 'WARPCOVEN'],
 ]
 
 /** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
@@ -157,8 +169,11 @@ const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
 export function mendCard(team: string, card: KTOperative): KTOperative {
   const wrong = KEYWORDS_MENDED.filter(([of, name]) => of === team && name.test(card.name))
-  const mended = (list: string[]) =>
-    list.map((each) => wrong.find(([, , from]) => from === each)?.[3] ?? each)
+  const lacking = KEYWORDS_LACKING.filter(([of, name]) => of === team && name.test(card.name))
+  const mended = (list: string[]) => [
+    ...list.map((each) => wrong.find(([, , from]) => from === each)?.[3] ?? each),
+    ...lacking.map(([, , keyword]) => keyword),
+  ]
   const shield = SAVES.get(team)
   const choices = card.choices?.map((choice) => ({
     ...choice,
