@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KTLimit, KTOperative } from '../data/records'
-import { ktTeam, ktTeams } from '../data/teams'
+import { ktOperative, ktTeam, ktTeams } from '../data/teams'
 import { testCard, testRoster, testTeam } from '../testing'
 import { canAddMore, composition, type KTCompositionLine, teamFieldedCount } from './composition'
 import { addOperative, newRoster, toggleEquipment } from './roster'
@@ -90,6 +90,23 @@ test.each([
   expect(checks.filter((check) => !check.ok).map(({ label, op }) => [label, op])).toEqual(
     id === 'death-korps' ? [] : [['Navis Surveyor', 'Navis C.A.T. Unit']],
   )
+})
+
+test('who always carries a weapon with Piercing finds no room beside three that are picked', () => {
+  const team = ktTeam('inquisitorial-agents')!
+  const withGun = (opId: string, gun: string) => {
+    const [choice] = ktOperative(team, opId)!.choices!
+    return { uid: gun, opId, picks: { [choice!.id]: choice!.options.find(({ name }) => name === gun)!.id } }
+  }
+  const guns = [
+    withGun('gun-servitor', 'Plasma cannon'),
+    withGun('kasrkin-gunner', 'Plasma gun'),
+    withGun('kasrkin-gunner', 'Grenade launcher'),
+  ]
+  const troopers = Array(3).fill('kasrkin-trooper')
+  const agents = ['interrogator', 'tome-skull', 'mystic', 'hexorcist', 'enlightener']
+  const allowed = (last: string) => composition(team, [...opsOf(...agents, last, ...troopers), ...guns]).ok
+  expect([allowed('autosavant'), allowed('pistolier')]).toEqual([true, false])
 })
 
 test.each([

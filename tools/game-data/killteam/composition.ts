@@ -146,6 +146,8 @@ const OWN: Record<string, (team: Team) => void> = {
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
   },
+  sanctifier: (team) =>
+    team.atMost('Brazier of holy fire', 1, { options: team.named(/^Brazier of holy fire/) }),
   'tempestus-aquilons': (team) =>
     team.atMost('Gunners, Marksman and Servo-sentry', 3, {
       ops: ['aquilon-gunner', 'aquilon-marksman', 'aquilon-servo-sentry'],
@@ -186,9 +188,23 @@ function inquisitorial(team: Team): void {
   team.needs('navis-gheistskull', 'navis-void-jammer')
   team.atMost('Kasrkin Gunners and Sharpshooter', 2, { ops: ['kasrkin-gunner', 'kasrkin-sharpshooter'] })
   team.atMost('Death Korps Gunners and Sniper', 3, { ops: ['death-korps-gunner', 'death-korps-sniper'] })
-  // Weapons that a datacard always carries aren't among them: a count takes options or datacards.
+  // Six of them are fielded, and all can be troopers.
+  team.op('death-korps-trooper').max = 6
+  const piercing = team.optionsWith(({ wr }) => /Piercing \d/.test(wr))
   team.atMost('Weapons with Piercing 2', 1, { options: team.optionsWith(({ wr }) => /Piercing 2/.test(wr)) })
-  team.atMost('Weapons with Piercing', 3, { options: team.optionsWith(({ wr }) => /Piercing \d/.test(wr)) })
+  team.atMost('Weapons with Piercing', 3, { options: piercing })
+  // A count takes options or datacards. Who always carries such a weapon finds no room beside three others.
+  const carriers = ['navis-grenadier', 'death-korps-sapper']
+  const noRoom = { field: 'max', set: 0 } as const
+  for (const id of ['pistolier', ...carriers])
+    team.rule(id, { when: [{ options: piercing, atLeast: 3 }], ...noRoom })
+  team.rule('pistolier', {
+    when: [
+      { options: piercing, atLeast: 2 },
+      { ops: carriers, atLeast: 1 },
+    ],
+    ...noRoom,
+  })
 }
 
 export function composed(bare: KTTeam, limits: Limits): KTTeam {
