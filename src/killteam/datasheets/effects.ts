@@ -217,7 +217,9 @@ const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
 
 /** One effect in a few words: those of the first thing that it changes. */
 export function fxWords(fx: KTEffect): string {
-  const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
+  const crit = typeof fx.crit === 'number' ? fx.crit : undefined
+  // "normal 0" leaves the normal damage as it is.
+  const damage = (fx.normal === 0 ? crit : undefined) ?? fx.normal ?? fx.dmg ?? crit
   if (fx.wr) return fx.wr
   if (fx.atk) return tr('{n} Atk', { n: signed(fx.atk) })
   if (fx.hit) {
