@@ -166,6 +166,8 @@ export interface KTRule {
   /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
   killOp?: 'out'
   killOpCat?: string
+  /** Whoever has it lets the team take one more piece of equipment. */
+  gear?: true
 }
 
 export interface KTRuleOption {

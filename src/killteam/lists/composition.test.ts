@@ -73,10 +73,13 @@ test('an option that the team may take once is told of from the second on', () =
   expect([over('a'), over('a', 'a')]).toEqual([[], [{ name: 'Relic', count: 2, max: 1 }]])
 })
 
-test('a fifth piece of equipment changes nothing', () => {
+test('a fifth piece of equipment changes nothing, unless an operative brings it', () => {
   const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
   expect(toggleEquipment(roster, 'e')).toBe(roster)
   expect(toggleEquipment(roster, 'b').equipment).toEqual(['a', 'c', 'd'])
+  const supplied = { ...roster, teamId: 'ratling', ops: opsOf('ratling-fixer') }
+  const five = toggleEquipment(supplied, 'e')
+  expect([five.equipment.length, toggleEquipment(five, 'f') === five]).toEqual([5, true])
 })
 
 test.each([

@@ -12,7 +12,7 @@ export interface KTRoster {
   teamId: string
   /** In the order in which they were added. */
   ops: KTRosterOp[]
-  /** Names, at most `EQUIPMENT_MAX`. */
+  /** Names, at most `equipmentMax`. */
   equipment: string[]
   /** What the team's rules ask to pick: names of options by the name of their rule. */
   choices?: Record<string, string[]>

@@ -1,12 +1,30 @@
 import { withFields } from '@/basics/fields'
-import type { KTOperative, KTTeam } from '../data/records'
-import { picksOf } from '../data/rules'
+import type { KTOperative, KTRule, KTTeam } from '../data/records'
+import { ktTeamRules, picksOf, ruleNamed } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
 
 /** The changes that a player makes to a roster. What is refused gives the very same record. */
 
-export const EQUIPMENT_MAX = 4
+const EQUIPMENT_MAX = 4
+
+interface Fielded {
+  teamId: string
+  ops: readonly Pick<KTRosterOp, 'opId'>[]
+}
+
+/** The rule by which the team takes one more piece of equipment, if an operative has it. */
+export function moreEquipment({ teamId, ops }: Fielded): KTRule | undefined {
+  const team = ktTeam(teamId)
+  const abilities = ktTeamRules(teamId)?.abilities
+  return ops
+    .flatMap(({ opId }) => ktOperative(team, opId)?.abilities ?? [])
+    .map((name) => ruleNamed(abilities, name))
+    .find((rule) => rule?.gear)
+}
+
+export const equipmentMax = (roster: Fielded): number => EQUIPMENT_MAX + (moreEquipment(roster) ? 1 : 0)
 
 export function newRoster(id: string, team: KTTeam, name: string, time: string): KTRoster {
   const needed = team.operatives.flatMap((op) => Array.from({ length: op.min ?? 0 }, () => op))
@@ -52,7 +70,7 @@ export const pickOption = (roster: KTRoster, uid: string, choiceId: string, opti
 export function toggleEquipment(roster: KTRoster, name: string): KTRoster {
   const { equipment } = roster
   if (equipment.includes(name)) return { ...roster, equipment: equipment.filter((each) => each !== name) }
-  return equipment.length < EQUIPMENT_MAX ? { ...roster, equipment: [...equipment, name] } : roster
+  return equipment.length < equipmentMax(roster) ? { ...roster, equipment: [...equipment, name] } : roster
 }
 
 /** Names of options, made from those that are picked at present. */

@@ -6,7 +6,7 @@ import { ktTeamRules, unpickedOptions } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { loadoutOf } from './loadout'
 import type { KTPicks, KTRoster, KTRosterOp } from './records'
-import { EQUIPMENT_MAX } from './roster'
+import { equipmentMax } from './roster'
 import { readRoster } from './savedRosters'
 
 const MAGIC = 'QVKT1'
@@ -67,7 +67,7 @@ export function decodeRoster(text: string, newId: (prefix: string) => string, ti
     name: asText(code.n) ?? team.name,
     teamId: team.id,
     ops,
-    equipment: keepOnly(code.e, isShort).slice(0, EQUIPMENT_MAX),
+    equipment: keepOnly(code.e, isShort).slice(0, equipmentMax({ teamId: team.id, ops })),
     choices: Object.fromEntries(
       Object.entries(mapOf(code.c, Array.isArray)).map(([rule, names]) => [rule, keepOnly(names, isShort)]),
     ),

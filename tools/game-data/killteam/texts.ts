@@ -80,6 +80,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'tp' || tag === 'battle') rule.limit = tag
     else if (/^\dAP$/.test(tag)) rule.ap = Number(tag[0])
     else if (tag === 'out') rule.killOp = 'out'
+    else if (tag === 'gear') rule.gear = true
     else if (word === 'picks') rule.picks = Number(value)
     else if (word === 'out') {
       rule.killOp = 'out'

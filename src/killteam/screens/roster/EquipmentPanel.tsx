@@ -7,22 +7,25 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
-import type { KTTeam } from '../../data/records'
+import type { KTRule, KTTeam } from '../../data/records'
 import { ktTeamRules, ktUniversalEquipmentRules } from '../../data/rules'
 import { ktUniversalEquipment } from '../../data/teams'
-import { EQUIPMENT_MAX, toggleEquipment } from '../../lists/roster'
+import { toggleEquipment } from '../../lists/roster'
 import { rosters } from '../../lists/rosters'
 
 interface EquipmentPanelProps {
   rosterId: string
   team: KTTeam
   equipment: readonly string[]
+  most: number
+  /** By which they are one more than usual. */
+  more?: KTRule
 }
 
 export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanelProps) {
-  const { rosterId, team, equipment } = props
+  const { rosterId, team, equipment, most, more } = props
   useFactionTheme()
-  const full = equipment.length >= EQUIPMENT_MAX
+  const full = equipment.length >= most
   const rules = [...(ktTeamRules(team.id)?.equipment ?? []), ...ktUniversalEquipmentRules()]
   const groups = [
     { title: tr('Faction Equipment'), names: team.equipment },
@@ -32,11 +35,16 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
     },
   ]
   return (
-    <Panel title={tr('Equipment')} headerRight={`${equipment.length}/${EQUIPMENT_MAX}`}>
+    <Panel title={tr('Equipment')} headerRight={`${equipment.length}/${most}`}>
       <View style={styles.column}>
         <Text variant="caption" tone="muted">
           {tr('Up to four options for a battle, each once.')}
         </Text>
+        {more && (
+          <Text variant="caption" tone="secondary">
+            {paired(more.name, more.line)}
+          </Text>
+        )}
         {groups.map(
           ({ title, names }) =>
             names.length > 0 && (

@@ -24,7 +24,7 @@ import type { KTTeam } from '../../data/records'
 import { ktTeam } from '../../data/teams'
 import { composition } from '../../lists/composition'
 import type { KTGameRecord, KTRoster } from '../../lists/records'
-import { EQUIPMENT_MAX } from '../../lists/roster'
+import { equipmentMax, moreEquipment } from '../../lists/roster'
 import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { rosterText } from '../../lists/shareCode'
 import { AddSheet } from './AddSheet'
@@ -105,6 +105,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
   useThemeRepaint()
   const { id, name, ops, equipment, choices, games, notes } = roster
   const trouble = useKillTeam((state) => state.trouble)
+  const most = equipmentMax(roster)
   return (
     <>
       <Header title={name} overline={team.name} />
@@ -112,14 +113,24 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
       <Panel accent>
         <View style={styles.column}>
           <Name id={id} name={name} teamName={team.name} />
-          <Figures size={composition(team, ops).total} equipment={equipment.length} games={games} />
+          <Figures
+            size={composition(team, ops).total}
+            equipment={`${equipment.length}/${most}`}
+            games={games}
+          />
           <Buttons id={id} canStart={ops.length > 0} datacards={datacards} />
         </View>
       </Panel>
       <CompositionPanel team={team} ops={ops} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
       <OperativesPanel team={team} ops={ops} choices={choices} operative={operative} datacards={datacards} />
-      <EquipmentPanel rosterId={id} team={team} equipment={equipment} />
+      <EquipmentPanel
+        rosterId={id}
+        team={team}
+        equipment={equipment}
+        most={most}
+        more={moreEquipment(roster)}
+      />
       {games && <Games games={games} />}
       <Notes id={id} notes={notes} />
       <Actions id={id} name={name} />
@@ -145,7 +156,7 @@ const Name = memo(function Name({ id, name, teamName }: { id: string; name: stri
 interface FiguresProps extends Pick<KTRoster, 'games'> {
   /** Of the team, and how much equipment it has. */
   size: number
-  equipment: number
+  equipment: string
 }
 
 const Figures = memo(function Figures({ size, equipment, games }: FiguresProps) {
@@ -154,7 +165,7 @@ const Figures = memo(function Figures({ size, equipment, games }: FiguresProps) 
   return (
     <View style={styles.figures}>
       <HQFigure label={tr('Operatives')} value={String(size)} />
-      <HQFigure label={tr('Equipment')} value={`${equipment}/${EQUIPMENT_MAX}`} />
+      <HQFigure label={tr('Equipment')} value={equipment} />
       {tally.played > 0 && <HQFigure label={tr('Battles')} value={tallyText(tally)} />}
     </View>
   )
