@@ -99,3 +99,20 @@ test("on a shared card the army's own rules and keywords stay, on a foreign one 
   const other = laid('other')
   expect([other.statlines[0]?.W, names(other.abilities).slice(0, 4)]).toEqual(['2', names(boyz().abilities)])
 })
+
+test('a model that the card lacks keeps its figures, under another name it takes those that come nearest', () => {
+  const pilot = { label: 'Pilot', M: '6"', T: '3', Sv: '4+', W: '1', Ld: '6+', OC: '0' }
+  const sheet = {
+    ...boyz(),
+    statlines: [
+      { ...line, label: 'Mob Boy', base: '' },
+      { ...pilot, base: '25mm' },
+    ],
+  }
+  const walker = { label: 'Boy', M: '10"', T: '5', Sv: '3+', W: '26', Ld: '7+', OC: '10' }
+  layPrinted(sheet, { ...card, statlines: [walker] }, 'own', () => 'mark')
+  expect(sheet.statlines.map(({ label, W }) => [label, W])).toEqual([
+    ['Mob Boy', '26'],
+    ['Pilot', '1'],
+  ])
+})

@@ -39,11 +39,15 @@ export const WITH_WARGEAR = / \(| w\//
 
 type Line = PrintedSheet['statlines'][number]
 
-/** The printed line of a model; under another name, the line that comes nearest is meant. */
+/**
+ * The printed line of a model; under another name, the line that comes nearest is meant. One that has no figure in
+ * common with it is another model's, as a pilot stands on no card of his machine.
+ */
 export function printedLine(line: ModelProfile, printed: Line[]): Line | undefined {
   const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
   const apart = (other: Line) => STATS.filter((key) => line[key] !== other[key]).length
-  return [...(named.length ? named : printed)].sort((a, b) => apart(a) - apart(b))[0]
+  const alike = named.length ? named : printed.filter((other) => apart(other) < STATS.length)
+  return alike.sort((a, b) => apart(a) - apart(b))[0]
 }
 
 function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
@@ -52,7 +56,8 @@ function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
   }
   for (const line of sheet.statlines) {
     const printed = !line.ref && !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
-    for (const key of printed ? STATS : []) if (printed && /\d/.test(printed[key])) line[key] = printed[key]
+    for (const key of printed ? STATS : [])
+      if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
     line.base ||= baseOf(card.base, line.label)
   }
   if (card.invulnerable) laySave(sheet, card.invulnerable)
