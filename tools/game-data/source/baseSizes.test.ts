@@ -1,11 +1,23 @@
 import { expect, test } from 'vitest'
-import { baseOf } from './baseSizes'
+import { baseNow, baseOf } from './baseSizes'
 
 test.each([
   ['50mm', 'Geomancer', '50mm'],
   ['105x70mm Oval Base', 'Starfang', '105x70mm'],
   ['Ann the Bold, Captain Bo: 40mm\nThe Enforcer: 32mm', 'Captain Bo', '40mm'],
   ['28.5mm (Cenobyte Servitor), 40mm (Magos)', 'Magos', '40mm'],
+  ['Breachers: 25mm\nNavis las-volley: 28.5mm', 'Navis Armsman', '25mm'],
+  ['Kroot Kill-broker: 32mm\nOther models: 28.5mm', 'Kroot Hounds', '28.5mm'],
 ])('"%s" of %s: %s', (text, label, base) => {
   expect(baseOf(text, label)).toBe(base)
+})
+
+test.each([
+  ['25mm', '50mm', '50mm'],
+  ['60 x 35mm', '60x35.5mm', '60 x 35mm'],
+  ['60mm flying base', 'Large Flying Base', '60mm flying base'],
+  ['Use model', 'Large Flying Base', 'Large Flying Base'],
+  ['Use model', 'Hull', 'Use model'],
+])('a base of %s that is now printed as %s: %s', (older, printed, base) => {
+  expect(baseNow(older, printed)).toBe(base)
 })

@@ -21,6 +21,23 @@ export function baseOf(text: string, label: string): string {
     ...text.matchAll(/(?:^|\n)([^:\n]+): ([^\n]+)/g),
     ...[...text.matchAll(/(?:^|, )([^,(]+) \(([^)]+)\)/g)].map(([all, base, who]) => [all, who, base]),
   ].flatMap(([, who = '', base = '']) => who.split(', ').map((label) => ({ label, base })))
-  const base = parts.length ? lineOf(label, parts)!.base : text
+  const own = words(label)
+  const meant = parts.filter((part) => {
+    const theirs = words(part.label)
+    return theirs.every((word) => own.includes(word)) || own.every((word) => theirs.includes(word))
+  })
+  const others = parts.find((part) => /^other models$/i.test(part.label)) ?? parts[0]
+  const base = (lineOf(label, meant) ?? others)?.base ?? text
   return base.replace(/ Oval Base$/i, '').trim()
+}
+
+const measures = (base: string) => (base.match(/\d+(\.\d+)?/g) ?? []).map(Number)
+
+/** Today's size, unless it says the same as the older one or less: "Large Flying Base" for "60mm flying base". */
+export function baseNow(older: string, printed: string): string {
+  const [before, now] = [measures(older), measures(printed)]
+  if (!older) return printed
+  if (!now.length) return !before.length && /flying/i.test(printed) ? printed : older
+  const same = now.length === before.length && now.every((mm, at) => Math.abs(mm - before[at]!) <= 1)
+  return same ? older : printed
 }

@@ -5,7 +5,7 @@ import type {
   WeaponProfile,
 } from '../../../src/w40k/data/records.ts'
 import { bare, ruleKey, takeAlike, withoutRemark } from './alike.ts'
-import { baseOf } from './baseSizes.ts'
+import { baseNow, baseOf } from './baseSizes.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import type { SheetFacts } from './datasheet.ts'
 import { CORE_RULES, fold, foldPlural } from './names.ts'
@@ -58,7 +58,7 @@ function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     const printed = !line.ref && !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
-    line.base ||= baseOf(card.base, line.label)
+    if (printed || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
   }
   if (card.invulnerable) laySave(sheet, card.invulnerable)
 }
