@@ -16,6 +16,7 @@ test.each([
   ['25mm', '50mm', '50mm'],
   ['60 x 35mm', '60x35.5mm', '60 x 35mm'],
   ['60mm flying base', 'Large Flying Base', '60mm flying base'],
+  ['28.5mm (Dishonoured model 40mm)', '28.5mm', '28.5mm (Dishonoured model 40mm)'],
   ['Use model', 'Large Flying Base', 'Large Flying Base'],
   ['Use model', 'Hull', 'Use model'],
 ])('a base of %s that is now printed as %s: %s', (older, printed, base) => {

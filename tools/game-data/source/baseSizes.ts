@@ -31,7 +31,8 @@ export function baseOf(text: string, label: string): string {
   return base.replace(/ Oval Base$/i, '').trim()
 }
 
-const measures = (base: string) => (base.match(/\d+(\.\d+)?/g) ?? []).map(Number)
+/** Without the exceptions that stand in brackets: "28.5mm (Dishonoured model 40mm)". */
+const measures = (base: string) => (base.replace(/ \(.*/, '').match(/\d+(\.\d+)?/g) ?? []).map(Number)
 
 /** Today's size, unless it says the same as the older one or less: "Large Flying Base" for "60mm flying base". */
 export function baseNow(older: string, printed: string): string {

@@ -70,8 +70,9 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
     usualFor: (unit) => usual.get(fold(unit)) ?? new Map(),
     statsOf: profileOf,
     baseOf: (unit, model) => {
-      const base = profileOf(unit, model)?.base_size
-      return base && !/no official/i.test(base) ? base : undefined
+      const { base_size: base, base_size_descr: exception } = profileOf(unit, model) ?? {}
+      if (!base || /no official/i.test(base)) return undefined
+      return exception ? `${base} (${exception})` : base
     },
   }
 }
