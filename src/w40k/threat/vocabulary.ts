@@ -4,7 +4,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { supportScopeAdmits } from './effects/supportScope'
+import { isMadeOf, supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
 import { modelsIn, type SideForce } from './sides'
 
@@ -39,7 +39,9 @@ export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Voc
   const own = new Set([...factions, ...units.flatMap(wordsOf)].map(fold))
   return (keyword) => {
     const wanted = fold(keyword)
-    return own.has(wanted) || (isPrinted(wanted, force) ? false : 'elected')
+    // "Emperor's Children Character" is two keywords.
+    const made = (has: (word: string) => boolean) => has(wanted) || isMadeOf(wanted.split(' '), has)
+    return made((word) => own.has(word)) || (made((word) => isPrinted(word, force)) ? false : 'elected')
   }
 }
 

@@ -459,6 +459,16 @@ test('what a stratagem gives under a condition is a choice of its own', () => {
   expect([pirates('Dire Avengers').length, pirates('Corsair Voidscarred').length]).toEqual([1, 2])
 })
 
+test('a stratagem helps the units whose keywords it names one after another', () => {
+  const jealous = (unit: string) =>
+    run(
+      side('emperors-children', unit, { detachmentNames: ["Slaanesh's Chosen"] }),
+      boyz,
+    ).attackerToggles.filter(({ name }) => name === 'Heightened Jealousy')
+  expect(jealous('Tormentors')).toEqual([])
+  expect(jealous('Lord Exultant')).toMatchObject([{ assumes: ['it is not your Favoured Champions'] }])
+})
+
 test('a detachment rule follows the charge', () => {
   const berzerkers = side('world-eaters', 'Khorne Berzerkers', { detachmentNames: ['Berzerker Warband'] })
   const attacks = (charged: boolean) => run(berzerkers, boyz, 'fight', { charged }).math[0]!.input.strength
