@@ -140,9 +140,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
     if (zoneMortalis || (allegiance && allegiance !== force.allegiance)) continue
     const byAdvantage = BY_ADVANTAGE.test(source)
     const granted =
-      (byAdvantage
-        ? advantages.has(source.replace(BY_ADVANTAGE, '').trim())
-        : source !== '' && units.has(source)) ||
+      (byAdvantage ? advantages.has(source.replace(BY_ADVANTAGE, '').trim()) : gifts.has(source)) ||
       sourceUnits.some((name) => units.has(name)) ||
       (discipline !== undefined && gifts.has(discipline))
     if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })

@@ -53,6 +53,8 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Medic!': {
     when: 'shooting/attack',
     carriedBy: ['Medic'],
+    // The Inductii of the Iron Hands need none.
+    source: 'Forbidden Augmentations',
     trigger:
       'An enemy shoots at a unit with a medic and has rolled its hits and wounds; in step 9 of his attack.',
     effect:
