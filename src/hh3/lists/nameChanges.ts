@@ -14,6 +14,12 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['gravis heavy bolter battery', 'Two Sponson Mounted Gravis heavy bolter batteries'],
 ])
 
+/** Models whose names were misspelled, by their folded former names. */
+const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
+  ['dark emmissary', 'dark emissary'],
+  ["cor'bax untterblight", "cor'bax utterblight"],
+])
+
 /** The offered option that a stored one has become, where the stored one is no longer offered. */
 export function renamedOptionIn(offered: readonly string[], stored: string): string | undefined {
   const folded = foldSpaces(stored)
@@ -59,14 +65,26 @@ type Names = ReturnType<typeof currentNames>
 const upgradeName = (names: Names, stored: string) =>
   names.upgrades.get(foldSpaces(stored)) ?? names.formerUpgrades.get(nameHash(stored)) ?? stored
 
+const modelName = (names: Names, stored: string) => {
+  const folded = foldSpaces(stored)
+  return names.models.get(folded) ?? names.models.get(HH3_MODEL_RENAMES.get(folded) ?? '') ?? stored
+}
+
+const MODEL_KEY = /^([^@].*)(#\d+)$/
 const UPGRADE_KEY = /^@upgrade:(.*)#(\d+)$/
 
 function groupKey(names: Names, stored: string): string {
   const current = names.groups.get(foldSpaces(stored))
   if (current) return current.key
+  const [, model, place] = MODEL_KEY.exec(stored) ?? []
+  if (model !== undefined) return `${modelName(names, model)}${place}`
   const [, upgrade, index] = UPGRADE_KEY.exec(stored) ?? []
-  const renamed = upgrade === undefined ? undefined : names.formerUpgrades.get(nameHash(upgrade))
-  return renamed === undefined ? stored : upgradeGroupKeyOf(renamed, Number(index))
+  if (upgrade === undefined) return stored
+  const renamed = names.formerUpgrades.get(nameHash(upgrade))
+  if (renamed !== undefined) return upgradeGroupKeyOf(renamed, Number(index))
+  // What the unit once chose as a whole, each of its models chooses now.
+  const ofModels = [...names.groups.values()].findLast((group) => group.model && group.name === upgrade)
+  return ofModels?.key ?? stored
 }
 
 /** Renames the entries; counts that land on one name are added. */
@@ -143,8 +161,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const { choices, modelCounts, upgrades, subCounts } = config
   const next: HH3FillConfig = {
     choices: choices && followed(names, renamedChoices(names, choices)),
-    modelCounts:
-      modelCounts && renamedCounts(modelCounts, (name) => names.models.get(foldSpaces(name)) ?? name),
+    modelCounts: modelCounts && renamedCounts(modelCounts, (name) => modelName(names, name)),
     upgrades:
       upgrades &&
       Object.fromEntries(Object.entries(upgrades).map(([name, on]) => [upgradeName(names, name), on])),

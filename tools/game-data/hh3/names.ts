@@ -18,6 +18,8 @@ const SPELT: [RegExp, string][] = [
   [/\bOrdinance\b/g, 'Ordnance'],
   [/\bMacros-auspex\b/g, 'Macro-auspex'],
   [/\bConquerer\b/g, 'Conqueror'],
+  [/\bEmmissary\b/g, 'Emissary'],
+  [/\bUntterblight\b/g, 'Utterblight'],
   [/\bFeel no Pain\b/g, 'Feel No Pain'],
   [/\bFeel No Pain \((\d)\)/g, 'Feel No Pain ($1+)'],
   [/\bAuto-repair\b/g, 'Auto-Repair'],
