@@ -54,7 +54,10 @@ const currentNames = remember((unit: HH3Unit) => {
       groupsOf(unit).map(({ key, group, model }) => {
         const options = group.gateUnresolved ? [] : group.options.map((option) => option.name)
         const { name, requiresOption } = group
-        return [foldSpaces(key), { key, name, requiresOption, options, byFold: byFold(options), model }]
+        return [
+          foldSpaces(key),
+          { key, name, group, requiresOption, options, byFold: byFold(options), model },
+        ]
       }),
     ),
   }
@@ -125,6 +128,18 @@ const listBeside = (
       groups.some(({ model: bearer, key }) => bearer === model && ownValue(choices[key], requiresOption)),
   )
 
+/**
+ * "A pistol and a blade" for a rifle was one choice once and is two now. Who had only the one half stored would keep
+ * the rifle, and break a rule by that: he gets the free one of the other half.
+ */
+function otherHalf({ group: from }: Group, { group: to }: Group): string | undefined {
+  const { zeroedBy = [], capFromPicks } = to
+  if (from.default === undefined || !(capFromPicks || zeroedBy.includes(from.default))) return
+  const opens = (name: string) =>
+    !zeroedBy.includes(name) && (!capFromPicks || Object.hasOwn(capFromPicks, name))
+  return from.options.find(({ name, points }) => !points && name !== from.default && opens(name))?.name
+}
+
 /** A pick that its group has no more follows to the group of the same model that offers it now. */
 function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): Record<string, HH3Counts> {
   const groups = [...names.groups.values()]
@@ -145,6 +160,8 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       const there = next.get(home.key)
       const option = home.byFold.get(name)!
       next.set(home.key, { ...there, [option]: (ownValue(there, option) ?? 0) + count })
+      const half = otherHalf(group, home)
+      if (half) next.set(key, { ...next.get(key), [half]: (ownValue(next.get(key), half) ?? 0) + count })
     }
   }
   return Object.fromEntries(next)

@@ -447,6 +447,18 @@ test.each([
   expect(unitReactionRefusal(card!.reaction, { ...row!, name, condition: newCondition() })).toBeUndefined()
 })
 
+test('the Inductii of the Iron Hands react as if they had a medic, those of others do not', () => {
+  const canHeal = (legion: string) => {
+    const squad = `${legion}-inductii-squad`
+    const force = fillSlot(data, ownForce(legion), 'primary', 'Troops#0', legion, squad)
+    const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Medic!')
+    const [row] = battleUnits(data, force, 0)
+    return card && !unitReactionRefusal(card.reaction, { ...row!, condition: newCondition() })
+  }
+  expect(canHeal('iron-hands')).toBe(true)
+  expect(canHeal('dark-angels')).toBeUndefined()
+})
+
 test('allies are lists that can field a unit', () => {
   const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
   const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
@@ -573,20 +585,40 @@ test('mounted officers begin with a pistol and a chainsword', () => {
   }
 })
 
+/** What a unit has picked, as a force holds it that an earlier pack made. */
+function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
+  const force = ownForce('iron-warriors')
+  const [primary, ...others] = force.detachments
+  const fill = { slotKey: 'Command#0', role: 'Command', prime: false, factionId, unitId: id, config }
+  const stored = { ...force, detachments: [{ ...primary!, fills: [fill] }, ...others] }
+  return migrateNames(data, stored).detachments[0]!.fills[0]!.config
+}
+
 test('a stored bayonet follows its bolter to the list that such bolters have now', () => {
   const praetor = unit('Praetor')
   const bolter = { [keyOffering(praetor, 'Praetor', 'Shrapnel bolter')]: { 'Shrapnel bolter': 1 } }
   const bayonet = { [keyOffering(praetor, 'Praetor', 'Bayonet')]: { Bayonet: 1 } }
-  const place = { slotKey: 'High Command#0', role: 'High Command', prime: false }
-  const fill = { ...place, factionId: 'legiones-astartes', unitId: praetor.id }
-  const [primary, ...others] = ownForce('iron-warriors').detachments
   const config = { choices: { ...bolter, ...bayonet } }
-  const stored = {
-    ...ownForce('iron-warriors'),
-    detachments: [{ ...primary!, fills: [{ ...fill, config }] }, ...others],
-  }
-  const now = migrateNames(data, stored).detachments[0]!.fills[0]!.config
+  const now = migrated(praetor, 'legiones-astartes', config)
   expect(validateConfig(praetor, config)).not.toEqual([])
   expect(validateConfig(praetor, now)).toEqual([])
   expect(unitCost(praetor, now)).toBe(unitCost(praetor, config))
+})
+
+test.each([
+  ['solar-auxilia', 'Lasrifle Section', 'Auxilia Sergeant#0', 'Laspistol'],
+  ['solar-auxilia', 'Companion Section', 'Companion#1', 'Hand flamer'],
+  ['sons-of-horus', 'Dark Emissary', 'Dark Emmissary#0', 'Plasma pistol'],
+  [
+    'night-lords',
+    'Contekar Terminator Squad',
+    '@upgrade:Any model may replace its volkite cavitor for:#0',
+    'Heavy flamer',
+  ],
+])('%s: a stored %s keeps what it has picked', (listId, name, key, pick) => {
+  const squad = unit(name)
+  const now = migrated(squad, listId, { choices: { [key]: { [pick]: 1 } } })
+  const carried = configuredLoadout(squad, now).flatMap(({ lines }) => lines.map((line) => line.name))
+  expect(validateConfig(squad, now)).toEqual([])
+  expect(carried).toContain(pick)
 })
