@@ -585,6 +585,17 @@ test('mounted officers begin with a pistol and a chainsword', () => {
   }
 })
 
+test('a pack has one bayonet for each bolter of its kind of model, whatever its leader carries', () => {
+  const pack = unit('Grey Slayer Pack')
+  const armed = (model: string, bolters: number, bayonets: number) => ({
+    [keyOffering(pack, model, 'Bolter')]: { Bolter: bolters },
+    [keyOffering(pack, 'Grey Slayer', 'Bayonet')]: { Bayonet: bayonets },
+  })
+  expect(validateConfig(pack, { choices: armed('Grey Slayer', 2, 2) })).toEqual([])
+  expect(validateConfig(pack, { choices: armed('Grey Slayer', 1, 2) })).not.toEqual([])
+  expect(validateConfig(pack, { choices: armed('Huscarl', 1, 1) })).not.toEqual([])
+})
+
 /** What a unit has picked, as a force holds it that an earlier pack made. */
 function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
   const force = ownForce('iron-warriors')
