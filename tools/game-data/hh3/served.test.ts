@@ -587,13 +587,26 @@ test('mounted officers begin with a pistol and a chainsword', () => {
 
 test('a pack has one bayonet for each bolter of its kind of model, whatever its leader carries', () => {
   const pack = unit('Grey Slayer Pack')
+  const picks = (model: string, name: string, count: number): HH3FillConfig['choices'] => ({
+    [keyOffering(pack, model, name)]: { [name]: count },
+  })
   const armed = (model: string, bolters: number, bayonets: number) => ({
-    [keyOffering(pack, model, 'Bolter')]: { Bolter: bolters },
-    [keyOffering(pack, 'Grey Slayer', 'Bayonet')]: { Bayonet: bayonets },
+    ...picks(model, 'Bolter', bolters),
+    ...picks('Grey Slayer', 'Bayonet', bayonets),
   })
   expect(validateConfig(pack, { choices: armed('Grey Slayer', 2, 2) })).toEqual([])
   expect(validateConfig(pack, { choices: armed('Grey Slayer', 1, 2) })).not.toEqual([])
   expect(validateConfig(pack, { choices: armed('Huscarl', 1, 1) })).not.toEqual([])
+})
+
+test('Secutarii have lances and shields until they swap both for galvanic casters', () => {
+  const cohort = unit('Secutarii Cohort')
+  const place = cohort.upgrades!.findIndex(({ group }) => group?.printedKit)
+  const key = upgradeGroupKeyOf(cohort.upgrades![place]!.name, place)
+  const carried = (config?: HH3FillConfig) =>
+    configuredLoadout(cohort, config).flatMap(({ lines }) => lines.map((line) => line.name))
+  expect(carried()).toEqual(expect.arrayContaining(['Arc lance', 'Mag-inverter Shield']))
+  expect(carried({ choices: { [key]: { 'Galvanic caster': 1 } } })).not.toContain('Arc lance')
 })
 
 /** What a unit has picked, as a force holds it that an earlier pack made. */
