@@ -123,6 +123,17 @@ test.each<[string, object]>([
     { attachAllowance: { alongside: ['Captain', 'Marshal'], maxOthers: 1 } },
   ],
   [
+    'This model can be attached to the following units:\nRed Squad\nThis model can be attached to a Red Squad, even if one MARSHAL or Ann Ember unit has already been attached to it (you cannot attach more than one of the same Leader to it).',
+    {
+      attachAllowance: {
+        alongside: ['Marshal', 'Ann Ember'],
+        maxOthers: 1,
+        bodyguards: ['Red Squad'],
+        noDuplicates: true,
+      },
+    },
+  ],
+  [
     'This unit can be split into two units, each containing five models.',
     { ownSplit: { ability: 'Rule', by: 'each', n: 5 } },
   ],

@@ -107,11 +107,16 @@ export function seatingLegal(
     pair?.every((phrase) => count(phrase) > 0)
   if (seats.some(forbids)) return false
 
+  const host = unitData(roster, bodyguard)
+  const standsFor = new Set(proxyClauseOf(host)?.proxyOf.map(norm))
+  const isHost = (phrase: string) => unitMatchesPhrase(host, phrase) || standsFor.has(norm(phrase))
+
   /** Whether the attacher counts against none of the bodyguard's places. */
   const takesNoPlace = ({ unit, datasheet, support, allowance }: Seat) => {
     if (!allowance) return false
     if (allowance.joins) return !support
-    const { alongside, maxOthers } = allowance
+    const { alongside, maxOthers, bodyguards } = allowance
+    if (bodyguards && !bodyguards.some(isHost)) return false
     const welcome = (other: Datasheet | undefined) =>
       alongside.some((phrase) => unitMatchesPhrase(other, phrase))
     const peers = seats.filter((other) => other.unit !== unit && other.support === support)
@@ -122,7 +127,7 @@ export function seatingLegal(
   const seated = seats.filter((seat) => !takesNoPlace(seat))
   if (seated.filter((seat) => seat.support).length > 1) return false
   return leadersFit(
-    capOf(unitData(roster, bodyguard), bodyguard),
+    capOf(host, bodyguard),
     seated.filter((seat) => !seat.support),
   )
 }

@@ -36,6 +36,10 @@ stageFaction('space-marines', {
       leadsSquads,
       'It can be attached even if one CAPTAIN unit has already been attached.',
     ),
+    sheet('Chronicler', character, {
+      ...leadsSquads,
+      attachAllowance: { alongside: ['Captain'], maxOthers: 1, bodyguards: ['Intercessor Squad'] },
+    }),
     sheet('Medic', character, { ...leadsSquads, support: true }),
     sheet('Banner', character, {
       ...leadsSquads,
@@ -72,6 +76,8 @@ test.each<[string, string, string[], boolean]>([
   ['one who stands beside a Captain', 'Intercessor Squad', ['Captain', 'Herald'], true],
   ['the same beside a Lieutenant', 'Intercessor Squad', ['Lieutenant', 'Herald'], false],
   ['the same beside two others', 'Intercessor Squad', ['Captain', 'Lieutenant', 'Herald'], false],
+  ['one who may do so on this unit alone', 'Intercessor Squad', ['Captain', 'Chronicler'], true],
+  ['the same on another unit', 'Veterans', ['Captain', 'Chronicler'], false],
   ['a joiner beside a Leader', 'Intercessor Squad', ['Techmarine', 'Servitors'], true],
 ])('%s on one unit', (_, bodyguard, attachers, legal) => {
   const list = army([bodyguard, ...attachers])
