@@ -1,4 +1,4 @@
-const words = (name: string) =>
+export const words = (name: string): string[] =>
   name
     .toLowerCase()
     .split(/[^a-z0-9]+/)

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { words } from './baseSizes.ts'
 import { fold, foldPlural, straight, weaponKey } from './names.ts'
 
 type Row = Record<string, string>
@@ -48,7 +49,14 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   }
   const profileOf = (unit: string, model: string): Row | undefined => {
     const rows = profiles.get(foldPlural(unit)) ?? []
-    return rows.find((row) => foldPlural(row.name ?? '') === foldPlural(model)) ?? rows[0]
+    const called = words(model)
+    const names = ({ name = '' }: Row) => called.every((word) => words(name).includes(word))
+    return (
+      rows.find((row) => foldPlural(row.name ?? '') === foldPlural(model)) ??
+      rows.find(names) ??
+      rows.find(({ name = '' }) => /^other models$/i.test(name)) ??
+      rows[0]
+    )
   }
   const spellings = new Map<string, Map<string, number>>()
   for (const { name = '' } of weapons) {
