@@ -432,7 +432,7 @@ function armed(weapon: string, ...keywords: string[]): Correction {
   }
 }
 
-function has(ability: string): Correction {
+export function has(ability: string): Correction {
   return (sheet) => {
     sheet.ruleRefs.push(ability)
     sheet.abilities.unshift({ name: ability, description: '' })
