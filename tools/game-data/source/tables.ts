@@ -51,12 +51,7 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
     const rows = profiles.get(foldPlural(unit)) ?? []
     const called = words(model)
     const names = ({ name = '' }: Row) => called.every((word) => words(name).includes(word))
-    return (
-      rows.find((row) => foldPlural(row.name ?? '') === foldPlural(model)) ??
-      rows.find(names) ??
-      rows.find(({ name = '' }) => /^other models$/i.test(name)) ??
-      rows[0]
-    )
+    return rows.find((row) => foldPlural(row.name ?? '') === foldPlural(model)) ?? rows.find(names) ?? rows[0]
   }
   const spellings = new Map<string, Map<string, number>>()
   for (const { name = '' } of weapons) {
