@@ -18,6 +18,8 @@ import type { SideForce, SideUnit } from './sides'
 
 export interface DefendingModel extends Saves {
   owner: SideUnit
+  /** Its names in the unit's make-up. */
+  kinds: readonly string[]
   /** Carries the Enhancement of its unit. */
   bearer: boolean
   wounds: number
@@ -170,6 +172,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const models = blocks.flatMap((block): DefendingModel[] => {
     const model: DefendingModel = {
       owner: own,
+      kinds: Object.keys(block.models),
       bearer: Boolean(block.bearer),
       wounds: Math.max(1, wholeNumber(block.stats.W, 1)),
       save: parseThreshold((block.stats.Sv ?? '').replace(/\*/g, '')) ?? 7,

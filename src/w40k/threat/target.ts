@@ -1,9 +1,9 @@
 import { lowerKey } from '@/basics/names'
-import type { StatKey, WeaponKind } from '@/w40k/data/records'
+import type { Datasheet, StatKey, WeaponKind } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { type DefenderProfile, defenderInput, defenderProfile } from './defenders'
+import { type DefenderProfile, type DefendingModel, defenderInput, defenderProfile } from './defenders'
 import { addFnp } from './dice/rolls'
 import { applyDefenseEffects } from './folds'
 import { type Brought, type SideInForce, withoutBrought } from './inForce'
@@ -44,6 +44,14 @@ export interface Target {
 const isSave = ({ invuln, fnp, saveConst }: EffectSpec) =>
   invuln !== undefined || fnp !== undefined || saveConst !== undefined
 
+/** The datasheet as it stands for this model: without keywords that only others of its unit have. */
+function sheetOf({ owner: { unit }, kinds }: DefendingModel): Datasheet {
+  const modelKeywords = unit.modelKeywords?.filter(({ models }) =>
+    models.some((name) => kinds.includes(name)),
+  )
+  return modelKeywords && kinds.length ? { ...unit, modelKeywords } : unit
+}
+
 function reachOf(
   { fx, gathered }: Offered,
   spec: EffectSpec,
@@ -53,9 +61,8 @@ function reachOf(
   const led = units.length > 1
   const members = spec.memberAnyKeywords
   if (fx?.memberScoped || members) {
-    const slots = models.map(({ owner }) =>
-      scopeApplies(members ? { keywords: [...members] } : fx?.appliesTo, owner.unit),
-    )
+    const scope = members ? { keywords: [...members] } : fx?.appliesTo
+    const slots = models.map((model) => scopeApplies(scope, sheetOf(model)))
     return slots.every(Boolean) ? { whole: true } : { slots, whole: false }
   }
   const owner = gathered?.owner
