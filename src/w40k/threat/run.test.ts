@@ -220,6 +220,28 @@ describe('effects', () => {
     )
   })
 
+  test('a rule for OFFICER models reaches no others of their unit', () => {
+    const officers = { auto: true, memberScoped: true, appliesTo: { keywords: ['OFFICER'] } }
+    said.units.set('Cadian Command Squad', [rule('Guarded', [defense({ fnp: 4 })], officers)])
+    const { math } = shoot(side('necrons', warriors), side('astra-militarum', 'Cadian Command Squad'))
+    const { perModel, woundTrack } = math[0]!.defender
+    expect(perModel!.map(({ fnp }) => fnp === 4)).toEqual(woundTrack.map((wounds) => wounds === 3))
+  })
+
+  test('a rule that leaves DAMNED models out leaves them out beside their leader, too', () => {
+    const appliesTo = { excludeKeywords: ['DAMNED'] }
+    said.detachments = [rule('Hatred', [attack({ rerollHit: 'failed' })], { auto: true, appliesTo })]
+    const faction = 'chaos-space-marines'
+    const mob = entry('mob', { unitId: idOf(faction, 'Cultist Mob') })
+    const apostle = entry('apostle', { unitId: idOf(faction, 'Dark Apostle'), attachedToUid: 'mob' })
+    const chaos = list([mob, apostle], { factionId: faction })
+    const chosen = { ...blankSide(), source: 'roster' as const, rosterId: chaos.id, unitUid: 'mob' }
+    const { math } = runThreat(resolveSide(chosen, [chaos], '11e')!.side, target(), 'fight', {})
+    const again = math.map(({ input }) => [input.name.includes('(apostle)'), input.rerollHit === 'failed'])
+    expect(again.every(([leads, rolls]) => leads === rolls)).toBe(true)
+    expect(new Set(again.map(String)).size).toBe(2)
+  })
+
   test('a second bonus to the roll changes nothing; more picks always open something', () => {
     const faction = getFactionData('11e', 'necrons')!
     const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
