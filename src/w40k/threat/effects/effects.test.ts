@@ -347,6 +347,10 @@ test('all parts of a rule count under its one switch', () => {
   const activeStrats = ['Doctrina Imperatives: Conqueror Imperative']
   const [weapon] = run(side('adeptus-mechanicus', 'Skitarii Rangers', { activeStrats }), boyz, 'fight').math
   expect(weapon!.input).toMatchObject({ skillDelta: 1, ap: -1 })
+  // An Afflicted unit has less Toughness, whatever the Plague.
+  const plague = { activeStrats: ["Nurgle's Gift (Aura): Rattlejoint Ague"] }
+  const [struck] = run(side('death-guard', 'Plague Marines', plague), boyz, 'fight').math
+  expect(struck!.defender).toMatchObject({ toughness: 4, saveMod: -1 })
 })
 
 test('a rule that lets units shoot after they Fell Back needs no tap, and is named', () => {
