@@ -253,7 +253,8 @@ function subjectOf(
   const [first] = subjects
   if ((own ?? first)?.who.plural && lastSubject?.role === 'attacks') {
     const others = subjects.find(({ role, who }) => role === 'group' && who.who !== 'named')
-    return others ? { ...lastSubject, who: others.who } : lastSubject
+    const meant = own?.kind ? { ...lastSubject, kind: own.kind } : lastSubject
+    return others ? { ...meant, who: others.who } : meant
   }
   const attacker = subjects.find(({ role, who }) => role === 'group' && who.who === 'enemy' && who.near)
   if (own?.role === 'incoming' && attacker) terms.push({ assume: enemyAssumption(attacker.who, 'defense') })
