@@ -66,6 +66,10 @@ test.each<[text: string, effects: string[]]>([
     ],
   ],
   [
+    'Attacks made by this unit have +1 to Hit rolls if the target is not Below Half-strength.',
+    ['standing attack {hitMod:1}'],
+  ],
+  [
     'While equipped with two melee weapons alongside its tail, add 2 to the Attacks characteristic of those weapons.',
     ['switch attack {scopeKind:melee,weaponIf:{nameExcludes:[tail]},attacksDelta:2}'],
   ],
