@@ -19,6 +19,9 @@ test('a shot, in the open, in cover and obscured', () => {
   expect(open.spread).toHaveLength(9)
   expect(shot({ cover: true }).avgDamage).toBeCloseTo(2.7148, 4)
   expect(shot({ obscured: true }).avgDamage).toBeCloseTo(0.9606, 4)
+  // Punishing needs a critical success, and there is none.
+  const punishing = weapon(4, '3+', '3/4', 'Punishing')
+  expect(shot({ ...punishing, obscured: true }).avgDamage).toBeCloseTo(0.9606, 4)
 })
 
 test('a shot with rules from an injured shooter', () => {

@@ -170,8 +170,11 @@ interface Attacker {
   injured?: boolean
 }
 
-/** The attack dice of one side, rolled into `rolled`. */
-function attackDice({ atk, hit, rules, rerolls = {}, injured }: Attacker, random: Random) {
+/** The attack dice of one side, rolled into `rolled`. Against the obscured, no success is critical and one is lost. */
+function attackDice(
+  { atk, hit, rules, rerolls = {}, injured, obscured }: Attacker & { obscured?: boolean },
+  random: Random,
+) {
   const sure = Math.min(rules.accurate, atk)
   const target = Math.min(6, targetOf(hit) + (injured ? 1 : 0))
   const again: KTRerolls = {
@@ -184,7 +187,10 @@ function attackDice({ atk, hit, rules, rerolls = {}, injured }: Attacker, random
   const roll = (rolled: KTRolled) => {
     rollDice(atk - sure, target, critOn, again, random, rolled)
     rolled.n += sure
-    if (rolled.c) {
+    if (obscured) {
+      rolled.n = Math.max(0, rolled.n + rolled.c - 1)
+      rolled.c = 0
+    } else if (rolled.c) {
       if (punishing && rolled.fails) rolled.n++
       if (rending && rolled.n) {
         rolled.n--
@@ -227,7 +233,7 @@ export interface KTShootResult {
 const DEFENCE_DICE = 3
 
 export function simulateShoot(input: KTShootInput): KTShootResult {
-  const { atk, rules, wounds, startWounds = wounds, cover, coverExtra = 0, obscured } = input
+  const { atk, rules, wounds, startWounds = wounds, cover, coverExtra = 0 } = input
   const { defenceRerolls = {}, defenceCritOn = 6, dr = [], ignorePiercing, runs = RUNS } = input
   const random = seededRandom(24301 + 31 * atk + 7 * targetOf(input.hit) + wounds)
   const attack = attackDice(input, random)
@@ -244,10 +250,6 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   let hotSelf = 0
   for (let run = 0; run < runs; run++) {
     attack.roll(hits)
-    if (obscured) {
-      hits.n = Math.max(0, hits.n + hits.c - 1)
-      hits.c = 0
-    }
     const piercing = ignorePiercing ? 0 : rules.piercing + (hits.c ? rules.piercingCrits : 0)
     const dice = Math.max(0, DEFENCE_DICE - piercing)
     const retained = Math.min(dice, coverSaves)
