@@ -216,6 +216,7 @@ export interface KTShootInput extends Attacker {
   defenceCritOn?: number
   dr?: readonly KTDamageReduction[]
   ignorePiercing?: boolean
+  ignoreSaturate?: boolean
   runs?: number
 }
 
@@ -234,12 +235,13 @@ const DEFENCE_DICE = 3
 
 export function simulateShoot(input: KTShootInput): KTShootResult {
   const { atk, rules, wounds, startWounds = wounds, cover, coverExtra = 0 } = input
-  const { defenceRerolls = {}, defenceCritOn = 6, dr = [], ignorePiercing, runs = RUNS } = input
+  const { defenceRerolls = {}, defenceCritOn = 6, dr = [], runs = RUNS } = input
+  const { ignorePiercing, ignoreSaturate } = input
   const random = seededRandom(24301 + 31 * atk + 7 * targetOf(input.hit) + wounds)
   const attack = attackDice(input, random)
   const save = targetOf(input.save)
   const blocks: KTBlocks = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
-  const coverSaves = cover && !rules.saturate ? 1 + coverExtra : 0
+  const coverSaves = cover && (ignoreSaturate || !rules.saturate) ? 1 + coverExtra : 0
   const hits: KTRolled = { n: 0, c: 0, fails: 0 }
   const saves: KTRolled = { n: 0, c: 0, fails: 0 }
   // The same dice come up again and again.

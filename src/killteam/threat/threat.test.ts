@@ -60,4 +60,7 @@ test('what is switched on reaches the dice', () => {
   const { w } = attack(gun, [one, one, { atk: 1, on: 'melee' }, { hit: 1 }, { cover: 1 }, { save: 1 }])
   expect(w).toMatchObject({ atk: '4', hit: '3+' })
   expect(shoot.mock.lastCall?.[0]).toMatchObject({ rerolls: { one: 2 }, coverExtra: 1, save: '3+' })
+  const inCover = (wr: string, ...fx: KTEffect[]) => attack({ ...gun, wr }, fx, { cover: true }).r
+  expect(inCover('Saturate', { ignoreWr: 'Saturate' })).toEqual(inCover(''))
+  expect(inCover('Saturate')).not.toEqual(inCover(''))
 })

@@ -103,6 +103,7 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
   let coverExtra = 0
   let defenceCritOn = 6
   let ignorePiercing = false
+  let ignoreSaturate = false
   const dr: KTDamageReduction[] = []
   for (const { fx } of entries) {
     if (fx.reroll === 'defence') defenceRerolls = rerollOf(fx.how, defenceRerolls, false)
@@ -110,9 +111,10 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
     coverExtra += fx.cover ?? 0
     defenceCritOn = Math.min(defenceCritOn, fx.dcrit ?? 6)
     ignorePiercing ||= fx.ignoreWr === 'Piercing'
+    ignoreSaturate ||= fx.ignoreWr === 'Saturate'
     if (fx.save) save = improveTarget(save, fx.save)
   }
-  return { save, defenceRerolls, coverExtra, defenceCritOn, ignorePiercing, dr }
+  return { save, defenceRerolls, coverExtra, defenceCritOn, ignorePiercing, ignoreSaturate, dr }
 }
 
 /** The hit of a fight: each assisting operative makes it better by one, an injury worse. */
