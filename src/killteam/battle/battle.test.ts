@@ -130,9 +130,10 @@ test('through its network a Servitor counteracts even while it is ready, and nob
   expect(all.map((op) => canCounteract({ ...battle, ops: all }, op))).toEqual([true, false])
 })
 
-test('who was activated by mistake is as ready as before', () => {
+test('who was activated or taken out by mistake is as before', () => {
   const battle = startFirefight(setInitiative(testBattle(2), 'us'))
   expect(undoActivate(activate(battle, 'op0'))).toEqual(battle)
+  expect(toggleOut(toggleOut(battle, 'op0'), 'op0')).toEqual(battle)
 })
 
 test('what came up for one operative goes on naming it alone, and shows what was used since', () => {

@@ -57,13 +57,16 @@ const between = (value: number, least: number, most: number): number => Math.min
 export const changeWounds = (battle: KTBattle, uid: string, by: number): KTBattle =>
   changeOp(battle, uid, (op) => {
     const wounds = between(op.wounds + by, 0, op.maxWounds)
-    return { ...op, wounds, out: wounds === 0 }
+    const { woundsBefore: _, ...rest } = op
+    return { ...rest, wounds, out: wounds === 0 }
   })
 
-/** Who comes back does so with a wound at least. */
+/** Who was taken out by mistake comes back as before, and anybody with a wound at least. */
 export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
-  changeOp(battle, uid, (op) =>
-    op.out ? { ...op, out: false, wounds: Math.max(1, op.wounds) } : { ...op, out: true, wounds: 0 },
+  changeOp(battle, uid, ({ woundsBefore, ...op }) =>
+    op.out
+      ? { ...op, out: false, wounds: Math.max(1, woundsBefore ?? op.wounds) }
+      : { ...op, out: true, wounds: 0, woundsBefore: op.wounds },
   )
 
 export const setOrder = (battle: KTBattle, uid: string, order: KTOrder): KTBattle =>
