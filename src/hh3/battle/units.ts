@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3Model, HH3PrimeAdvantage, HH3RitePackage, HH3Unit } from '../data/records'
-import { withAdvantageStats } from '../datasheets/profiles'
+import { modelsAsWorn, withAdvantageStats } from '../datasheets/profiles'
 import { detLegion, unitOfFill } from '../lists/force'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
@@ -87,7 +87,7 @@ function asMustered(data: HH3Data, unit: HH3Unit, fill: HH3Fill, legion: string 
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
-  const own = counted(unit.models, ({ name }) => modelCount(unit, config, name))
+  const own = counted(modelsAsWorn(unit, config), ({ name }) => modelCount(unit, config, name))
   const subUnits = unit.subUnits?.map((sub) => {
     const copies = subUnitCount(unit, config, sub.name)
     return { ...sub, models: changed(counted(sub.models, (model) => copies * subModelCount(model))) }

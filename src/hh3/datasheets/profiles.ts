@@ -1,5 +1,9 @@
+import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
-import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3StatMod } from '../data/records'
+import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3StatMod, HH3Unit } from '../data/records'
+import { modelCount } from '../lists/modelCounts'
+import { groupKeyOf, picksIn } from '../lists/optionGroups'
+import type { HH3FillConfig } from '../lists/records'
 
 /** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
 
@@ -25,6 +29,22 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
         ]
       : [],
   )
+
+/** The models with the one profile that their jump packs, jetbikes or armour give them, once all of a kind have it. */
+export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
+  unit.models.map((model) => {
+    const { variants = [], weaponGroups = [], ...rest } = model
+    const wearers = (label: string) =>
+      Math.max(
+        ...weaponGroups.map((_, at) => ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0),
+      )
+    const worn = variants.find(
+      ({ label }) =>
+        ownValue(config?.upgrades, label) ||
+        wearers(label) >= Math.max(1, modelCount(unit, config, model.name)),
+    )
+    return worn ? { ...rest, weaponGroups, statline: worn.statline } : model
+  })
 
 /* ---- What a prime advantage changes ---- */
 

@@ -2,12 +2,13 @@ import { groupBy } from '@/basics/grouping'
 import { remember, rememberPair } from '@/basics/remember'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
-import type { HH3Data, HH3Unit } from '../data/records'
+import type { HH3Data, HH3Model } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
 import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
+import { modelsAsWorn } from './profiles'
 
 /** The units of a force as flat rows, by the part that they play in battle. */
 
@@ -51,12 +52,12 @@ export interface HH3SheetRow {
 }
 
 /** The characteristics of the first model that has any. */
-export const hh3StatLine = remember((unit: HH3Unit): string => {
-  const { statline } = unit.models?.find((model) => model.statline) ?? {}
+function statLine(models: readonly HH3Model[]): string {
+  const { statline } = models.find((model) => model.statline) ?? {}
   return HH3_ROW_STATS.filter((stat) => statline?.[stat])
     .map((stat) => `${stat} ${statline![stat]}`)
     .join('  ')
-})
+}
 
 /** Remembered for each force as it stands. Units that the pack lacks have no row. */
 const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
@@ -72,7 +73,7 @@ const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3
           slotKey: fill.slotKey,
           name: unit.name,
           role: fill.role || hh3BrowseRole(unit),
-          stats: hh3StatLine(unit),
+          stats: statLine(modelsAsWorn(unit, fill.config)),
           points: unitCost(unit, fill.config),
           factionId: fill.factionId,
           unitId: fill.unitId,

@@ -2,10 +2,11 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3Unit } from '../data/records'
+import { modelsAsWorn } from '../datasheets/profiles'
 import { deepFreeze } from '../testing/records'
 import { validateConfig } from './configChecks'
 import { configuredLoadout } from './loadout'
-import { modelMaxCount, unitModelTotal } from './modelCounts'
+import { modelCount, modelMaxCount, unitModelTotal } from './modelCounts'
 import { offeredGroups, optionHeadroom } from './offers'
 import { allegiancesOf, drawsSharedAstartes, SHARED_LIST } from './pack'
 import { unitCost, unitMinCost } from './unitCost'
@@ -31,6 +32,24 @@ test('each unit of the served pack is legal as it comes, at its least price', ()
       .filter((model) => modelMaxCount(model) === 0)
       .map((model) => `no ${model.name} may be had`),
   ])
+  expect(faults).toEqual([])
+})
+
+test('whoever has taken a jump pack, a jetbike or other armour has its profile in battle', () => {
+  const faults = ofAllUnits((unit) =>
+    unit.models.flatMap(({ name, variants = [], weaponGroups = [] }) =>
+      variants.flatMap(({ label, statline }) => {
+        const at = weaponGroups.findIndex(({ options }) => options.some((option) => option.name === label))
+        const all = { [label]: Math.max(1, modelCount(unit, undefined, name)) }
+        const isUpgrade = unit.upgrades?.some((upgrade) => upgrade.name === label)
+        const config = isUpgrade
+          ? { upgrades: { [label]: true as const } }
+          : { choices: { [`${name}#${at}`]: all } }
+        const worn = modelsAsWorn(unit, config).find((model) => model.name === name)
+        return worn?.statline === statline ? [] : [`${name}, ${label}`]
+      }),
+    ),
+  )
   expect(faults).toEqual([])
 })
 
