@@ -3,6 +3,8 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { cutText } from '@/i18n/cutText'
 import { shareNewLists } from '@/prefs/commonPrefs'
+import { pref } from '@/prefs/pref'
+import { readObject } from '@/prefs/readers'
 import { instant } from '@/sync/times'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -102,8 +104,16 @@ export const failed = (error: unknown): { data: null; error: string } => ({
 
 export type ShareResult = Result<true> & { deletedElsewhere?: true }
 
-/** The ids of lists that are shared once the backend has them: sent from here, one could arrive behind its own deletion. */
-export const toShare = new Set<string>()
+/**
+ * The ids of lists that are shared once the backend has them, with their owner's: sent from here, one could arrive
+ * behind its own deletion. Without a connection that may be after the app was closed.
+ */
+export const toShare = pref({ key: 'listsToShare', first: {}, read: readObject, synced: false })
+
+const shareLater = (userId: string, rosterId: string) =>
+  toShare.set((owners) => ({ ...owners, [rosterId]: userId }))
+
+export const shareNoLater = (rosterId: string): void => toShare.set(({ [rosterId]: _, ...others }) => others)
 
 export async function shareListWithFriends(userId: string, roster: Roster): Promise<ShareResult> {
   if (!canShareWithFriends(roster)) return { data: null, error: 'not an 11th Edition list' }
@@ -114,7 +124,7 @@ export async function shareListWithFriends(userId: string, roster: Roster): Prom
   if (error.code !== '42501') return failed(error)
   const stored = await answer(backend.from('rosters').select('deleted').eq('id', roster.id).maybeSingle())
   if (stored.data === null && !stored.error) {
-    toShare.add(roster.id)
+    shareLater(userId, roster.id)
     return { data: true, error: null }
   }
   const deleted = (stored.data as { deleted?: boolean } | null | undefined)?.deleted
@@ -123,10 +133,11 @@ export async function shareListWithFriends(userId: string, roster: Roster): Prom
 
 /** Shares a list that was just made, for players who have asked for that. */
 export function shareNewList(event: RosterEvent): void {
-  if (!account.getState().session || !shareNewLists.get()) return
+  const userId = account.getState().session?.user.id
+  if (!userId || !shareNewLists.get()) return
   const isNew = event.type === 'created' || event.type === 'imported'
   const made = isNew ? event.roster : event.type === 'duplicated' ? event.to : undefined
-  if (made && canShareWithFriends(made)) toShare.add(made.id)
+  if (made && canShareWithFriends(made)) shareLater(userId, made.id)
 }
 
 /** Brings what friends see up to lists that have just reached the backend. */
@@ -134,8 +145,11 @@ export async function refreshSharedLists(userId: string, rosters: readonly Roste
   if (!rosters.length) return
   try {
     if (!(await friendListsAvailable())) return
-    for (const roster of rosters.filter(({ id }) => toShare.delete(id)))
-      if (!(await shareListWithFriends(userId, roster)).data) toShare.add(roster.id)
+    const owners = toShare.get()
+    for (const roster of rosters.filter(({ id }) => owners[id] === userId)) {
+      shareNoLater(roster.id)
+      if (!(await shareListWithFriends(userId, roster)).data) shareLater(userId, roster.id)
+    }
     const { data } = await backend
       .from('roster_shares')
       .select('roster_id, code_sha, points, list_updated_at')

@@ -1,11 +1,12 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
+import { storage } from '@/platform/storage'
 import { shareNewLists } from '@/prefs/commonPrefs'
+import { settlePrefs } from '@/prefs/pref'
 import { sharedListDate } from '@/ui/dates'
 import { getFactionData } from '@/w40k/data/registry'
 import { shareListWithFriends, shareNewList } from '@/w40k/lists/friendShares'
-import { rosterCloud } from '@/w40k/lists/rosterSync'
 import { entry, list } from '@/w40k/lists/testing'
 import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
@@ -115,7 +116,7 @@ test('friends and dates have short names', () => {
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
 })
 
-test('a new list is shared once the backend has it, for players who want that', async () => {
+test('a new list is shared once the backend has it, for players who want that, even after a restart', async () => {
   const ann = connect(server)
   const me = await signUp(server, ann, 'new@example.com')
   session.client = ann
@@ -131,6 +132,12 @@ test('a new list is shared once the backend has it, for players who want that', 
   shareNewLists.set(true)
   made.push(make('old', { edition: '10e' }), make('new'))
   make('deleted before it was sent')
+
+  await settlePrefs()
+  vi.resetModules()
+  vi.doMock('@/platform/storage', () => ({ storage }))
+  const { rosterCloud } = await import('@/w40k/lists/rosterSync')
+  await (await import('@/prefs/pref')).prefsRead()
   await rosterCloud.push(me, made)
   const shared = async () => (await listMySharedLists(me)).data?.map(({ rosterId }) => rosterId)
   await expect.poll(async () => (await shared())?.sort()).toEqual(['by hand', 'new'])

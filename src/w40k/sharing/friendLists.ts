@@ -11,6 +11,7 @@ import {
   type Result,
   SHAREABLE_EDITION,
   shareListWithFriends,
+  shareNoLater,
   toShare,
 } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
@@ -75,12 +76,12 @@ export async function shareAllListsWithFriends(
 }
 
 export function stopSharingList(rosterId: string): Promise<Result<true>> {
-  toShare.delete(rosterId)
+  shareNoLater(rosterId)
   return done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
 }
 
 export function stopSharingAllLists(userId: string): Promise<Result<true>> {
-  toShare.clear()
+  toShare.set({})
   return done(backend.from('roster_shares').delete().eq('user_id', userId))
 }
 
