@@ -163,6 +163,13 @@ test('on a wide screen the keyboard goes into the unit that opens, and back to i
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
+test('beside the units of a faction the keyboard goes into the datasheet that opens', async () => {
+  const { page } = await open('/faction/orks', {}, TABLET)
+  await button(page, /^Ghazghkull/).focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toMatch(/^Ghazghkull/)
+})
+
 test('a row of the editor tells what the unit is, and each figure of a weapon what it stands for', async () => {
   const { page } = await open('/roster/waaagh')
   const told = await button(page, 'Boyz').getAttribute('aria-description')
