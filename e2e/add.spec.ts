@@ -127,6 +127,19 @@ test('roles are switched off one by one, and the order outlives the page', async
   expect(await group(page, 'Epic Hero').count()).toBe(0)
 })
 
+test('the mouse wheel reaches the roles out of view, and then the page', async () => {
+  const { page } = await catalog(orks)
+  const roles = page.getByRole('switch', { name: /^Show .* units$/ })
+  const last = async () => (await roles.last().boundingBox())!
+  const { y } = await last()
+  await roles.first().hover()
+  await page.mouse.wheel(0, 2000)
+  await expect.poll(async () => (await last()).x).toBeLessThan(PHONE.width)
+  expect((await last()).y).toBe(y)
+  await page.mouse.wheel(0, 100)
+  await expect.poll(async () => (await last()).y).toBeLessThan(y)
+})
+
 test('with "Fits" a full list offers nothing and says so', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 85 }
   const { page, shot } = await catalog({ ...orks, pointsLimit: 85, units: [boyz] })

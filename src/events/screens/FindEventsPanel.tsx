@@ -10,6 +10,7 @@ import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { listPublicEvents } from '@/events/service/reads'
 import { tr, trc } from '@/i18n/tr'
+import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -39,6 +40,7 @@ export function FindEventsPanel() {
         onChangeText={setQuery}
       />
       <ScrollView
+        ref={sidewaysWheel}
         horizontal
         showsHorizontalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"

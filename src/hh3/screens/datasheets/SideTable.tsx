@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
+import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
@@ -66,7 +67,12 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
               </View>
             ))}
           </View>
-          <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.values}>
+          <ScrollView
+            ref={sidewaysWheel}
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            style={styles.values}
+          >
             <View style={{ width: columns.length * widthOf(columns.length, least, width - names) }}>
               <Head columns={columns} />
               {rows.map((row, at) => (

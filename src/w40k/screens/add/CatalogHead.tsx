@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { ScrollView, View } from 'react-native'
 import { toggled } from '@/basics/toggled'
 import { tr, trn } from '@/i18n/tr'
+import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { ownedOnly } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -154,6 +155,7 @@ function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
   return (
     <View style={styles.line}>
       <ScrollView
+        ref={sidewaysWheel}
         horizontal
         showsHorizontalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { formatNumberLocal, tr, trn } from '@/i18n/tr'
+import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { Factions } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { prettyDate } from '@/ui/dates'
@@ -47,6 +48,7 @@ export function MatchupView({ table, ownGames, loaded, community, weekends }: Ma
   return (
     <View style={styles.rows}>
       <ScrollView
+        ref={sidewaysWheel}
         horizontal
         showsHorizontalScrollIndicator={false}
         contentContainerStyle={styles.choices}

@@ -1,0 +1,2 @@
+/** For rows that scroll sideways; only a browser has a wheel. */
+export const sidewaysWheel = undefined

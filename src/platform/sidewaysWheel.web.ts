@@ -1,0 +1,15 @@
+/** In pixels. A touchpad begins with smaller steps, and moves sideways by itself. */
+const NOTCH = 50
+
+function turn(event: WheelEvent): void {
+  const { currentTarget: row, cancelable, ctrlKey, deltaX, deltaY } = event
+  if (!(row instanceof HTMLElement) || !cancelable || ctrlKey || deltaX || Math.abs(deltaY) < NOTCH) return
+  const before = row.scrollLeft
+  row.scrollLeft += deltaY
+  if (row.scrollLeft !== before) event.preventDefault()
+}
+
+/** The `ref` of a row that scrolls sideways: the mouse wheel moves it, and at its end the page again. */
+export function sidewaysWheel(row: unknown): void {
+  if (row instanceof HTMLElement) row.addEventListener('wheel', turn, { passive: false })
+}
