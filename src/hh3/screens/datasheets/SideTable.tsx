@@ -34,7 +34,7 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
   const [width, setWidth] = useState(lastWidth)
   const scale = TextScales[textScale]
   const least = columnWidth * scale
-  const beside = NAMES + columns.length * least <= width
+  const beside = NAMES + columns.length * (least + AIR) <= width
   const above = !beside && columns.length * least <= width
   const names = beside ? NAMES : width * 0.34
   return (
@@ -98,6 +98,8 @@ function widthOf(columns: number, least: number, room: number): number {
 }
 
 const NAMES = 148
+/** Beside the names each figure gets a little more than it needs: else these seem to be one long number. */
+const AIR = 4
 const HEAD = 18
 /** Names beside the figures have two lines. */
 const ROW = 40
