@@ -354,7 +354,7 @@ function readAddedWounds(
   const given = new Map<string, { total?: number; more?: number }>()
   for (const { name, text } of told) {
     const plain = straight(text)
-    const total = /bearer has a Wounds characteristic of (\d+)/i.exec(plain)?.[1]
+    const total = /(?:bearer|fortification) has a Wounds characteristic of (\d+)/i.exec(plain)?.[1]
     const more =
       /add (\d+) to (?:the bearer's Wounds characteristic|the Wounds characteristic of the bearer)/i.exec(
         plain,
