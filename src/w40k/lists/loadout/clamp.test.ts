@@ -255,9 +255,13 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
   expect(unresolvedPicks(composition, saved)).toEqual([])
 })
 
-test('picks that no datasheet offers any more are named once', () => {
-  const sheet = unit([model('T', [group('Gun', ['rifle'])])])
-  const saved = comp({ T: 2 }, { T: { gone: 1, rifle: 1 }, Old: { rifle: 1 } }, { T: two({ gone: 1 }) })
+test('picks that no datasheet offers any more are named once, and none that each model carries now', () => {
+  const sheet = unit([model('T', [group('Gun', ['rifle'])], { fixedWeapons: [weapon('Glaive')] })])
+  const saved = comp(
+    { T: 2 },
+    { T: { gone: 1, rifle: 1, glaive: 1 }, Old: { rifle: 1 } },
+    { T: two({ gone: 1 }) },
+  )
   expect(unresolvedPicks(sheet, saved)).toEqual([
     { model: 'T', key: 'gone' },
     { model: 'Old', key: 'rifle' },

@@ -9,7 +9,7 @@ import type {
 } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { foldInstances } from './composition'
-import { foldModelName, optKey } from './nameKeys'
+import { foldModelName, optKey, weaponKey } from './nameKeys'
 
 /** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
 export type UnplacedPicks = Record<string, PickMap>
@@ -238,7 +238,11 @@ function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
   return changed ? result : picks
 }
 
-/** The saved picks that the datasheet does not offer any more. */
+/** What each model of the type has anyway is no choice any more. */
+const isCarried = ({ fixedWeapons, fixedAbilities = [] }: CompModel, key: string): boolean =>
+  [...fixedWeapons, ...fixedAbilities].some(({ name }) => weaponKey(name) === weaponKey(key))
+
+/** The saved picks that a unit of this datasheet can't have any more. */
 export function unresolvedPicks(composition: Composition, comp: UnitComp): { model: string; key: string }[] {
   const saved = migrateSavedPicks(composition, comp)
   const byName = new Map(composition.models.map((model) => [model.name, model]))
@@ -246,7 +250,7 @@ export function unresolvedPicks(composition: Composition, comp: UnitComp): { mod
   const look = (name: string, picks: PickMap): void => {
     const model = byName.get(name)
     for (const key of Object.keys(picks)) {
-      if (picks[key]! > 0 && !(model && optionsOf(model).keys.has(key))) {
+      if (picks[key]! > 0 && !(model && (optionsOf(model).keys.has(key) || isCarried(model, key)))) {
         found.set(JSON.stringify([name, key]), { model: name, key })
       }
     }
