@@ -80,22 +80,29 @@ test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays
 
 test('a window that opens while another one stores a tap has it', async () => {
   const storage = createMemoryStore()
-  const open = () => {
-    const shelf = createSystemShelf(storage, FORM)
+  const open = (store: MemoryStore) => {
+    const shelf = createSystemShelf(store, FORM)
     shelf.follow('anon', null)
     return shelf
   }
-  const first = open()
+  const first = open(storage)
   await vi.waitFor(() => expect(first.view().loaded).toBe(true))
   first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
   first.setBattle({ gang: 'gang', points: 1 })
   await first.saved()
   first.editBattle((battle) => ({ ...battle, points: 2 }))
-  const second = open()
+  const second = open(storage)
   await vi.waitFor(() => expect(second.view().battle?.points).toBe(2))
-  const third = open()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const unreadable: MemoryStore = { ...storage, getMany: () => Promise.reject(new Error('unreadable')) }
+  const third = open(unreadable)
+  await vi.waitFor(() => expect(third.view().trouble).toBe('unread'))
+  const fourth = open(storage)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
-  await vi.waitFor(() => expect(third.view()).toMatchObject({ loaded: true, battle: { points: 3 } }))
-  expect(third.view().waiting).toEqual([])
-  for (const shelf of [first, second, third]) shelf.stop()
+  await first.saved()
+  unreadable.getMany = storage.getMany
+  third.setActive('gang')
+  const shown = { trouble: null, loaded: true, battle: { points: 3 }, waiting: [] }
+  for (const shelf of [third, fourth]) await vi.waitFor(() => expect(shelf.view()).toMatchObject(shown))
+  for (const shelf of [first, second, third, fourth]) shelf.stop()
 })

@@ -66,22 +66,16 @@ export interface ShelfState<T, B> {
 const waitingText = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
-/** Of two running battles the account's goes on, and the other one waits. Each battle is there once. */
-const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => {
-  const battle = own.battle ?? signedOut.battle
-  const others = [
+/** Of two running battles the account's goes on, and the other one waits. */
+const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => ({
+  battle: own.battle ?? signedOut.battle,
+  active: own.active ?? signedOut.active,
+  waiting: waitingText([
     ...readArray(own.waiting),
-    ...readArray(`[${signedOut.battle ?? ''}]`),
+    ...(own.battle && signedOut.battle ? readArray(`[${signedOut.battle}]`) : []),
     ...readArray(signedOut.waiting),
-  ]
-  const texts = new Set(others.map((other) => JSON.stringify(other)))
-  if (battle) texts.delete(battle)
-  return {
-    battle,
-    active: own.active ?? signedOut.active,
-    waiting: texts.size ? `[${[...texts]}]` : null,
-  }
-}
+  ]),
+})
 
 export type SystemShelf<T extends ShelfItem, B> = ReturnType<typeof createSystemShelf<T, B>>
 
@@ -200,9 +194,10 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   const endWindows = onOtherWindow((message) => {
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
-    // The battle that is being read may be an older one.
-    if (battle === undefined || !data.getState().loaded) void readBattles().catch(() => {})
-    else if (identity === data.getState().identity) {
+    const { identity: own, loaded, trouble } = data.getState()
+    // Until the stored battles have been read, what comes from there may be older.
+    if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
+    else if (identity === own) {
       follows = identity
       // Stored here too: an older battle may be on its way there.
       change(extrasWith({ battle, waiting }), true)
