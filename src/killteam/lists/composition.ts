@@ -55,10 +55,11 @@ type Count = (counted: KTCounted) => number
 const countIn =
   (fielded: readonly Fielded[], catsOf: (op: KTOperative) => readonly string[]): Count =>
   ({ ops, options, cat }) => {
-    if (ops) return fielded.filter(({ op }) => ops.includes(op.id)).length
+    const cards = ops ? fielded.filter(({ op }) => ops.includes(op.id)).length : 0
     if (options)
-      return fielded.flatMap((each) => each.options).filter(({ id }) => options.includes(id)).length
-    return cat === undefined ? 0 : fielded.filter(({ op }) => catsOf(op).includes(cat)).length
+      return cards + fielded.flatMap((each) => each.options).filter(({ id }) => options.includes(id)).length
+    if (ops || cat === undefined) return cards
+    return fielded.filter(({ op }) => catsOf(op).includes(cat)).length
   }
 
 function applies(

@@ -76,6 +76,15 @@ class Team {
     return [...new Set(ids)]
   }
 
+  /** Who always carries a weapon with this rule, and the options that bring one. */
+  carrying(rule: RegExp): Pick<KTCheck, 'ops' | 'options'> {
+    const always = this.team.operatives.filter(({ weapons }) =>
+      weapons.some(({ wr, group }) => !group && rule.test(wr)),
+    )
+    const ops = always.map(({ id }) => id)
+    return { ...(ops.length && { ops }), options: this.optionsWith(({ wr }) => rule.test(wr)) }
+  }
+
   named(words: RegExp): string[] {
     return this.optionsWith(({ name }) => words.test(name))
   }
@@ -190,21 +199,8 @@ function inquisitorial(team: Team): void {
   team.atMost('Death Korps Gunners and Sniper', 3, { ops: ['death-korps-gunner', 'death-korps-sniper'] })
   // Six of them are fielded, and all can be troopers.
   team.op('death-korps-trooper').max = 6
-  const piercing = team.optionsWith(({ wr }) => /Piercing \d/.test(wr))
-  team.atMost('Weapons with Piercing 2', 1, { options: team.optionsWith(({ wr }) => /Piercing 2/.test(wr)) })
-  team.atMost('Weapons with Piercing', 3, { options: piercing })
-  // A count takes options or datacards. Who always carries such a weapon finds no room beside three others.
-  const carriers = ['navis-grenadier', 'death-korps-sapper']
-  const noRoom = { field: 'max', set: 0 } as const
-  for (const id of ['pistolier', ...carriers])
-    team.rule(id, { when: [{ options: piercing, atLeast: 3 }], ...noRoom })
-  team.rule('pistolier', {
-    when: [
-      { options: piercing, atLeast: 2 },
-      { ops: carriers, atLeast: 1 },
-    ],
-    ...noRoom,
-  })
+  team.atMost('Weapons with Piercing 2', 1, team.carrying(/Piercing 2/))
+  team.atMost('Weapons with Piercing', 3, team.carrying(/Piercing \d/))
 }
 
 export function composed(bare: KTTeam, limits: Limits): KTTeam {
