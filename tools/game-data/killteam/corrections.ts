@@ -142,6 +142,7 @@ export const MERGED_CHOICES = new Map<string, (found: Found[]) => Found[]>([
 const SAVES = new Map([
   ['Exaction Squad', { option: /dominator maul & assault shield/i, save: '3+' }],
   ['Ratling', { option: /slabshield/i, save: '3+' }],
+  ['Warpcoven', { option: /blade & shield/i, save: '4+' }],
 ])
 
 const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] = [
