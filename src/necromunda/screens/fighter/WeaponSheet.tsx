@@ -53,7 +53,7 @@ export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: Weap
   const row = (fields: ValueField[]) => (
     <View style={rowStyles.row}>
       {fields.map(({ key, label, placeholder }) => (
-        <View key={key} style={rowStyles.name}>
+        <View key={key} style={[rowStyles.name, rowStyles.column]}>
           <Text variant="label" tone="muted" numberOfLines={1}>
             {label}
           </Text>
