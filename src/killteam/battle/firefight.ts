@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
 import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
-import { ktTeamRules } from '../data/rules'
+import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
-import { sourcesFor } from '../datasheets/effects'
+import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 import { ploysUsed } from './ruleState'
 
@@ -90,17 +90,20 @@ export const changeApl = (battle: KTBattle, uid: string, by: number): KTBattle =
     aplDelta: between((op.aplDelta ?? 0) + by, -APL_DELTA_MAX, APL_DELTA_MAX),
   }))
 
-/** What the rules in force change about who may counteract; firefight ploys once they are paid for. */
-function counteractRules(battle: KTBattle, opId: string) {
-  const { teamId, choices, equipment } = battle
-  const op = ktOperative(ktTeam(teamId), opId)
+/** What the rules in force change about who may counteract; ploys and equipment do once they are taken. */
+function counteractRules({ teamId, equipment, ...battle }: KTBattle, opId: string) {
   const rules = ktTeamRules(teamId)
-  if (!op || !rules) return []
-  const used = ploysUsed(battle)
+  const op = ktOperative(ktTeam(teamId), opId)
+  if (!rules || !op) return []
+  const taken = [...ploysUsed(battle), ...equipment]
+  const chosen = [rules.strategy, rules.firefight, rules.equipment].flat()
   return [
-    ...sourcesFor(rules, op, { choices, equipment }).flatMap(({ fx }) => fx),
-    ...rules.firefight.filter(({ name }) => used.includes(name)).flatMap(({ fx = [] }) => fx),
-  ].flatMap(({ counteract }) => counteract ?? [])
+    ...rules.rules,
+    ...chosen.filter(({ name }) => taken.includes(name)),
+    ...cardRules(rules, op).ability,
+  ]
+    .flatMap(({ fx = [] }) => fx)
+    .flatMap((fx) => (fx.counteract && fxFitsOperative(fx, op) ? fx.counteract : []))
 }
 
 export function canCounteract(battle: KTBattle, { opId, out, expended, order }: KTBattleOp): boolean {

@@ -1,12 +1,5 @@
 import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/records'
-import {
-  actionRule,
-  COMMAND_REROLL,
-  type KTChoices,
-  PLOY_COST,
-  ruleNamed,
-  unpickedOptions,
-} from '../data/rules'
+import { COMMAND_REROLL, cardRules, type KTChoices, PLOY_COST, unpickedOptions } from '../data/rules'
 import { ktOperative } from '../data/teams'
 
 /** The moments of a battle at which a team's rules are brought up, and the tags that each of them wakes. */
@@ -107,13 +100,8 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
   function onCards(source: 'ability' | 'action'): KTReminder[] {
     const groups = new Map<string, { rule: KTRule; who: Set<string> }>()
     for (const { opId: id, name: bearer } of standing) {
-      const card = ktOperative(team, id)
-      const printed =
-        source === 'ability'
-          ? card?.abilities?.map((name) => ({ name, rule: ruleNamed(rules!.abilities, name) }))
-          : card?.actions?.map((action) => ({ name: action.name, rule: actionRule(rules, action) }))
-      for (const { name, rule } of printed ?? []) {
-        if (!rule || unpicked.has(name) || (source === 'ability' && !hits(rule))) continue
+      for (const rule of cardRules(rules, ktOperative(team, id), unpicked)[source]) {
+        if (source === 'ability' && !hits(rule)) continue
         const group = groups.get(rule.name) ?? { rule, who: new Set() }
         groups.set(rule.name, group)
         group.who.add(bearer)

@@ -86,7 +86,7 @@ export interface KTLimit {
   rules?: KTAdjustRule[]
 }
 
-/** Counts by the first of `ops`, `options` and `cat` that it has. */
+/** Counts whoever is one of `ops` and each of `options` that is taken, or else those of `cat`. */
 export interface KTCounted {
   ops?: string[]
   options?: string[]
@@ -166,7 +166,7 @@ export interface KTRule {
   /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
   killOp?: 'out'
   killOpCat?: string
-  /** Whoever has it lets the team take one more piece of equipment. */
+  /** With it the team takes one more piece of equipment. */
   gear?: true
 }
 
@@ -204,6 +204,8 @@ export interface KTEffect {
   on?: 'ranged' | 'melee'
   match?: string
   not?: string
+  /** Only weapons with this weapon rule. */
+  has?: string
   /** Keywords of the operatives that have it, or of those that don't; without either, all do. */
   only?: string[]
   except?: string[]

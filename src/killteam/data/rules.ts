@@ -1,5 +1,5 @@
 import { trk } from '@/i18n/tr'
-import type { KTAction, KTRule, KTTeam, KTTeamRules } from './records'
+import type { KTOperative, KTRule, KTTeam, KTTeamRules } from './records'
 
 interface KillTeamRules {
   universal: { firefight: KTRule[]; equipment: KTRule[] }
@@ -28,11 +28,18 @@ export const ktUniversalEquipmentRules = (): readonly KTRule[] => ktRulesData().
 export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: string): KTRule | undefined =>
   rules && Object.hasOwn(rules, name) ? rules[name] : undefined
 
-/** An action's rule at what it costs the operative whose datacard has it: some pay less than others. */
-export function actionRule(rules: KTTeamRules | undefined, { name, ap }: KTAction): KTRule | undefined {
-  const rule = ruleNamed(rules?.actions, name)
-  return rule && { ...rule, ap: ap ?? rule.ap }
-}
+/** The rules that a datacard names. An action costs what this very card says: some pay less than others. */
+export const cardRules = (
+  rules: KTTeamRules | undefined,
+  { abilities = [], actions = [] }: Pick<KTOperative, 'abilities' | 'actions'> = {},
+  hidden: ReadonlySet<string> = new Set(),
+): Record<'ability' | 'action', KTRule[]> => ({
+  ability: abilities.flatMap((name) => (hidden.has(name) ? [] : (ruleNamed(rules?.abilities, name) ?? []))),
+  action: actions.flatMap(({ name, ap }) => {
+    const rule = hidden.has(name) ? undefined : ruleNamed(rules?.actions, name)
+    return rule ? { ...rule, ap: ap ?? rule.ap } : []
+  }),
+})
 
 /** What a roster or a battle has picked: option names by the name of their rule. */
 export type KTChoices = Readonly<Record<string, readonly string[]>>

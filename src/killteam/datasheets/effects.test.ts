@@ -61,9 +61,14 @@ test('conditions and defence are listed apart and change nothing', () => {
     { dr: 1, min: 3, wr: 'Rending' },
     { reroll: 'attack', how: 'one' },
     { wr: 'Rending', match: 'melta' },
+    { wr: 'Rending', match: 'melta', if: 'A weapon that it does not carry' },
   ])
   expect(weapons).toEqual(card.weapons)
   expect([conditional.length, defence.length, changedBy]).toEqual([2, 1, []])
+})
+
+test('an effect on weapons with a certain rule leaves the others as they are', () => {
+  expect(after([{ has: 'Hot', crit: 1 }]).weapons.map(({ dmg }) => dmg)).toEqual(['3/6', fist.dmg])
 })
 
 test('a weapon that equipment brings is changed by what was in force before it', () => {

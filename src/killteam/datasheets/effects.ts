@@ -1,7 +1,7 @@
 import { paired, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { type KTChoices, picksOf, ruleNamed, unpickedOptions } from '../data/rules'
+import { cardRules, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
 
 /** What rules change on a datacard, and the card after them. */
 
@@ -60,7 +60,7 @@ export function sourcesFor(
   moreEquipment: readonly KTRule[] = [],
 ): KTEffectSource[] {
   if (!rules) return []
-  const hidden = unpickedOptions(rules, choices)
+  const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
   const sources = [
     ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
     ...rules.strategy
@@ -69,10 +69,7 @@ export function sourcesFor(
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
       .flatMap((rule) => own(rule.name, rule.fx)),
-    ...(op.abilities ?? [])
-      .filter((name) => !hidden.has(name))
-      .flatMap((name) => ruleNamed(rules.abilities, name) ?? [])
-      .flatMap((rule) => own(rule.name, rule.fx)),
+    ...ability.flatMap((rule) => own(rule.name, rule.fx)),
   ]
   return sources.flatMap(({ name, fx }) =>
     own(
@@ -82,14 +79,25 @@ export function sourcesFor(
   )
 }
 
-const isWeaponFx = ({ wr, atk, hit, dmg, normal }: KTEffect): boolean =>
-  [wr, atk, hit, dmg, normal].some((value) => value !== undefined)
+export const isWeaponFx = ({ wr, atk, hit, dmg, normal, crit }: KTEffect): boolean =>
+  typeof crit === 'number' || [wr, atk, hit, dmg, normal].some((value) => value !== undefined)
 
-export function fxFitsWeapon({ on, match, not }: KTEffect, { name, melee }: Omit<KTWeapon, 'id'>): boolean {
+export function fxFitsWeapon(
+  { on, match, not, has }: KTEffect,
+  { name, melee, wr }: Omit<KTWeapon, 'id'>,
+): boolean {
   if (on && (on === 'melee') !== melee) return false
-  const holds = (word: string) => name.toLowerCase().includes(word.toLowerCase())
-  return (match === undefined || holds(match)) && (not === undefined || !holds(not))
+  const holds = (text: string, word: string) => text.toLowerCase().includes(word.toLowerCase())
+  return (
+    (match === undefined || holds(name, match)) &&
+    (not === undefined || !holds(name, not)) &&
+    (has === undefined || holds(wr, has))
+  )
 }
+
+/** Whether an effect that changes weapons finds one to change. */
+export const fxFitsWeapons = (fx: KTEffect, { weapons }: Pick<KTOperative, 'weapons'>): boolean =>
+  !isWeaponFx(fx) || weapons.some((weapon) => fxFitsWeapon(fx, weapon))
 
 const leading = (text: string): number => Number.parseInt(text, 10) || 0
 
@@ -169,8 +177,9 @@ export function effectiveCard(
   const listed = sources.flatMap(({ name: source, fx: effects }) => effects.map((fx) => ({ source, fx })))
   // What changes weapons changes those, too, that another rule brings.
   for (const { source, fx } of listed.sort((a, b) => Number(!a.fx.weapon) - Number(!b.fx.weapon))) {
-    if (fx.if) conditional.push({ source, fx })
-    else if (isDefence(fx)) defence.push({ source, fx })
+    if (fx.if) {
+      if (fxFitsWeapons(fx, { weapons })) conditional.push({ source, fx })
+    } else if (isDefence(fx)) defence.push({ source, fx })
     else if (fx.reroll) conditional.push({ source, fx })
     else if (fx.weapon) {
       const { name } = fx.weapon
@@ -217,9 +226,7 @@ const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
 
 /** One effect in a few words: those of the first thing that it changes. */
 export function fxWords(fx: KTEffect): string {
-  const crit = typeof fx.crit === 'number' ? fx.crit : undefined
-  // "normal 0" leaves the normal damage as it is.
-  const damage = (fx.normal === 0 ? crit : undefined) ?? fx.normal ?? fx.dmg ?? crit
+  const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
   if (fx.wr) return fx.wr
   if (fx.atk) return tr('{n} Atk', { n: signed(fx.atk) })
   if (fx.hit) {

@@ -3,7 +3,7 @@ import type { KTLimit, KTOperative } from '../data/records'
 import { ktOperative, ktTeam, ktTeams } from '../data/teams'
 import { testCard, testRoster, testTeam } from '../testing'
 import { canAddMore, composition, type KTCompositionLine, teamFieldedCount } from './composition'
-import { addOperative, newRoster, toggleEquipment } from './roster'
+import { addOperative, equipmentMax, newRoster, toggleEquipment } from './roster'
 
 const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), opId }))
 const linesOf = (team: ReturnType<typeof testTeam>, ...ids: string[]) =>
@@ -73,13 +73,14 @@ test('an option that the team may take once is told of from the second on', () =
   expect([over('a'), over('a', 'a')]).toEqual([[], [{ name: 'Relic', count: 2, max: 1 }]])
 })
 
-test('a fifth piece of equipment changes nothing, unless an operative brings it', () => {
+test('a fifth piece of equipment changes nothing, unless the team or an operative brings it', () => {
   const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
   expect(toggleEquipment(roster, 'e')).toBe(roster)
   expect(toggleEquipment(roster, 'b').equipment).toEqual(['a', 'c', 'd'])
   const supplied = { ...roster, teamId: 'ratling', ops: opsOf('ratling-fixer') }
   const five = toggleEquipment(supplied, 'e')
   expect([five.equipment.length, toggleEquipment(five, 'f') === five]).toEqual([5, true])
+  expect(equipmentMax({ teamId: 'elucidian-starstriders', ops: [] })).toBe(5)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { KTOperative, KTRule, KTTeam } from '../data/records'
-import { ktTeamRules, picksOf, ruleNamed } from '../data/rules'
+import { cardRules, ktTeamRules, picksOf } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
@@ -14,14 +14,12 @@ interface Fielded {
   ops: readonly Pick<KTRosterOp, 'opId'>[]
 }
 
-/** The rule by which the team takes one more piece of equipment, if an operative has it. */
+/** The rule by which the team takes one more piece of equipment, if it or one of its operatives has one. */
 export function moreEquipment({ teamId, ops }: Fielded): KTRule | undefined {
   const team = ktTeam(teamId)
-  const abilities = ktTeamRules(teamId)?.abilities
-  return ops
-    .flatMap(({ opId }) => ktOperative(team, opId)?.abilities ?? [])
-    .map((name) => ruleNamed(abilities, name))
-    .find((rule) => rule?.gear)
+  const rules = ktTeamRules(teamId)
+  const abilities = ops.flatMap(({ opId }) => cardRules(rules, ktOperative(team, opId)).ability)
+  return [...(rules?.rules ?? []), ...abilities].find(({ gear }) => gear)
 }
 
 export const equipmentMax = (roster: Fielded): number => EQUIPMENT_MAX + (moreEquipment(roster) ? 1 : 0)

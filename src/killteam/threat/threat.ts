@@ -1,8 +1,15 @@
 import { paired } from '@/i18n/tr'
 import { isInjured } from '../data/game'
-import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { ruleNamed } from '../data/rules'
-import { applyWeaponFx, fxFitsOperative, fxFitsWeapon, improveTarget } from '../datasheets/effects'
+import type { KTEffect, KTOperative, KTTeamRules, KTWeapon } from '../data/records'
+import { cardRules } from '../data/rules'
+import {
+  applyWeaponFx,
+  fxFitsOperative,
+  fxFitsWeapon,
+  fxFitsWeapons,
+  improveTarget,
+  isWeaponFx,
+} from '../datasheets/effects'
 import {
   type KTDamageReduction,
   type KTFightResult,
@@ -27,26 +34,24 @@ type Kind = 'attack' | 'defence'
 
 function isOfKind(fx: KTEffect, kind: Kind): boolean {
   if (fx.weapon) return false
-  const { wr, atk, hit, dmg, normal, dr, cover, dcrit, ignoreWr, save } = fx
-  const changes = kind === 'attack' ? [wr, atk, hit, dmg, normal] : [dr, cover, dcrit, ignoreWr, save]
-  return fx.reroll === kind || changes.some((change) => change !== undefined)
+  if (fx.reroll === kind) return true
+  if (kind === 'attack') return isWeaponFx(fx)
+  return [fx.dr, fx.cover, fx.dcrit, fx.ignoreWr, fx.save].some((change) => change !== undefined)
 }
 
 /** What the rules of a team and of one of its operatives can add to an attack, or to its defence. */
 export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefined, kind: Kind): KTFxEntry[] {
   if (!rules) return []
-  const own = [
-    ...(op?.abilities ?? []).map((name) => ruleNamed(rules.abilities, name)),
-    ...(op?.actions ?? []).map(({ name }) => ruleNamed(rules.actions, name)),
-  ].filter((rule): rule is KTRule => rule !== undefined)
-  const all = [...rules.rules, ...rules.strategy, ...rules.firefight, ...rules.equipment, ...own]
-  return all
+  const { ability, action } = cardRules(rules, op)
+  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment, ability, action]
+  return lists
+    .flat()
     .flatMap(({ name, fx = [], options = [] }) => [
       { source: name, fx },
       ...options.map((option) => ({ source: paired(name, option.name), fx: option.fx ?? [] })),
     ])
     .flatMap(({ source, fx }) => fx.map((effect, at) => ({ key: `${source}#${at}`, source, fx: effect })))
-    .filter(({ fx }) => isOfKind(fx, kind) && (!op || fxFitsOperative(fx, op)))
+    .filter(({ fx }) => isOfKind(fx, kind) && (!op || (fxFitsOperative(fx, op) && fxFitsWeapons(fx, op))))
 }
 
 export const KT_MOST_ASSISTS = 4

@@ -1,6 +1,8 @@
 import type { KTEffect, KTOperative, KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
 import { KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
+import { isWeaponFx } from '@/killteam/datasheets/effects'
+import { teamFx } from '@/killteam/threat/threat'
 import { lostNames } from './ids'
 import { untold } from './texts'
 
@@ -93,15 +95,12 @@ function teamBreaches(teams: readonly KTTeam[]): string[] {
 const WITHOUT_PLOYS = 'strike-force-variel'
 
 function effectBreaches(fx: KTEffect): string[] {
-  const weaponFx = fx.wr ?? fx.atk ?? fx.hit ?? fx.dmg ?? fx.normal
   const faults: string[] = []
-  if (typeof fx.crit === 'number' && fx.dmg === undefined && fx.normal === undefined)
-    faults.push('"crit" alone changes nothing')
   if (fx.crit === true && fx.dr === undefined) faults.push('"crit" without "dr"')
-  if ((fx.on || fx.match || fx.not) && weaponFx === undefined) faults.push('chooses weapons and changes none')
+  if ((fx.on || fx.match || fx.not || fx.has) && !isWeaponFx(fx))
+    faults.push('chooses weapons and changes none')
   if (fx.reroll && !fx.how) faults.push('a re-roll without "how"')
   const figures = [
-    weaponFx,
     fx.apl,
     fx.move,
     fx.save,
@@ -114,14 +113,18 @@ function effectBreaches(fx: KTEffect): string[] {
     fx.counteract,
     fx.weapon,
   ]
-  if (figures.every((value) => value === undefined)) faults.push('an effect without effect')
+  if (!isWeaponFx(fx) && figures.every((value) => value === undefined))
+    faults.push('an effect without effect')
   return faults
 }
 
+const effectsOf = ({ fx = [], options = [] }: KTRule): KTEffect[] => [
+  ...fx,
+  ...options.flatMap((option) => option.fx ?? []),
+]
+
 function ruleBreaches(rule: KTRule): string[] {
-  const faults = [...(rule.fx ?? []), ...(rule.options ?? []).flatMap(({ fx = [] }) => fx)].flatMap(
-    effectBreaches,
-  )
+  const faults = effectsOf(rule).flatMap(effectBreaches)
   if (rule.when.length === 1 && rule.when[0] === 'battle-end') faults.push('nothing reads "battle-end" alone')
   if (rule.when.includes('select') && !rule.options?.length) faults.push('a pick without options')
   if ((rule.picks ?? 1) > (rule.options?.length ?? 1)) faults.push('more picks than options')
@@ -136,11 +139,15 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   const keywords = new Set(team.operatives.flatMap((op) => op.keywords))
   const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
   const all = [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]
+  const felt = new Set(team.operatives.flatMap((op) => teamFx(rules, op, 'attack')).map(({ fx }) => fx))
   return [
     ...lists
       .flatMap((list) => doubled(list.map(({ name }) => name)))
       .map((name) => `${name} stands there twice`),
     ...all.flatMap(ruleBreaches),
+    ...all
+      .filter((rule) => effectsOf(rule).some((fx) => isWeaponFx(fx) && !felt.has(fx)))
+      .map(({ name }) => `${name}: changes a weapon that nobody has`),
     ...all
       .filter(({ killOpCat }) => killOpCat && !cats.has(killOpCat))
       .map(({ name }) => `${name}: nobody is of its category`),

@@ -34,7 +34,11 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     'no text for the ability New',
   ],
   ['a ploy too few', (_, rules) => rules.firefight.pop(), '3 ploys of a kind'],
-  ['critical damage alone', (_, rules) => (rules.rules[0]!.fx = [{ crit: 1 }]), '"crit" alone'],
+  [
+    'an effect on a weapon that nobody has',
+    (_, rules) => (rules.rules[0]!.fx = [{ match: 'lasgun', atk: 1 }]),
+    'changes a weapon that nobody has',
+  ],
   [
     'the end of the battle alone',
     (_, rules) => (rules.rules[0]!.when = ['battle-end']),
@@ -100,16 +104,17 @@ test('what the kill op leaves out or counts as down', () => {
 
 test('a roster can pick as many options as its team has', () => {
   const picks = teams.flatMap(({ id }) =>
-    selectionRules(ktTeamRules(id)).map((rule) => [id, rule.picks ?? 1]),
+    selectionRules(ktTeamRules(id)).map((rule) => [rule.name, rule.picks ?? 1]),
   )
   expect(Object.fromEntries(picks)).toEqual({
-    'angels-of-death': 2,
-    'chaos-cult': 2,
-    'gellerpox-infected': 1,
+    'Chapter Tactics': 2,
+    'Accursed Gifts': 2,
+    'Fleshmelded Weapons': 2,
+    'Techno-curse': 1,
     // A mark for each operative, a boon for each Sorcerer.
-    legionaries: 5,
-    'phobos-strike-team': 2,
-    warpcoven: 3,
+    'Marks of Chaos': 5,
+    'Custom Bolt Carbine': 2,
+    'Boons of Tzeentch': 3,
   })
 })
 

@@ -37,7 +37,7 @@ const TAGS: ReadonlySet<string> = new Set<KTTag>([
 ])
 
 const NUMBERS = new Set('atk hit dmg normal crit max apl move save dr min cover dcrit'.split(' '))
-const WORDS = new Set(['match', 'not', 'if', 'wr', 'ignoreWr'])
+const WORDS = new Set(['match', 'not', 'has', 'if', 'wr', 'ignoreWr'])
 const WEAPON = /^(melee|ranged) (\d+) ([2-6]\+) (\d+\/\d+) ([^:]+)(?:: (.+))?$/
 
 /** Reads one effect, such as "melee; wr Rending" or "dr 1; min 3". */

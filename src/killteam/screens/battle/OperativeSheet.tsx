@@ -14,13 +14,7 @@ import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
 import { ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
-import {
-  actionRule,
-  ktTeamRules,
-  ktUniversalEquipmentRules,
-  ruleNamed,
-  unpickedOptions,
-} from '../../data/rules'
+import { cardRules, ktTeamRules, ktUniversalEquipmentRules, unpickedOptions } from '../../data/rules'
 import { ktOperative, ktTeam } from '../../data/teams'
 import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../../datasheets/cardParts'
 import {
@@ -84,10 +78,8 @@ function Card({ battle, team, entry, op }: CardProps) {
   )
   const change = (by: number) => () => rosters.editBattle((now) => changeApl(now, uid, by))
   const notes = notesOf(card)
-  const abilities = [
-    ...(op.abilities ?? []).map((name) => ({ name, rule: ruleNamed(rules?.abilities, name) })),
-    ...(op.actions ?? []).map((action) => ({ name: action.name, rule: actionRule(rules, action) })),
-  ].flatMap(({ name, rule }) => (rule && !hidden.has(name) ? rule : []))
+  const { ability, action } = cardRules(rules, op, hidden)
+  const abilities = [...ability, ...action]
   return (
     <View style={rowStyles.roomy}>
       <KTStats op={card} wounds={wounds} accent={accent} />
