@@ -131,6 +131,8 @@ export interface HH3Model {
   gun?: HH3Cells
   /** Of a model built of several parts. */
   blocks?: { label: string; cells: HH3Cells }[]
+  /** The same parts with a crew that it may take. */
+  crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
   fixedWeapons?: HH3Weapon[]
   /** Their places count in the keys of stored picks. */
   weaponGroups?: HH3OptionGroup[]

@@ -30,20 +30,20 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
       : [],
   )
 
-/** The models with the one profile that their jump packs, jetbikes or armour give them, once all of a kind have it. */
+/** The models with the one profile that their jump packs, jetbikes, armour or crew give them, once all of a kind have it. */
 export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
-    const { variants = [], weaponGroups = [], ...rest } = model
+    const { variants = [], crews = [], weaponGroups = [], ...rest } = model
     const wearers = (label: string) =>
       Math.max(
         ...weaponGroups.map((_, at) => ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0),
       )
-    const worn = variants.find(
-      ({ label }) =>
-        ownValue(config?.upgrades, label) ||
-        wearers(label) >= Math.max(1, modelCount(unit, config, model.name)),
-    )
-    return worn ? { ...rest, weaponGroups, statline: worn.statline } : model
+    const isWorn = ({ label }: { label: string }) =>
+      ownValue(config?.upgrades, label) || wearers(label) >= Math.max(1, modelCount(unit, config, model.name))
+    const worn = variants.find(isWorn)
+    if (worn) return { ...rest, weaponGroups, statline: worn.statline }
+    const crew = crews.find(isWorn)
+    return crew ? { ...model, blocks: crew.blocks } : model
   })
 
 /* ---- What a prime advantage changes ---- */

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { modelsAsWorn } from '../datasheets/profiles'
@@ -35,10 +36,10 @@ test('each unit of the served pack is legal as it comes, at its least price', ()
   expect(faults).toEqual([])
 })
 
-test('whoever has taken a jump pack, a jetbike or other armour has its profile in battle', () => {
+test('whoever has taken a jump pack, a jetbike, other armour or a better crew has its profile in battle', () => {
   const faults = ofAllUnits((unit) =>
-    unit.models.flatMap(({ name, variants = [], weaponGroups = [] }) =>
-      variants.flatMap(({ label, statline }) => {
+    unit.models.flatMap(({ name, variants = [], crews = [], weaponGroups = [] }) =>
+      [...variants, ...crews].flatMap(({ label, ...profile }) => {
         const at = weaponGroups.findIndex(({ options }) => options.some((option) => option.name === label))
         const all = { [label]: Math.max(1, modelCount(unit, undefined, name)) }
         const isUpgrade = unit.upgrades?.some((upgrade) => upgrade.name === label)
@@ -46,7 +47,7 @@ test('whoever has taken a jump pack, a jetbike or other armour has its profile i
           ? { upgrades: { [label]: true as const } }
           : { choices: { [`${name}#${at}`]: all } }
         const worn = modelsAsWorn(unit, config).find((model) => model.name === name)
-        return worn?.statline === statline ? [] : [`${name}, ${label}`]
+        return isDeepStrictEqual({ ...worn, ...profile }, worn) ? [] : [`${name}, ${label}`]
       }),
     ),
   )

@@ -10,6 +10,7 @@ import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
+import { modelsAsWorn } from '@/hh3/datasheets/profiles'
 import { primeAdvantageBlock } from '@/hh3/lists/advantages'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
@@ -415,6 +416,13 @@ test('a Titan is a vehicle, in battle as in the simulator', () => {
   const part = collectHH3DefenderModels(warhound).at(-1)
   expect(part?.name).toBe(legs.model)
   expect(hh3DefenderFrom(part, 'Rear', '-', 1)).toMatchObject({ kind: 'vehicle', av: 14, hp: 10 })
+})
+
+test('a Titan fires with the Ballistic Skill of its crew', () => {
+  const reaver = unit('Reaver Titan')
+  const choices = { [keyOffering(reaver, 'Reaver Titan', 'Majoris')]: { Majoris: 1 } }
+  const models = modelsAsWorn(reaver, { choices })
+  expect(armourProfiles({ ...reaver, models }).map(({ bs }) => bs)).toEqual(['-', '5', '5', '-'])
 })
 
 test('the Thousand Sons manifest with 1 more Willpower than is printed', () => {

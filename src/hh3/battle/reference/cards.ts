@@ -15,6 +15,7 @@ import {
   deriveModelProfile,
   HH3_STAT_COLS,
   type HH3Chip,
+  modelsAsWorn,
   statRows,
   unitTypeLines,
   withAdvantageStats,
@@ -22,7 +23,7 @@ import {
 import { modeCells, modeRuleTokens } from '../../datasheets/weaponRules'
 import { unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
-import { configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
+import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
 import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { effectiveRules, type RuleEntry } from '../../lists/rulesInEffect'
@@ -74,7 +75,8 @@ export function datasheetCard(data: HH3Data, seat: PrintedSlot): Html {
       'No datasheet in this app for that unit, so there is nothing to print here. The list above still carries its points.',
     )}</p></article>`
   }
-  const models = withAdvantageStats(allModels(unit), advantageNamed(data, fill.advantage))
+  const worn = { ...unit, models: modelsAsWorn(unit, fill.config) }
+  const models = withAdvantageStats(allModels(worn), advantageNamed(data, fill.advantage))
   const gambits = (data.battle?.gambits ?? []).filter((gambit) => gambit.unit === unit.name)
   return html`
 <article class="sheet"><div class="shead"><span class="sname">${tg(unit.name)}</span><span class="spts">${tr(
@@ -180,16 +182,16 @@ function weaponTable(title: string, kind: 'ranged' | 'melee', shots: readonly Sh
   )}</tbody></table>`
 }
 
-function loadoutBlock({ model, count, subUnit, subCount = 1, lines }: LoadoutBlock): HtmlContent {
+function loadoutBlock(block: LoadoutBlock): HtmlContent {
+  const { count, subCount = 1, lines } = block
   if (!lines.length) return
   const shots = lines.flatMap((line) =>
     (line.weapon?.modes ?? []).map((mode): Shot => ({ line, weapon: line.weapon!, mode })),
   )
   const others = lines.filter(({ weapon, wargearText }) => !weapon?.modes.length || wargearText)
-  const title = [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)]
   return [
     html`
-<div class="mhead"><span class="mname">${title.join(' · ')}</span>${
+<div class="mhead"><span class="mname">${blockTitle(block)}</span>${
       count > 0 && html`<span class="mpts">×${count * subCount}</span>`
     }</div>`,
     weaponTable(tr('RANGED WEAPONS'), 'ranged', shots),

@@ -22,7 +22,7 @@ import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
-import { withAdvantageStats } from '../../datasheets/profiles'
+import { modelsAsWorn, withAdvantageStats } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { advantageNamed, SHARED_LIST } from '../../lists/pack'
@@ -200,7 +200,11 @@ interface UnitBodyProps extends PrintedProps {
 /** The panels below the banner. */
 function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProps) {
   const advantage = advantageNamed(data, seat?.fill.advantage)
-  const models = useMemo(() => withAdvantageStats(allModels(unit), advantage), [unit, advantage])
+  const config = seat?.fill.config
+  const models = useMemo(() => {
+    const worn = { ...unit, models: modelsAsWorn(unit, config) }
+    return withAdvantageStats(allModels(worn), advantage)
+  }, [unit, config, advantage])
   return (
     <>
       <Panel
