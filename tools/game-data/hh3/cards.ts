@@ -17,7 +17,8 @@ export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string)
 const RANK = /^Officer of the Line \(\d\)$/
 const MARK = /^(?:Master of the Legion|Psyker|Anathemata|Shield|Smokescreen)$/
 const MACHINE_MARK = /^(?:Cybernetica|Macrotek)$/
-const MALCADOR = 'Militia Malcador Heavy Tank'
+/** Traits that nothing in the sources tells of, by the unit's name. */
+const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
 /** What the sources forget to tell of some units. */
 export function untold({ home }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
@@ -28,7 +29,7 @@ export function untold({ home }: Place, node: Node, models: readonly HH3Model[])
     ...categories.filter((name) => MARK.test(name)),
     ...(home === 'mechanicum' ? categories.filter((name) => MACHINE_MARK.test(name)) : []),
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
-    ...(node.name === MALCADOR ? ['Imperialis Militia', '[Allegiance]'] : []),
+    ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
   // One of the three kinds of Delegatus has their limit, but not the rule that tells of it.
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
