@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { normalizeSearch, searchable } from '@/basics/searching'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
+import { useGameText } from '@/ui/gameText'
 import { Labelled } from '@/ui/Labelled'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { SearchField } from '@/ui/SearchField'
@@ -26,6 +26,7 @@ interface AlsoAsPanelProps {
 /** As which other datasheets the same models can be fielded. */
 export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const edit = useEditCollection()
+  const tg = useGameText()
   const sheet = useSheetOf<'datasheets'>()
   const { factionId, unitId, alsoAs = [] } = entry
   const faction = shelfFaction(factionId)
@@ -94,11 +95,12 @@ interface OptionsProps {
 
 function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
   const [sought, setSought] = useState('')
+  const tg = useGameText()
   const query = normalizeSearch(sought)
   const options = useMemo(
     // A name is found as it is shown, and as it is printed in English.
     () => game.units(faction).map((unit) => ({ unit, text: searchable(`${unit.name} ${tg(unit.name)}`) })),
-    [game, faction],
+    [game, faction, tg],
   )
   const found = options.filter(({ unit, text }) => !taken.includes(unit.id) && text.includes(query))
   return (

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useGameText } from '@/ui/gameText'
 import { Panel, type PanelProps } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { shareMessage } from '@/ui/shareMessage'
@@ -43,6 +43,7 @@ export function ArmyShelfPanel({
   ...panel
 }: ArmyShelfPanelProps) {
   const { accent } = useFactionTheme().faction
+  const tg = useGameText()
   return (
     <Panel {...panel} collapsible defaultCollapsed title={tr('Collection')} collapsedSummary={summary}>
       <View style={rowStyles.roomy}>

@@ -1,10 +1,11 @@
 import { memo, use } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import type { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
+import { useGameText } from '@/ui/gameText'
 import { IconButton } from '@/ui/IconButton'
 import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
@@ -33,9 +34,9 @@ interface EntryRowProps {
 }
 
 /** "Battleline · from 80 pts" */
-export const unitCaption = (unit: ShelfUnit | undefined): string =>
+export const unitCaption = (unit: ShelfUnit | undefined, game: typeof tg): string =>
   [
-    unit?.role ? tg(unit.role) : tr('Unit'),
+    unit?.role ? game(unit.role) : tr('Unit'),
     unit?.cheapest !== undefined && tr('from {cheapest} pts', { cheapest: unit.cheapest }),
     countingCaption(unit),
   ]
@@ -46,6 +47,7 @@ export const unitCaption = (unit: ShelfUnit | undefined): string =>
 export const EntryRow = memo(function EntryRow({ entry: known, ...props }: EntryRowProps) {
   const { game, open, onToggle, onMove } = props
   useThemeRepaint()
+  const tg = useGameText()
   const locked = use(StepperLock)
   const edit = useEditCollection()
   const { fields, afterFields } = useLeftFields()
@@ -88,7 +90,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
               </Text>
             )}
             <Text variant="caption" tone="muted" numberOfLines={open ? 3 : 2}>
-              {[unitCaption(unit), want && tr('wished ×{want}', { want })].filter(Boolean).join(' · ')}
+              {[unitCaption(unit, tg), want && tr('wished ×{want}', { want })].filter(Boolean).join(' · ')}
             </Text>
           </View>
           {!open && count}

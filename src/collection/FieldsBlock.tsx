@@ -1,12 +1,12 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
+import { useGameText } from '@/ui/gameText'
 import { Icon } from '@/ui/Icon'
 import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
@@ -42,6 +42,7 @@ export const FieldsBlock = memo(function FieldsBlock(props: FieldsBlockProps) {
   const { lines, points, count, accent, open, onToggle, paintedOnly, onPaintedOnly, start, wayToStart } =
     props
   useThemeRepaint()
+  const tg = useGameText()
   return (
     <View style={styles.frame}>
       <Pressable

@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useReducer, useState } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgHeresy } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
@@ -144,7 +144,7 @@ function UnitLine({ unit, count, withHobby = false }: UnitLineProps) {
     <View style={styles.unit}>
       <View style={styles.line}>
         <Text variant="subheading" style={styles.name}>
-          {tg(unit.name)}
+          {unit.edition === HH3 ? tgHeresy(unit.name) : tg(unit.name)}
         </Text>
         <Text variant="bodySm" color={accent}>
           {countedModels(count)}

@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { countBy } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useGameText } from '@/ui/gameText'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
@@ -35,6 +35,7 @@ interface UnitShelfRowProps {
 export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps) {
   const { unit, shelf, edition, accent, box, boxHint, hint, elsewhere, tag } = props
   useThemeRepaint()
+  const tg = useGameText()
   const [counted] = usePref(countBy)
   const { id: unitId, formerIds } = unit
   const target: CollectionTarget = { factionId: shelf, unitId, name: unit.name, edition, formerIds }
@@ -54,7 +55,7 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
       </View>
       <MatchHint hint={hint} lines={2} />
       <Text variant="caption" tone="muted" numberOfLines={2}>
-        {unitCaption(unit) + (!isOwned && box > 1 && counted === 'models' ? ` · ${boxHint}` : '')}
+        {unitCaption(unit, tg) + (!isOwned && box > 1 && counted === 'models' ? ` · ${boxHint}` : '')}
       </Text>
       {elsewhere ? (
         <Text variant="caption" color={accent} numberOfLines={2}>

@@ -1,9 +1,9 @@
 import { memo, use } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useGameText } from '@/ui/gameText'
 import { LinkButton } from '@/ui/LinkButton'
 import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
@@ -23,6 +23,7 @@ interface WishRowProps {
 /** One unit that is wished for. */
 export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProps) {
   useThemeRepaint()
+  const tg = useGameText()
   const edit = useEditCollection()
   const locked = use(StepperLock)
   const { fields, afterFields } = useLeftFields()

@@ -1,17 +1,17 @@
 import { type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { Dimensions, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { useGameText } from '@/ui/gameText'
 import { Modal, ModalLayerContext } from '@/ui/Modal'
 import { Text } from '@/ui/Text'
 import { placeCard, type Rect } from './cardPlacement'
 import { RulesBody } from './RulesBody'
-import { type KeywordEntry, useRulesKeywords } from './rulesKeywords'
+import type { KeywordEntry } from './rulesKeywords'
 
 export interface KeywordCardProps {
   /** The card shows while there is one. */
@@ -61,7 +61,7 @@ function ClosingLayer(props: KeywordCardProps) {
 /** The card on the backdrop that closes it. */
 function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
   const { accent } = useFactionTheme().faction
-  const { shown = tg } = useRulesKeywords()
+  const tg = useGameText()
   const window = useWindowDimensions()
   const insets = useSafeAreaInsets()
   const [screenHeight] = useState(() => Dimensions.get('screen').height)
@@ -97,7 +97,7 @@ function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
         >
           <View style={styles.head}>
             <Text variant="subheading" color={accent}>
-              {shown(entry.title)}
+              {tg(entry.title)}
             </Text>
           </View>
           {body || entry.text ? (

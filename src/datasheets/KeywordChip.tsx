@@ -1,11 +1,11 @@
 import { createContext, use, useMemo, useRef, useState } from 'react'
 import { type StyleProp, type TextStyle, View, type ViewStyle } from 'react-native'
-import { tg } from '@/i18n/content'
 import { lookupAbility } from '@/i18n/glossary'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, type TypeVariant } from '@/theme/tokens'
+import { useGameText } from '@/ui/gameText'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Rect } from './cardPlacement'
@@ -38,14 +38,15 @@ export interface KeywordChipProps {
 export function KeywordChip({ label, abilities, entry: given, ...look }: KeywordChipProps) {
   const around = use(SheetAbilitiesContext)
   const known = abilities ?? around
-  const { lookup, shown = tg } = useRulesKeywords()
+  const { lookup } = useRulesKeywords()
+  const tg = useGameText()
   const entry = useMemo(
     () => (given === undefined ? (lookup(label) ?? lookupAbility(label, known)) : given),
     [given, lookup, label, known],
   )
   const chip = useRef<View>(null)
   const [anchor, setAnchor] = useState<Rect | null>(null)
-  const face = <ChipFace label={shown(label)} info={entry !== null} {...look} />
+  const face = <ChipFace label={tg(label)} info={entry !== null} {...look} />
   if (!entry) return face
   const open = () =>
     chip.current?.measureInWindow((x, y, width, height) => setAnchor({ x, y, width, height }))

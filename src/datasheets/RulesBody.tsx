@@ -7,7 +7,6 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import {
@@ -21,10 +20,11 @@ import {
   type TypeVariant,
   themedSheet,
 } from '@/theme/tokens'
+import { useGameText } from '@/ui/gameText'
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
 import { formatRulesText, type RulesSpan, type Paragraph as Runs, rulesPlainText } from './rulesFormat'
-import { type KeywordEntry, type KeywordSource, keywordFormat, useRulesKeywords } from './rulesKeywords'
+import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
 import { rulesSections, sectionTurns } from './rulesSections'
 import { spanText } from './spanText'
 import { STRAT_TURN, type TurnKind } from './turns'
@@ -56,6 +56,7 @@ export function RulesBody(props: RulesBodyProps) {
   const { text, variant = 'bodySm', tone = 'secondary', color, numberOfLines, onKeyword } = props
   const { accent } = useFactionTheme().faction
   const source = useRulesKeywords()
+  const tg = useGameText()
   const linked = onKeyword !== undefined
   const { paragraphs, lead, sections, coda } = useMemo(() => {
     const formatted = formatRulesText(tg(text ?? ''), linked ? keywordFormat(source) : {})
@@ -63,7 +64,7 @@ export function RulesBody(props: RulesBodyProps) {
       ? { lead: formatted.slice(0, 1), sections: [], coda: [] }
       : rulesSections(formatted, text ?? '')
     return { paragraphs: formatted, ...split }
-  }, [text, source, linked, numberOfLines])
+  }, [text, source, tg, linked, numberOfLines])
   const turns = useMemo(() => (sections.length ? sectionTurns(text ?? '') : []), [sections, text])
   if (!paragraphs.length) return null
 
@@ -78,7 +79,6 @@ export function RulesBody(props: RulesBodyProps) {
       numberOfLines={numberOfLines}
       style={style}
       lookup={linked ? source.lookup : undefined}
-      shown={source.shown}
       onKeyword={onKeyword}
     />
   )
@@ -139,12 +139,11 @@ interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> 
   accent: string
   style?: TextStyle
   lookup?: (keyword: string) => KeywordEntry | null
-  shown?: KeywordSource['shown']
 }
 
-function RunsOfText(props: RunsProps) {
-  const { runs, look, accent, numberOfLines, style, lookup, shown, onKeyword } = props
+function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeyword }: RunsProps) {
   const element = useRef<PlatformText>(null)
+  const tg = useGameText()
   const runStyle = ({ bold, caps }: RulesSpan) => {
     if (caps) return capsStyle(look.variant)
     return bold && inline.bold
@@ -165,13 +164,13 @@ function RunsOfText(props: RunsProps) {
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}
             >
-              {spanText(span, shown)}
+              {spanText(span, tg)}
             </Text>
           )
         }
         return (
           <Text key={key} {...look} style={runStyle(span)}>
-            {spanText(span, shown)}
+            {spanText(span, tg)}
           </Text>
         )
       })}

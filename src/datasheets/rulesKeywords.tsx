@@ -11,8 +11,6 @@ export interface KeywordSource {
   /** Goes before `names`. */
   runs?: FormatOptions['runs']
   lookup: (keyword: string) => KeywordEntry | null
-  /** How the game's names are shown; `tg` by default. */
-  shown?: (name: string) => string
 }
 
 /** Gives the rules texts below it their source of keywords: each game has its own. */

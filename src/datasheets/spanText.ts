@@ -4,21 +4,21 @@ import type { RulesSpan } from './rulesFormat'
 /** "NECRON WARRIORS" and "[LETHAL HITS]": a keyword stands in capitals, also where it is no span of its own. */
 const KEYWORDS = /[A-Z][A-Z'’-]+(?: [A-Z][A-Z'’-]+)*/g
 
-const inCapitals = (text: string, shown: typeof tg): string =>
+const inCapitals = (text: string, game: typeof tg): string =>
   text.replace(KEYWORDS, (keyword) => {
-    const local = shown(keyword)
+    const local = game(keyword)
     return local === keyword ? keyword : local.toUpperCase()
   })
 
-/** A run of rules prose, its keywords in the language of their tags; `shown` gives that. */
-export function spanText({ text, caps, keyword, bold }: RulesSpan, shown = tg): string {
+/** A run of rules prose, its keywords in the language of their tags. */
+export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
   // "vehicle" is a word of its sentence, "Vehicle" the keyword.
-  if (caps) return (/^[a-z]/.test(text) ? text : shown(text)).toUpperCase()
+  if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
   // Words between two keywords are a run, too, but no name: "or".
-  if (!keyword && !bold) return inCapitals(text, shown)
+  if (!keyword && !bold) return inCapitals(text, game)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
-  const local = shown(name)
-  if (local === name) return inCapitals(text, shown)
+  const local = game(name)
+  if (local === name) return inCapitals(text, game)
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
 

@@ -8,6 +8,7 @@ import {
   nameInPack,
   shownName,
   tg,
+  tgHeresy,
   tgRule,
 } from './content'
 import { installCatalog, installDataLanguage, type Lang } from './tr'
@@ -74,6 +75,18 @@ test.each([
 ])('a game text: %s', (_, english, local) => {
   expect(tg(english)).toBe(local)
   expect(tg(english)).toBe(local)
+})
+
+test('the Horus Heresy keeps its names in English, alone and in lists, and has its texts translated', () => {
+  const words = { 'The foe flees.': 'Der Feind flieht.', 'hh3::Direct Hit': 'Volltreffer' }
+  const t = Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local]))
+  installContent({ ...pack, t: { ...pack.t, ...t } })
+  expect(['Warlord', '2x Bolt pistol', 'Direct Hit'].map(tgHeresy)).toEqual([
+    'Warlord',
+    '2x Bolt pistol',
+    'Volltreffer',
+  ])
+  expect(tgHeresy('The foe flees.\n• Bolt pistol')).toBe('Der Feind flieht.\n• Bolt pistol')
 })
 
 test('French separates a label from its colon', () => {

@@ -222,17 +222,18 @@ export function tgRule(name: string): string {
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
 /**
- * A name or text of the Horus Heresy. What 40k calls by the same words is often something else there, so the packs keep
- * such names as they are printed: "hh3::Heavy (D)".
+ * A name or text of the Horus Heresy. Its names are printed in English only, and stay so; those that the app gives have
+ * entries of their own: "hh3::Glancing Hit". What ends with a full stop is a text.
  */
-export const tgHeresy = (text: string): string => entryApart('hh3', text) ?? tg(text)
+export const tgHeresy = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => (line.endsWith('.') ? tg(line) : (entryApart('hh3', line) ?? line)))
+    .join('\n')
 
 function entryApart(kind: 'rule' | 'model' | 'hh3', name: string): string | undefined {
-  const key = `${kind}::${name}`
-  const shown = tg(key)
-  if (!shown.startsWith(`${kind}::`)) return shown
-  // With English data the pack only tells what is a name.
-  return installed.isGameText?.(key) ? name : undefined
+  const shown = tg(`${kind}::${name}`)
+  return shown.startsWith(`${kind}::`) ? undefined : shown
 }
 
 /** Whether the installed language has names of its own for units and models. */

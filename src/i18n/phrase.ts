@@ -60,10 +60,9 @@ function valueText(value: PhraseValue, voice: Voice): string {
 }
 
 export const say = (said: Phrase): string => phraseText(said, LOCAL)
-/** The same with another translation of its game texts. */
-export const sayWith = (game: typeof tg, said: Phrase): string => phraseText(said, { ...LOCAL, game })
 export const sayEnglish = (said: Phrase): string => phraseText(said, ENGLISH)
-export const sayValue = (value: PhraseValue): string => valueText(value, LOCAL)
+/** Of a game with its own translation of names, in that. */
+export const sayValue = (value: PhraseValue, game = tg): string => valueText(value, { ...LOCAL, game })
 export const sayValueEnglish = (value: PhraseValue): string => valueText(value, ENGLISH)
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

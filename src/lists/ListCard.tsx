@@ -1,6 +1,5 @@
 import { Children, memo, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -8,6 +7,7 @@ import type { FactionTheme } from '@/theme/factionThemes'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, DarkPalette, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '@/ui/CoverImage'
+import { useGameText } from '@/ui/gameText'
 import { Icon, type IconName } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import type { Way } from '@/ui/preparedPage'
@@ -36,6 +36,7 @@ export function ListCard(props: ListCardProps) {
   const onArt = Boolean(image)
   const accent = onArt ? theme.accentOnArt : accentOnPage(theme.accent)
   const minimalist = look === 'minimalist'
+  const tg = useGameText()
   const name = tg(props.name)
   const shadow = onArt && styles.shadow
   const chips = Children.count(children)

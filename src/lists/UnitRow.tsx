@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { View, type ViewStyle } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
@@ -8,6 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useOwnPicture } from '@/ui/factionArt'
+import { useGameText } from '@/ui/gameText'
 import { Icon } from '@/ui/Icon'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { Way } from '@/ui/preparedPage'
@@ -39,6 +39,7 @@ interface UnitRowProps extends Partial<Way> {
 export function UnitRow(props: UnitRowProps) {
   const { name, points, label, active = false, onPress, hold, tags, chevron = false, children } = props
   const { accent } = useFactionTheme().faction
+  const tg = useGameText()
   const picture = useOwnPicture(props.photoKey)
   const frame = (pressed: boolean): ViewStyle => {
     if (active) return { borderColor: hexToRgba(accent, 0.85), backgroundColor: hexToRgba(accent, 0.1) }

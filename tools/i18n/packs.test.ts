@@ -17,7 +17,7 @@ import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
 import { COMMON_REACTIONS, RULEBOOK } from '../game-data/hh3/rulebook'
-import { buildPack, heresyNames, tableTexts, unnamedStratagems } from './packs'
+import { buildPack, tableTexts, unnamedStratagems } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
 const files = join(root, 'server', 'files')
@@ -91,23 +91,8 @@ test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated:
       Object.values(part ?? {}),
     ),
   ]
-  expect(texts.filter((text) => tg(text) === text)).toEqual([])
+  expect(texts.filter((text) => tgHeresy(text) === text)).toEqual([])
 })
-
-test.each(TRANSLATED)(
-  'the Horus Heresy takes no word for its names from 40k or the screens: %s',
-  (language) => {
-    const catalog = JSON.parse(readFileSync(join(root, 'src/i18n/catalogs', `${language}.json`), 'utf8'))
-    const pack: ContentPack = JSON.parse(served(`i18n/${language}.json`))
-    const changed = () => heresyNames().filter((name) => tgHeresy(name) !== name)
-    installCatalog(language, new Map(Object.entries(catalog)))
-    installContent(pack)
-    expect(changed()).toEqual([])
-    installDataLanguage('en', new Map())
-    installContent(null, { index: pack })
-    expect(changed()).toEqual([])
-  },
-)
 
 test('a game name that is also a text of the screens stays English with English game data', () => {
   const pack = buildPack(

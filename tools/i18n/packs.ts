@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { splitRuleCell } from '../../src/hh3/datasheets/weaponRules'
-import { type ContentPack, contentKey, installContent, isFoldableName, tg } from '../../src/i18n/content'
+import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
-import { installCatalog, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
@@ -73,51 +72,6 @@ function fieldedNames(): string[] {
   )
 }
 
-/** Where the Horus Heresy prints one name, and where several. */
-const NAME_FIELDS = ['name', 'mode', 'default', 'label']
-const NAMES_FIELDS = ['special', 'traits']
-
-/** What it calls weapons, rules and all else but its units: other pages than its own show those, too. */
-export function heresyNames(): string[] {
-  // A column of its tables that its texts name.
-  const names = new Set(['AP'])
-  const units = new Set<unknown>()
-  const visit = (value: object) => {
-    if ('units' in value || 'models' in value) units.add('name' in value && value.name)
-    for (const [field, inner] of Object.entries(value)) {
-      if (inner && typeof inner === 'object') visit(inner)
-      else if (typeof inner === 'string') {
-        const printed = NAMES_FIELDS.includes(field)
-          ? splitRuleCell(inner)
-          : NAME_FIELDS.includes(field)
-            ? [inner]
-            : []
-        // Texts name a rule without its value, or with another one.
-        for (const name of printed) names.add(name).add(name.replace(/ \([^()]*\)$/, ''))
-      }
-    }
-  }
-  const data = JSON.parse(readFileSync(join(import.meta.dirname, '../../server/files/data/hh3.json'), 'utf8'))
-  // The app has names of its own for missions and what happens to vehicles, with translations.
-  visit({ ...data, battle: { ...data.battle, missions: [], vehicle: {} } })
-  return [...names].filter((name) => !units.has(name))
-}
-
-/**
- * No source prints the Horus Heresy in another language. Where the pack, made for 40k, or a text of the screens would
- * translate one of its names, it gets an entry of its own that keeps it.
- */
-function keepHeresyNames(root: string, language: Lang, { t = {}, ...pack }: ContentPack): ContentPack {
-  const catalog = JSON.parse(readFileSync(join(root, 'src', 'i18n', 'catalogs', `${language}.json`), 'utf8'))
-  installCatalog(language, new Map(Object.entries(catalog)))
-  installContent({ t, ...pack })
-  const kept = heresyNames().filter((name) => tg(name) !== name)
-  return {
-    t: { ...t, ...Object.fromEntries(kept.map((name) => [contentKey(`hh3::${name}`), name])) },
-    ...pack,
-  }
-}
-
 /**
  * The pack of one language. `interfaceTexts` are the English texts of the screens: a game name that equals one is
  * listed even without a translation, so that the app can tell the two apart.
@@ -174,8 +128,7 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
     const printed = tableTexts(root, language)
-    const pack = buildPack(language, source, names, interfaceTexts, printed, fielded)
-    const text = JSON.stringify(keepHeresyNames(root, language, pack))
+    const text = JSON.stringify(buildPack(language, source, names, interfaceTexts, printed, fielded))
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {
       url: `/i18n/${language}.json`,

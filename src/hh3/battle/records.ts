@@ -1,5 +1,5 @@
 import { tgHeresy as tg } from '@/i18n/content'
-import { type Phrase, phraseOf, sayEnglish, sayWith } from '@/i18n/phrase'
+import { type Phrase, phraseOf, sayEnglish, sayValue } from '@/i18n/phrase'
 import type { HH3Allegiance, HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 
@@ -125,7 +125,7 @@ export const hh3LogLine = (said: Phrase, at = new Date().toISOString()): HH3LogE
 /** The line in the reader's language. */
 export function hh3LogText({ said, text }: HH3LogEntry): string {
   const known = phraseOf(said)
-  return known ? sayWith(tg, known) : tg(text)
+  return known ? sayValue(known, tg) : tg(text)
 }
 
 /* ---- Battles that are over ---- */

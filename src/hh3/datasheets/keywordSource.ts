@@ -2,14 +2,13 @@ import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
 import type { KeywordRun } from '@/datasheets/rulesFormat'
 import type { KeywordSource } from '@/datasheets/rulesKeywords'
-import { tgHeresy } from '@/i18n/content'
 import type { HH3Data } from '../data/records'
 
 /** Marks the Horus Heresy's own rules in texts, by their printed names, and gives their texts. */
 
-type Source = Required<Pick<KeywordSource, 'runs' | 'lookup' | 'shown'>>
+type Source = Required<Pick<KeywordSource, 'runs' | 'lookup'>>
 
-export const HH3_NO_KEYWORDS: Source = { runs: (text) => [{ text }], lookup: () => null, shown: tgHeresy }
+export const HH3_NO_KEYWORDS: Source = { runs: (text) => [{ text }], lookup: () => null }
 
 const IN_BRACKETS = /\s*\([^()]*\)/g
 
@@ -135,7 +134,6 @@ const sources = remember(
       const rule = made(data).index.get(hh3RuleBase(keyword))
       return rule ? { title: keyword.trim(), kind: 'keyword', text: rule.text } : null
     },
-    shown: tgHeresy,
   }),
 )
 

@@ -1,5 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { rememberPair } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { capLess, exclusivePicks, slotMatePicks } from './exclusions'
@@ -41,6 +43,10 @@ export interface LoadoutBlock {
 }
 
 const UPGRADES = 'Upgrades'
+
+/** "Rapier · Gunner", or what belongs to no model. */
+export const blockTitle = ({ subUnit, model, count }: LoadoutBlock): string =>
+  [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)].join(' · ')
 
 const isNamed = (name: string) => {
   const folded = foldSpaces(name)

@@ -125,7 +125,7 @@ function Combat({ view, challenger, challenged, onClose }: CombatProps) {
   return (
     <>
       {both.map(({ row, slot, accent }) => (
-        <Labelled key={row.key} label={tr('{slot}: Gambits', { slot: sayValue(slot) })}>
+        <Labelled key={row.key} label={tr('{slot}: Gambits', { slot: sayValue(slot, tg) })}>
           {gambitsFor(data, row.unit, row.gifts, row.legion, row.rite).map((gambit) => (
             <Gambit key={gambit.name} gambit={gambit} accent={accent} />
           ))}
@@ -145,7 +145,7 @@ function Combat({ view, challenger, challenged, onClose }: CombatProps) {
           key={row.key}
           fullWidth
           accentColor={accent}
-          title={tr('{slot} Prevails', { slot: sayValue(slot) })}
+          title={tr('{slot} Prevails', { slot: sayValue(slot, tg) })}
           onPress={() => {
             tell(trk('{slot} wins the challenge.'), { slot })
             onClose()

@@ -1,3 +1,4 @@
+import { tgHeresy } from '@/i18n/content'
 import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
 import type { HH3UnitCondition } from '../../battle/records'
 import { logged, setCondition } from '../../battle/session'
@@ -28,7 +29,7 @@ export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
     ? numbered(row)
     : phrase("{name}'s {label}", { name: row.force, label: numbered(row) })
 
-export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row))
+export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row), tgHeresy)
 
 /** "lost-to-the-nails" as "Lost to the nails". */
 export const statusName = (id: string): string =>

@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Model, HH3OptionGroup, HH3Unit, HH3Upgrade } from '../../data/records'
 import { gateAllows, type HH3OfferContext, upgradeOpen } from '../../lists/gates'
 import { hh3GroupHidden } from '../../lists/hiddenGroups'
-import { configuredLoadout, type LoadoutBlock } from '../../lists/loadout'
+import { blockTitle, configuredLoadout } from '../../lists/loadout'
 import { modelMaxCount, modelMinCount } from '../../lists/modelCounts'
 import type { HH3FillConfig } from '../../lists/records'
 import { Gradually } from './Gradually'
@@ -143,9 +143,6 @@ interface ChosenProps {
   config: HH3FillConfig | undefined
   context: HH3OfferContext
 }
-
-const blockTitle = ({ subUnit, model }: LoadoutBlock) =>
-  subUnit === undefined ? tg(model) : `${tg(subUnit)} · ${tg(model)}`
 
 /** What the unit carries in its force. */
 export function ChosenLoadout({ unit, config, context }: ChosenProps) {

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
+import { tgHeresy } from '@/i18n/content'
 import { whenIdle } from '@/platform/idle'
 import { ThemeScope } from '@/theme/ThemeProvider'
+import { GameTextContext } from '@/ui/gameText'
 import { usePageEffect } from '@/ui/pageOpening'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3, useHH3Swap } from '../../data/pack'
@@ -9,7 +11,7 @@ import { hh3KeywordSource, prepareKeywords } from '../../datasheets/keywordSourc
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { useHH3Theme } from '../useHH3Theme'
 
-/** Around all pages of the section: the colours of the active force, and the game's own keywords in rules texts. */
+/** Around all pages of the section: the colours of the active force, and the game's own names and keywords. */
 export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()
@@ -22,7 +24,9 @@ export function HH3Section({ children }: { children: ReactNode }) {
   usePageEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (
     <ThemeScope theme={useHH3Theme(legion)}>
-      <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>
+      <GameTextContext value={tgHeresy}>
+        <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>
+      </GameTextContext>
     </ThemeScope>
   )
 }

@@ -207,7 +207,7 @@ function OpenPicker(props: SidePickerProps) {
       options: (unit ? collectHH3Weapons(unit) : []).map(({ key, label, caption, bearer }, _, all) => {
         const alike = all.filter((other) => other.label === label && other.caption === caption)
         const sub = alike.length > 1 ? `${tg(bearer.name)} · ${caption}` : caption
-        return { key, label, shown: tg(label), sub }
+        return { key, label, sub }
       }),
       chosen: chosenWeapon(unit, state.atk.weaponKey)?.key,
       pick: (weaponKey: string) => onAttacker({ weaponKey }),
