@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { WeaponProfile } from '@/w40k/data/records'
+import type { SheetFacts } from './factions'
+import { settled } from './outvoted'
+
+const pistol = (a: string, ...keywords: string[]): WeaponProfile => ({
+  name: 'Bolt pistol',
+  kind: 'ranged',
+  range: '12"',
+  a,
+  skill: '3+',
+  s: '4',
+  ap: '0',
+  d: '1',
+  keywords,
+})
+const sheet = (weapon: WeaponProfile, legends = false) =>
+  ({ statlines: [], weapons: [weapon], legends }) as unknown as SheetFacts
+
+const wrong = pistol('2')
+const printed = pistol('1', 'Pistol')
+
+test.each([
+  ['the table and the newer card overrule it', sheet(wrong), pistol('1', 'Close-quarters'), printed],
+  ['the table alone does not', sheet(wrong), undefined, wrong],
+  ['nor where the newer card agrees with neither', sheet(wrong), pistol('3'), wrong],
+  ['for Legends the table is enough', sheet(wrong, true), undefined, printed],
+])('a catalogue has a weapon otherwise: %s', (_, catalogue, card, holds) => {
+  const newer = { statlines: [], weapons: card ? [card] : [] }
+  expect(settled(catalogue, { statlines: [], weapons: [printed] }, newer).weapons).toEqual([holds])
+})
