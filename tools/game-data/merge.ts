@@ -102,7 +102,7 @@ function lendUnits(factions: Faction[]): void {
 export type Correction = (sheet: SheetFacts) => void
 
 /** A correction is for one faction's datasheet ("orks/gretchin") or for that of every faction ("gretchin"). */
-function correct(
+export function correct(
   facts: FactionFacts[],
   corrections: Record<string, Correction>,
   problems: string[],

@@ -162,9 +162,9 @@ export function datasheetOf(
 const abilityName = (name = ''): string =>
   straight(name)
     .replace(/^\*\s*|:$/g, '')
-    .replace(/ \[(Aura|Psychic)\]$/i, ' ($1)')
+    .replace(/ \[(Aura|Psychic|Aura, Psychic)\]$/i, ' ($1)')
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
-    .replace(/^Feel No Pain,? (\d)/i, 'Feel No Pain $1')
+    .replace(/^Feel No Pain,? ?(\d)/i, 'Feel No Pain $1')
     .replace(/\b[A-Z]{2}(?=[a-z]{2})/g, (letters) => letters[0] + letters[1]!.toLowerCase())
 
 const withoutMarks = (tree: Tree, entry: Node): Node => ({

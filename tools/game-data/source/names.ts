@@ -2,6 +2,7 @@
 
 const MISSPELT: Record<string, string> = {
   Absolver: 'Absolvor',
+  Adamantite: 'Adamantine',
   Agonizer: 'Agoniser',
   Aqullon: 'Aquilon',
   Astareus: 'Astraeus',

@@ -5,7 +5,10 @@ import { getFactionData } from '@/w40k/data/registry'
 
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
-/** Rules as the 10th edition words them, where the 11th has other words for the same change, or none: faction | detachment | rule. */
+/**
+ * Rules as the 10th edition words them, where the 11th has other words for the same change, or none: faction |
+ * detachment | rule.
+ */
 const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   [
     'adeptus-custodes|Solar Spearhead|Moritoi Ancients',
