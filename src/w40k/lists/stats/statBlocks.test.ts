@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
+import { getUnit } from '@/w40k/data/registry'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
@@ -119,4 +120,13 @@ test('the summary counts profiles only when there are several', () => {
       '2× M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
     ].join('\n'),
   )
+})
+
+test('the platform of a Tidewall Shieldline gives it 15 wounds, counted once', () => {
+  const data = getUnit('11e', 'tau-empire', 'tidewall-shieldline')!
+  const comp = { counts: { [data.name]: 1 }, weapons: { [data.name]: { 'Tidewall Defence Platform': 1 } } }
+  const roster = army([{ uid: 'wall', unitId: data.id, comp }], { factionId: 'tau-empire' })
+  expect(unitStatBlocks({ data, roster, rosterUnit: roster.units[0] })).toMatchObject([
+    { stats: { W: '15' } },
+  ])
 })
