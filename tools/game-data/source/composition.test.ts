@@ -615,3 +615,11 @@ test('a statline copied from another datasheet bears the name of its own, and li
   const { statlines } = convert(hero({ profiles: [line('Servant (ref. only)'), line('Hero')] }), [1])
   expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })
+
+test('whom a Leader can stand beside is no question for a Support, which has a place of its own', () => {
+  const text =
+    'You can attach this model to a unit even if one CAPTAIN model has already been attached to it.'
+  const aide = hero(ability('Leader', text))
+  const beside = (support: boolean) => convert(aide, [1], [], { support }).attachAllowance?.alongside
+  expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
+})

@@ -154,18 +154,21 @@ export function datasheetOf(
   readPrices(unit, sheet, problems)
   Object.assign(sheet, toldFacts(wordings))
   nameHalves(sheet)
-  if (unit.support) sheet.support = true
+  if (unit.support) {
+    sheet.support = true
+    // It has a place of its own: beside whom else it stands was a rule of former Leaders.
+    if (!sheet.attachAllowance?.joins) delete sheet.attachAllowance
+  }
   return { sheet, problems }
 }
 
-/** "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+", "Rite [Aura]" and "WInd" in the one spelling that cards have. */
+/** "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+" and "Rite [Aura]" in the one spelling that cards have. */
 const abilityName = (name = ''): string =>
   straight(name)
     .replace(/^\*\s*|:$/g, '')
     .replace(/ \[(Aura|Psychic|Aura, Psychic)\]$/i, ' ($1)')
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
     .replace(/^Feel No Pain,? ?(\d)/i, 'Feel No Pain $1')
-    .replace(/\b[A-Z]{2}(?=[a-z]{2})/g, (letters) => letters[0] + letters[1]!.toLowerCase())
 
 const withoutMarks = (tree: Tree, entry: Node): Node => ({
   ...entry,
