@@ -136,7 +136,9 @@ function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): s
 
 function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
   const row = abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
-  const ours = (statlines.find((line) => line.InvSv)?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
+  // Against which attacks "5+*" holds, the ability tells.
+  const line = statlines.find(({ InvSv }) => InvSv && !InvSv.endsWith('*'))
+  const ours = (line?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
   return ours === invulnerable ? [] : [`invulnerable save: ${ours}, printed ${invulnerable}`]
 }
 
