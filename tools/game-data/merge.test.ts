@@ -80,16 +80,22 @@ test('a leader is told whom it leads, in the names of their datasheets', () => {
   expect(lonely.problems).toEqual(['orks/boss: leads "Gits", which no faction has'])
 })
 
-test('a correction works on its datasheet, and one that changes nothing is a fault', () => {
+test('a correction works on its datasheet or on all of a faction, and one that changes nothing is a fault', () => {
   const { factions, problems } = mergeEdition(facts(sheet('Boyz'), sheet('Nobz')), texts('ability', ''), {
     'orks/boyz': (unit) => {
       unit.role = 'Battleline'
+    },
+    'orks/*': (unit) => {
+      unit.legends = true
     },
     nobz: (unit) => {
       unit.name = 'Nobz'
     },
   })
-  expect(factions[0]?.units.map((unit) => unit.role)).toEqual(['Battleline', undefined])
+  expect(factions[0]?.units.map((unit) => [unit.role, unit.legends])).toEqual([
+    ['Battleline', true],
+    [undefined, true],
+  ])
   expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
 })
 
