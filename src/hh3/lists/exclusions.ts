@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '../data/records'
-import { modelCount, NO_CONFIG } from './modelCounts'
+import { modelCount, NO_CONFIG, unitModelTotal } from './modelCounts'
 import { foldSpaces } from './names'
 import { groupKeyOf, pickedOptions, picksIn, untouchedDefaults } from './optionGroups'
 import type { HH3FillConfig } from './records'
@@ -49,7 +49,8 @@ const takenByName = rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => {
     else if (!entries.includes(entry)) entries.push(entry)
   }
   for (const { group, option, count } of pickedOptions(unit, config)) {
-    const entry = { group, count }
+    // What every model pays for, every model has.
+    const entry = { group, count: option.perModel ? unitModelTotal(unit, config) : count }
     add(zeroName(option.name), entry)
     add(zeroName(group.name), entry)
   }

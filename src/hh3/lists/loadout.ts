@@ -14,7 +14,6 @@ import {
   groupUnlocked,
   hasPicks,
   optionNamed,
-  optionPicked,
   picksIn,
   subKeyOf,
   upgradeGroupKeyOf,
@@ -90,8 +89,8 @@ interface Loadout {
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /** How many of the bearers no pick elsewhere closes. */
   free: (group: HH3OptionGroup, bearers: number) => number
-  /** Whether all models give a default up for what the whole unit takes. */
-  givenUp: (usual: HH3Option | undefined) => boolean
+  /** How many bearers give a default up for picks elsewhere. */
+  givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
 }
 
 function loadoutOf(
@@ -121,12 +120,7 @@ function loadoutOf(
       })
       return capLess(bearers, group, closing)
     },
-    givenUp: (usual) =>
-      !!usual?.zeroedBy?.some(
-        (name) =>
-          unit.upgrades?.some(({ group }) => group && optionNamed(group, name)?.perModel) &&
-          optionPicked(unit, config, name),
-      ),
+    givenUp: (group, usual) => exclusivePicks(unit, config, usual?.zeroedBy, group),
   }
 }
 
@@ -184,10 +178,9 @@ function modelLines(
     }
 
     if (usual === undefined || onFixed || !isShown) continue
-    const left = Math.max(0, free(group, bearers) - taken)
-    if (left === 0 || lines.some((line) => line.isDefault && line.name === usual)) continue
     const option = optionNamed(group, usual)
-    if (givenUp(option)) continue
+    const left = Math.max(0, free(group, bearers) - taken - givenUp(group, option))
+    if (left === 0 || lines.some((line) => line.isDefault && line.name === usual)) continue
     const showCount = option !== undefined && many && (group.kind !== 'one' || taken > 0)
     lines.push(lineOf(option ?? { name: usual }, { ...counted(showCount, left), isDefault: true }))
   }

@@ -78,15 +78,16 @@ test('a name that the group’s own model has too closes it on that model alone'
   expect(closing({ 'Squire#1': { Lance: 1 } })).toBe(1)
 })
 
-test('one pick elsewhere closes an option for one of five bearers', () => {
+test('one pick elsewhere closes an option for one of five bearers, or for all where every model has it', () => {
   const line = squad([
-    group('Pistols', [{ name: 'Plasma pistol', zeroedBy: ['Heavy blade'] }], { max: 1 }),
+    group('Pistols', [{ name: 'Plasma pistol', zeroedBy: ['Heavy blade', 'Shields'] }], { max: 1 }),
     group('Blades', ['Heavy blade'], { max: 1 }),
+    group('For the unit', [{ name: 'Shields', points: 2, perModel: true }], { max: 1 }),
   ])
+  const refused = ['Plasma pistol: cannot be taken alongside Heavy blade or Shields']
   expect(validateConfig(line, picking({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 }))).toEqual([])
-  expect(validateConfig(line, picking({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 }))).toEqual([
-    'Plasma pistol: cannot be taken alongside Heavy blade',
-  ])
+  expect(validateConfig(line, picking({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 }))).toEqual(refused)
+  expect(validateConfig(line, picking({ 'Plasma pistol': 1 }, {}, { Shields: 1 }))).toEqual(refused)
 })
 
 test('picks allow other picks by their weight', () => {
