@@ -153,10 +153,12 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       if (group.byFold.has(name) && !beside?.byFold.has(name)) continue
       const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
       const home = beside ?? offering.find((other) => !next.has(other.key)) ?? offering[0]
-      if (!home) continue
+      // What was an option once, the model may always have now.
+      if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)
       else next.delete(key)
+      if (!home) continue
       const there = next.get(home.key)
       const option = home.byFold.get(name)!
       next.set(home.key, { ...there, [option]: (ownValue(there, option) ?? 0) + count })
