@@ -1,7 +1,7 @@
 import type { HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
+import type { Place } from './gates.ts'
 import { ASTARTES, SHARED } from './lists.ts'
-import type { Place } from './options.ts'
 import { isWeapon } from './profiles.ts'
 import { modifiersOf } from './world.ts'
 

@@ -18,6 +18,8 @@ export function readSources(dir: string): Sources {
   withoutArcana(newer.byId.get(THOUSAND_SONS_INDUCTII))
   eachNode(older.byId.get(DELEGATUS), askForPair)
   eachNode(older.byId.get(CHAMPION), keepToArmour)
+  withoutHeading(newer.byId.get(RAIDERS_WEAPONS))
+  eachNode(older.byId.get(WARMONGER), withoutTwin)
   return sourcesOf(newer, older)
 }
 
@@ -53,6 +55,23 @@ const SUITS_OF_ARMOUR = 'f0b2-f00d-3602-b87a'
 /** For this officer alone the upgrades of his Legion stand among the suits of armour as well. */
 function keepToArmour(node: Record<string, unknown>): void {
   if (node.id === SUITS_OF_ARMOUR) delete node.entryLinks
+}
+
+const RAIDERS_WEAPONS = 'e9e5-cb09-7337-637f'
+
+/** A pistol and a blade stand beside each other. For this sergeant alone the catalogue has put both under a heading. */
+function withoutHeading(weapons: Node | undefined): void {
+  const [heading] = weapons?.selectionEntryGroups ?? []
+  if (weapons && heading?.selectionEntryGroups) weapons.selectionEntryGroups = heading.selectionEntryGroups
+}
+
+const WARMONGER = 'f849-279f-4f2b-abca'
+const UPGRADES_AGAIN = '4f33-32a0-e58f-ea37'
+
+/** For this officer alone the upgrades of his Legion are there twice. */
+function withoutTwin(node: Record<string, unknown>): void {
+  const links = node.entryLinks as Node[] | undefined
+  if (links) node.entryLinks = links.filter(({ id }) => id !== UPGRADES_AGAIN)
 }
 
 function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {

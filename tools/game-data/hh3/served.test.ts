@@ -540,6 +540,7 @@ test('models carry what is printed, less what they exchange one by one or all to
   expect(validateConfig(squad, { choices: { 'Legionary#1': { 'Plasma pistol': 1 } } })).toEqual([])
   expect(carried({ [upgradeGroupKeyOf(name, place)]: { [group!.options[0]!.name]: 1 } })).toEqual([
     '9 Chainsword',
+    '9 Combat shield',
   ])
 })
 
@@ -593,6 +594,15 @@ test('mounted officers begin with a pistol and a chainsword', () => {
   }
 })
 
+test('who exchanges two things for two of a list can’t have the same one twice', () => {
+  const armed = (first: string, second: string) =>
+    validateConfig(unit('Mounted Praetor'), {
+      choices: { 'Outrider Praetor#0': { [first]: 1 }, 'Outrider Praetor#1': { [second]: 1 } },
+    })
+  expect(armed('Power sword', 'Power axe')).toEqual([])
+  expect(armed('Power sword', 'Power sword')).toEqual(['Power sword: at most 1 per unit'])
+})
+
 test('a pack has one bayonet for each bolter of its kind of model, whatever its leader carries', () => {
   const pack = unit('Grey Slayer Pack')
   const picks = (model: string, name: string, count: number): HH3FillConfig['choices'] => ({
@@ -626,21 +636,25 @@ function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH
   return migrateNames(data, stored).detachments[0]!.fills[0]!.config
 }
 
-test('a stored bayonet follows its bolter to the list that such bolters have now', () => {
-  const praetor = unit('Praetor')
-  const bolter = { [keyOffering(praetor, 'Praetor', 'Shrapnel bolter')]: { 'Shrapnel bolter': 1 } }
-  const bayonet = { [keyOffering(praetor, 'Praetor', 'Bayonet')]: { Bayonet: 1 } }
-  const config = { choices: { ...bolter, ...bayonet } }
-  const now = migrated(praetor, 'legiones-astartes', config)
-  expect(validateConfig(praetor, config)).not.toEqual([])
-  expect(validateConfig(praetor, now)).toEqual([])
-  expect(unitCost(praetor, now)).toBe(unitCost(praetor, config))
+test.each([
+  ['Praetor', 'Shrapnel bolter', 'Bayonet', 0],
+  ['Librarian In Terminator Armour', 'Tartaros', 'Vigil Pattern Storm Shield', 5],
+])('%s: what is stored beside a %s follows to the list that it has there: %s', (name, pick, beside, more) => {
+  const officer = unit(name)
+  const [{ name: model }] = officer.models as [HH3Unit['models'][0]]
+  const picked = (option: string) => ({ [keyOffering(officer, model, option)]: { [option]: 1 } })
+  const config = { choices: { ...picked(pick), ...picked(beside) } }
+  const now = migrated(officer, 'legiones-astartes', config)
+  expect(validateConfig(officer, config)).not.toEqual([])
+  expect(validateConfig(officer, now)).toEqual([])
+  expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
 })
 
 test.each([
   ['solar-auxilia', 'Lasrifle Section', 'Auxilia Sergeant#0', 'Laspistol'],
   ['solar-auxilia', 'Companion Section', 'Companion#1', 'Hand flamer'],
   ['sons-of-horus', 'Dark Emissary', 'Dark Emmissary#0', 'Plasma pistol'],
+  ['imperialis-militia', 'Fire Support Troop', 'Fire Team#0', 'Militia pistol'],
   [
     'night-lords',
     'Contekar Terminator Squad',

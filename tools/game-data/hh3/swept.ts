@@ -1,4 +1,5 @@
-import type { HH3Gates, HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
+import type { HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
+import { closedOnlyBy } from './partners.ts'
 
 const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
   ...body.models.flatMap(({ weaponGroups = [] }) => weaponGroups),
@@ -13,13 +14,6 @@ const namesIn = (body: HH3UnitBody): string[] => [
   ...(body.subUnits ?? []).flatMap(namesIn),
 ]
 
-type Closable = HH3Gates & { zeroedBy?: string[] }
-
-function withKnownClosers<T extends Closable>({ zeroedBy, ...rest }: T, known: ReadonlySet<string>): T {
-  const closers = zeroedBy?.filter((name) => known.has(name))
-  return { ...rest, ...(closers?.length && { zeroedBy: closers }) } as T
-}
-
 /**
  * A unit without conditions on what it can't pick: groups that wait for such a thing are gone, and nothing is closed
  * by it. The sources share their lists among units that offer more.
@@ -27,9 +21,10 @@ function withKnownClosers<T extends Closable>({ zeroedBy, ...rest }: T, known: R
 export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
   const known = new Set([...namesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
+  const isKnown = (name: string) => known.has(name)
   const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
-    ...withKnownClosers(group, known),
-    options: group.options.map((option) => withKnownClosers(option, known)),
+    ...closedOnlyBy(group, isKnown),
+    options: group.options.map((option) => closedOnlyBy(option, isKnown)),
   })
   const inside = <B extends HH3UnitBody>(body: B): B => ({
     ...body,

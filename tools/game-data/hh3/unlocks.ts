@@ -3,7 +3,6 @@ import type { Node } from '../source/catalogue.ts'
 import type { Sources } from './catalogues.ts'
 import type { Chart } from './detachments.ts'
 import { spelled } from './names.ts'
-import { isBookkeeping } from './options.ts'
 import { type Entry, kindsOf } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
@@ -49,5 +48,3 @@ export function unlockingRoles(
     return needed && def.disabledByDefault ? { ...def, requiresRole: [...needed] } : def
   })
 }
-
-export { isBookkeeping }

@@ -1,0 +1,239 @@
+import { remember } from '@/basics/remember'
+import type { HH3ConditionalRule, HH3Gates } from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import type { ArmyIds } from './armies.ts'
+import type { ListId } from './lists.ts'
+import { spelled } from './names.ts'
+import {
+  type Child,
+  childrenOf,
+  conditionsOf,
+  isOpen,
+  modifiersOf,
+  nameOf,
+  type World,
+  withArmy,
+  withTaken,
+} from './world.ts'
+
+/** Where options are read: the world of the unit's own list, and those of all lists that field it. */
+export interface Place {
+  tree: Tree
+  world: World
+  home: ListId
+  /** The lists that field the unit, each as an army of its own. */
+  lists: readonly ListId[]
+  armies: ArmyIds
+  /** Names of prime advantages, which the app keeps apart from the options. */
+  advantages: ReadonlySet<string>
+  /** The model that carries what is read. */
+  bearer?: string
+  /** Other models of the unit have the same choices, and make them for themselves. */
+  isOneOfMany?: boolean
+  /** What the model's own lists call things, by their ids: a gun is "Two Sponson Mounted heavy bolters" there. */
+  called?: ReadonlyMap<string, readonly string[]>
+  /** Categories that a pick gives to the unit, each with that pick. */
+  kinds?: ReadonlyMap<string, string>
+  tell: (problem: string) => void
+  /** Told of rules that only an option of the unit brings. */
+  learn: (rule: HH3ConditionalRule) => void
+}
+
+/** An oath that gives a warband other weapons for its bolters. */
+export const DESPERATION = 'The Weapons of Desperation'
+
+/** Choices that the roster program keeps with a unit, and that an army or a slot makes here. */
+const BOOKKEEPING =
+  /^(?:(?:.* )?Prime Benefits?|Prime (?:Unit|Advantages?)|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenances?(?: of War)?|Skitarii Sub Factions|Cult Arcana|Household Ranks?.*|Arcana Benefice:?|Not Yet Implemented.*|New Entry)$/
+
+export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
+
+export const open = (way: Child[], world: World) => way.every((node) => isOpen(node, world))
+
+export const inList = (place: Place, list: ListId, ...army: string[]): World =>
+  withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
+
+/** A world in which the thing can be had, to read its name and its price there. */
+export function openWorld(way: Child[], place: Place): World | undefined {
+  const { armies, world, lists } = place
+  const worlds = [
+    world,
+    ...lists.map((list) => inList(place, list)),
+    inList(place, 'blackshields', ...armies.desperation),
+    ...armies.causes.map((cause) => withArmy(world, cause)),
+    ...picksAsked(way, place).map((id) => withPick(place, world, id)),
+    ...armies.provenances.map((id) => withArmy(world, id)),
+    ...lists.flatMap((list) => armies.causes.map((cause) => inList(place, list, cause))),
+    without(givenUp(way, place), world),
+  ]
+  return worlds.find((each) => open(way, each))
+}
+
+export const without = (ids: readonly string[], world: World): World => ({
+  ...world,
+  taken: new Set([...world.taken].filter((id) => !ids.includes(id))),
+})
+
+/** What the model begins with, and the conditions on the way ask for: a jetbike's gun waits for the other bike to go. */
+const givenUp = (way: Child[], place: Place): string[] =>
+  picksAsked(way, place).filter((id) => place.world.taken.has(id))
+
+/** A world in which the unit has picked something, with the categories that it has by that. */
+export function withPick(place: Place, world: World, id: string): World {
+  const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
+  const taken = withTaken(world, id)
+  if (!gained.length) return taken
+  return {
+    ...taken,
+    unit: new Set([...world.unit, ...gained]),
+    within: new Set([...world.within, ...gained]),
+  }
+}
+
+/** What else of the unit the conditions on the way ask for. */
+export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[] {
+  const ids = way.flatMap((node) => {
+    const bounds = new Set((node.constraints ?? []).map(({ id }) => id))
+    return modifiersOf(node)
+      .filter(({ modifier }) => modifier.field === 'hidden' || bounds.has(modifier.field))
+      .flatMap(({ holders, modifier }) => [...holders.flatMap(conditionsOf), ...(modifier.repeats ?? [])])
+      .filter(({ field, scope }) => field === 'selections' && !WIDE.has(scope))
+      .flatMap(({ childId, type }) => (/instanceOf/i.test(type) ? (kinds?.get(childId) ?? []) : childId))
+  })
+  return [...new Set(ids)].filter(
+    (id) => id !== 'model' && !world.within.has(id) && askedFor(tree, id).length > 0,
+  )
+}
+
+/**
+ * Whole lists of the bearer that the conditions of the last thing on the way ask for. What the unit chooses for all its
+ * models has that thing itself.
+ */
+const listsAsked = (way: Child[], { tree }: Place): Node[] =>
+  modifiersOf(way.at(-1)!)
+    .filter(({ modifier }) => modifier.field === 'hidden')
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .filter(
+      ({ field, scope, type }) =>
+        field === 'selections' && !WIDE.has(scope) && scope !== 'unit' && !/instanceOf/i.test(type),
+    )
+    .flatMap(({ childId }) => tree.target(childId) ?? [])
+    .filter((node) => !node.type)
+
+/** Conditions name an upgrade, or the link by which a unit has it or a group of them. */
+export function askedFor(tree: Tree, id: string): Node[] {
+  const node = tree.target(id)
+  const linked = node ? undefined : tree.target(linkTargets(tree).get(id))
+  const each = (node ?? linked)?.type === undefined && linked ? childrenOf(tree, linked) : [node ?? linked]
+  return each.flatMap((asked) => (asked?.type === 'upgrade' ? asked : []))
+}
+
+/** Where each link of the sources leads. */
+export const linkTargets = remember((tree: Tree): ReadonlyMap<string, string> => {
+  const targets = new Map<string, string>()
+  const walk = (node: unknown): void => {
+    if (typeof node !== 'object' || node === null) return
+    const { id, targetId } = node as Partial<Node>
+    if (id && targetId && !targets.has(id)) targets.set(id, targetId)
+    Object.values(node).forEach(walk)
+  }
+  for (const { files } of tree.editions) for (const root of files.values()) walk(root)
+  return targets
+})
+
+const WIDE = new Set(['roster', 'force', 'primary-catalogue'])
+
+export interface Gated extends HH3Gates {
+  zeroedBy?: string[]
+  /** Options of which one has to be picked first. */
+  requires?: string[]
+  /** A provenance or a cause that the army must have, which no gate can ask for. */
+  under?: string
+  goesWith?: Partner
+  /** A list of which the model must have something: a combat shield goes with a blade. */
+  besideAny?: { list: string; names: string[] }
+}
+
+/** What the model begins with and has to keep for something: bayonets go with bolters, also with other ones. */
+export interface Partner {
+  kept: string[]
+  others: string[]
+}
+
+export const ownName = (node: Node, world: World): string =>
+  spelled(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
+
+/** What a model's lists call the things in them. */
+export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
+  const names = new Map<string, string[]>()
+  const walk = (holder: Node): void => {
+    for (const child of childrenOf(tree, holder)) {
+      if (isBookkeeping(child)) continue
+      if (child.group) walk(child)
+      else names.set(child.id, [...new Set([...(names.get(child.id) ?? []), ownName(child, world)])])
+    }
+  }
+  walk(node)
+  return names
+}
+
+/** Which armies can have it, and what closes it; nothing for what nobody can have. */
+export function gatesOf(way: Child[], place: Place): Gated | undefined {
+  const { armies, world, lists, tree } = place
+  const gated: Gated = {}
+  const everywhere = lists.filter((list) => open(way, inList(place, list)))
+  const here = open(way, world)
+  const asked = picksAsked(way, place)
+  const nameOfCause = (id: string) => spelled(nameOf(tree.target(id)!, world))
+  const namesOfPick = (id: string) =>
+    askedFor(tree, id).flatMap((node) => place.called?.get(node.id) ?? [spelled(nameOf(node, world))])
+  if (everywhere.length < lists.length && lists.length > 1) {
+    const panoply = armies.panoplies.filter(([, ids]) => open(way, inList(place, 'blackshields', ...ids)))
+    const shattered = armies.shattered.some(([, ids]) =>
+      open(way, withTaken(inList(place, 'shattered-legions', ...ids), ...ids)),
+    )
+    const legions = [...everywhere]
+    if (shattered && !legions.includes('shattered-legions') && lists.includes('shattered-legions'))
+      legions.push('shattered-legions')
+    if (legions.length) {
+      gated.legionGate = legions
+      if (panoply.length && !everywhere.includes('blackshields'))
+        gated.panoplyGate = panoply.map(([list]) => list)
+    } else if (open(way, inList(place, 'blackshields', ...armies.desperation))) {
+      gated.legionGate = ['blackshields']
+      gated.oathGate = DESPERATION
+    }
+  }
+  const reached = Boolean(everywhere.length || here || gated.legionGate)
+  if (!reached) {
+    const openers = asked.filter((id) => open(way, withPick(place, world, id)))
+    const army = [...armies.provenances, ...armies.causes].find((id) => open(way, withArmy(world, id)))
+    const sworn = armies.causes
+      .map((id) => ({ id, legions: lists.filter((list) => open(way, inList(place, list, id))) }))
+      .find(({ legions }) => legions.length)
+    const closers = givenUp(way, place)
+    if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
+    else if (army) gated.under = nameOfCause(army)
+    else if (sworn) Object.assign(gated, { under: nameOfCause(sworn.id), legionGate: sworn.legions })
+    else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
+    else {
+      const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
+      if (!list) return undefined
+      const names = [...calledIn(tree, list, world).values()].flat()
+      gated.besideAny = { list: spelled(nameOf(list, world)), names: [...new Set(names)] }
+    }
+  }
+  const inside = here ? world : inList(place, everywhere[0] ?? place.home)
+  if (open(way, inside)) {
+    const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, inside, id)))
+    if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
+    const kept = givenUp(way, place).filter((id) => !open(way, without([id], inside)))
+    const others = asked.filter(
+      (id) => !world.taken.has(id) && open(way, withPick(place, without(kept, inside), id)),
+    )
+    const names = (ids: string[]) => [...new Set(ids.flatMap(namesOfPick))]
+    if (kept.length) gated.goesWith = { kept: names(kept), others: names(others) }
+  }
+  return gated
+}

@@ -1,0 +1,118 @@
+import type { Modifier, Node } from '../source/catalogue.ts'
+import { gatesOf, isBookkeeping, type Place, picksAsked, without, withPick } from './gates.ts'
+import { itemName } from './items.ts'
+import { type Child, changes, childrenOf, least, most, type World, withTaken } from './world.ts'
+
+export interface Cap {
+  max?: number
+  per?: number
+  perAdd?: number
+}
+
+/** "One in five" is a limit of 0 with a repeat: so many for every so many models of the unit. */
+export function unitCapOf(node: Node, world: World): Cap | undefined {
+  const caps = (node.constraints ?? []).filter(
+    ({ type, field, scope }) =>
+      type === 'max' &&
+      field === 'selections' &&
+      (/^(?:unit|unit-self|root-entry|ancestor)$/.test(scope) || world.unit.has(scope)),
+  )
+  for (const { id, value } of caps) {
+    const steps = changes(node, id, world)
+    const growth = steps.find(({ repeats, type }) => type === 'increment' && repeats?.length)
+    const set = steps.filter(({ type }) => type === 'set').at(-1)
+    const base = Number(set?.value ?? value) + plainSteps(steps)
+    if (growth) {
+      const [repeat] = growth.repeats!
+      const perAdd = Number(growth.value) * (repeat!.repeats ?? 1)
+      return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
+    }
+    if (base >= 0) return { max: base }
+  }
+  return undefined
+}
+
+const plainSteps = (steps: Modifier[]) =>
+  steps
+    .filter(({ type, repeats }) => type === 'increment' && !repeats?.length)
+    .reduce((sum, { value }) => sum + Number(value), 0)
+
+/** A choice is read as if nothing of it were picked, whatever the model begins with. */
+export function unpicked(choice: Child, place: Place): Place {
+  const inside = (node: Node): string[] =>
+    childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
+  const { taken } = place.world
+  return taken.size ? { ...place, world: without(inside(choice), place.world) } : place
+}
+
+/** Some have room for a blade and a pistol only once one of them is picked. */
+export function widened(choice: Child, place: Place): Place {
+  const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
+  const world = withTaken(place.world, ...groups)
+  return most(choice, world) > most(choice, place.world) ? { ...place, world } : place
+}
+
+/** The groups under a heading that only sums them up: "two of these", one from each. */
+function summedUp(group: Child, place: Place): Child[] {
+  const { tree, world } = place
+  const children = childrenOf(tree, group)
+  const complete = children.filter((child) => child.group && least(child, world))
+  // "Its bolt pistol and/or chainsword exchanged for" two of a list: the heading tells what there is to exchange.
+  if (complete.length === 1 && listForAll(group, place).length) return []
+  if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
+  const single = children.filter((child) => child.group && most(child, world) === 1)
+  return single.length > 1 && single.length === most(group, world) ? single : []
+}
+
+/** The one list from which a heading takes all of its things. */
+const listForAll = (group: Child, { tree, world }: Place): Child[] =>
+  childrenOf(tree, group).filter(
+    (child) => child.group && least(child, world) > 1 && least(child, world) === most(group, world),
+  )
+
+/** The groups under a heading, or the one list that both halves are taken from. */
+export function halvesOf(group: Child, place: Place): Child[] {
+  const parts = summedUp(group, place)
+  return parts.length ? parts : listForAll(group, place)
+}
+
+/** What stands beside such groups takes the place of all of them: a pair of lightning claws. */
+export function pairsBeside(way: Child[], place: Place): string[] {
+  const heading = way.at(-2)
+  const held = heading?.group
+    ? halvesOf(heading, place).reduce((sum, part) => sum + most(part, place.world), 0)
+    : 0
+  if (!heading || most(heading, place.world) > held) return []
+  return childrenOf(place.tree, heading)
+    .filter((child) => !child.group && !isBookkeeping(child))
+    .map((child) => [...way.slice(0, -1), child])
+    .filter((pair) => !gatesOf(pair, place)?.requires)
+    .map((pair) => itemName(pair, place))
+}
+
+/** With a pair of claws a heading over two choices has room for one thing: the pair. */
+export function fillersOf(way: Child[], place: Place): string[] {
+  const heading = way.at(-2)
+  if (!heading?.group || most(heading, place.world) < 2) return []
+  const inside = new Set(entriesBelow(heading, place))
+  return picksAsked([heading], place)
+    .filter((id) => inside.has(id) && most(heading, withPick(place, place.world, id)) === 1)
+    .flatMap((id) => place.called?.get(id) ?? [])
+}
+
+const entriesBelow = (group: Node, place: Place): string[] =>
+  childrenOf(place.tree, group).flatMap((child) => (child.group ? entriesBelow(child, place) : child.id))
+
+/** Whether a group is a choice itself, and not only a heading over several. */
+export function isChoice(group: Child, place: Place): boolean {
+  if (summedUp(group, place).length) return false
+  const bounded = (group.constraints ?? []).some(
+    ({ scope, field }) => field === 'selections' && scope === 'parent',
+  )
+  return (
+    bounded ||
+    unitCapOf(group, place.world) !== undefined ||
+    Boolean(group.defaultSelectionEntryId) ||
+    !childrenOf(place.tree, group).some((child) => child.group)
+  )
+}

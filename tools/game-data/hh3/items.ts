@@ -1,0 +1,145 @@
+import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import { type Gated, inList, isBookkeeping, open, openWorld, ownName, type Place, withPick } from './gates.ts'
+import { spelled } from './names.ts'
+import { infoOf, weaponOf } from './profiles.ts'
+import {
+  type Child,
+  childrenOf,
+  conditionsOf,
+  isHidden,
+  least,
+  modifiersOf,
+  nameOf,
+  POINTS,
+  pointsOf,
+  type World,
+} from './world.ts'
+
+/** An option as it was read. */
+export interface Draft extends HH3Option, Pick<Gated, 'besideAny'> {
+  requires?: string[]
+  under?: string
+  /** Choices that come with it. */
+  further?: HH3OptionGroup[]
+  /** What it costs beside another pick of the model. */
+  beside?: { pick: string; points: number }
+}
+
+const isPartOf = (part: string, whole: string): boolean => {
+  const [a, b] = [part.trim().toLowerCase(), whole.trim().toLowerCase()]
+  return a !== b && a !== '' && b.includes(a)
+}
+
+/** What an item always brings with it: "One volkite serpenta and one plasma pistol" holds both. */
+export function contentsOf(way: Child[], place: Place, world: World): { way: Child[]; count: number }[] {
+  const item = way.at(-1)!
+  // Its contents can ask whether they stand below it.
+  const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
+  return childrenOf(place.tree, item).flatMap((child) => {
+    if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
+    // What an item is named after comes with it, also where nothing says so.
+    const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
+    const count = least(child, had) || (isNamed ? 1 : 0)
+    return count ? [{ way: [...way, child], count }] : []
+  })
+}
+
+/** A world that knows the categories of what an option stands in: "Free Power Weapon". */
+const withHolders = (way: Child[], world: World): World => ({
+  ...world,
+  holders: new Set(
+    way.slice(0, -1).flatMap(({ categoryLinks = [] }) => categoryLinks.map(({ targetId = '' }) => targetId)),
+  ),
+})
+
+const fullPrice = (way: Child[], place: Place, world: World): number =>
+  contentsOf(way, place, world).reduce(
+    (sum, inner) => sum + inner.count * fullPrice(inner.way, place, world),
+    pointsOf(way.at(-1)!, withHolders(way, world)),
+  )
+
+/** What something costs in an army that can have it; a price for every model of the unit says so. */
+export function priceOf(way: Child[], place: Place): { points?: number; perModel?: true } {
+  const node = way.at(-1)!
+  const world = openWorld(way, place) ?? place.world
+  const [one, three] = [1, 3].map((size) => fullPrice(way, place, { ...world, size })) as [number, number]
+  if (three !== one && one > 0) return { points: one, perModel: true }
+  const prices = new Set(
+    place.lists
+      .map((list) => inList(place, list))
+      .filter((each) => open(way, each))
+      .map((each) => fullPrice(way, place, each)),
+  )
+  if (prices.size > 1) place.tell(`${nameOf(node, world)} costs ${[...prices].join(' or ')}`)
+  return one ? { points: one } : {}
+}
+
+/** Another choice of the model can change the price. */
+export function priceBeside(way: Child[], place: Place): Draft['beside'] {
+  const asked = modifiersOf(way.at(-1)!)
+    .filter(({ modifier }) => modifier.field === POINTS)
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+  for (const { childId } of asked) {
+    const [pick] = place.called?.get(childId) ?? []
+    if (!pick) continue
+    const { points = 0 } = priceOf(way, { ...place, world: withPick(place, place.world, childId) })
+    if (points !== (priceOf(way, place).points ?? 0)) return { pick, points }
+  }
+  return undefined
+}
+
+/** The weapon of an item; wargear and upgrades have none. */
+export function weaponAt(way: Child[], name: string, place: Place): HH3Weapon | undefined {
+  const world = openWorld(way, place) ?? place.world
+  const own = weaponOf(place.tree, way.at(-1)!, name, world)
+  if (own) return own
+  const modes = contentsOf(way, place, world).flatMap((inner) => {
+    const label = itemName(inner.way, place)
+    const weapon = weaponAt(inner.way, label, place)
+    return (weapon?.modes ?? []).map((mode) => ({
+      ...mode,
+      mode: mode.mode ? `${label} (${mode.mode})` : label,
+    }))
+  })
+  return modes.length ? { name, modes } : undefined
+}
+
+/** An entry that only says "may have melta bombs" goes by the name of what it holds. */
+export function itemName(way: Child[], place: Place): string {
+  const world = openWorld(way, place) ?? place.world
+  const name = ownName(way.at(-1)!, world)
+  const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
+  return inside.length === 1 ? itemName(inside[0]!.way, place) : name
+}
+
+/** What a rule or a trait is called in a world; traits in brackets stand for a choice and keep their names. */
+export function ruleName(info: Node, world: World): string {
+  const raw = info.name?.trim() ?? ''
+  const name = nameOf(info, world)
+  // Some say the value alone.
+  const whole = /^\d+$/.test(name) ? raw.replace('X', name) : name
+  return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
+}
+
+/** Disciplines, by the trait that they give. */
+const DISCIPLINE =
+  /^(?:Biomancer|Pyromancer|Telekine|Diviner|Telepath|Thaumaturge|Anathemata|Diabolist|Stormseer|Corvidae|Athanaean|Pavoni|Pyrae|Raptora|Osiraean)$/
+
+/** An option without a weapon can bring rules to its unit. */
+export function learnRules(way: Child[], name: string, place: Place): void {
+  const node = way.at(-1)!
+  const world = openWorld(way, place) ?? place.world
+  const when = { option: name }
+  const infos = infoOf(place.tree, node)
+  // What is chosen for a trait in brackets is that trait, also where nothing else tells of it.
+  const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
+  if (isChosenTrait && !infos.some((info) => ruleName(info, world) === name)) place.learn({ name, when })
+  for (const info of infos) {
+    const isTrait = info.typeName === 'Traits'
+    if ((!info.isRule && !isTrait) || isHidden(info, world)) continue
+    place.learn({ name: ruleName(info, world), when, ...(isTrait && { kind: 'trait' }) })
+  }
+  for (const { name: category = '' } of node.categoryLinks ?? [])
+    if (DISCIPLINE.test(category)) place.learn({ name: category, kind: 'trait', when })
+}

@@ -1,0 +1,82 @@
+import type { Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import { DESPERATION, linkTargets, openWorld, ownName, type Place } from './gates.ts'
+import { type Draft, itemName } from './items.ts'
+import { exchangedIn, tellsOf } from './names.ts'
+import { type Child, changes, childrenOf, isHidden, isOpen, least } from './world.ts'
+
+/** Copied groups name their default by its link in the unit that they come from. */
+export const isPreset = (tree: Tree, child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
+  wanted !== undefined &&
+  (child.id === wanted || child.linkId === wanted || linkTargets(tree).get(wanted) === child.id)
+
+/** What a group gives from the start: so many as it asks for, its own first, then those of groups inside it. */
+function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
+  const group = way.at(-1)!
+  const children = childrenOf(place.tree, group)
+  const world = openWorld(way, place) ?? place.world
+  const amount = (child: Child) =>
+    Number(
+      changes(child, 'defaultAmount', world).at(-1)?.value ??
+        (child as { defaultAmount?: string }).defaultAmount ??
+        0,
+    )
+  const own = children
+    .filter((child) => !child.group && !isHidden(child, world))
+    .flatMap((child) => {
+      const times = Math.max(amount(child), isPreset(place.tree, child, group) ? 1 : 0)
+      return Array.from({ length: times }, () => itemName([...way, child], place))
+    })
+  for (const child of children) {
+    if (own.length >= wanted) break
+    if (child.group && isOpen(child, world))
+      own.push(...defaultsOf([...way, child], place, wanted - own.length))
+  }
+  return own.slice(0, wanted)
+}
+
+const freeOptionIn = (text: string, options: readonly Draft[]): Draft | undefined =>
+  options.find((option) => !option.points && tellsOf(text, option.name))
+
+/** A choice as far as it is read. */
+interface Choice {
+  name: string
+  options: readonly Draft[]
+  min: number
+  max: number
+}
+
+/** Some groups that have to be filled don't say with what. */
+function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer: string): string[] {
+  // "Its chainsword and/or bolt pistol exchanged for" tells of two.
+  const both = options.filter((option) => !option.points && tellsOf(name, option.name))
+  if (min > 1 && both.length === min) return both.map((option) => option.name)
+  const told = freeOptionIn(`${name} ${bearer}`, options)
+  const free = options.find(
+    (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
+  )
+  // One free choice among dearer ones is what a model carries, unless the name tells of another weapon to exchange.
+  const [only, ...others] = options.filter(
+    ({ points, requires, under, oathGate }) => !points && !requires && !under && oathGate !== DESPERATION,
+  )
+  const printed =
+    max === 1 && options.length > 1 && !others.length && !/exchange/i.test(name) ? only : undefined
+  const given = told ?? (group.defaultSelectionEntryId ? free : undefined) ?? printed
+  return given ? [given.name] : []
+}
+
+/** What a choice gives from the start, by name. */
+export function presetsOf(way: Child[], place: Place, choice: Choice): string[] {
+  const { name, options, min, max } = choice
+  const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : min ? defaultsOf(way, place, min) : []
+  // What is exchanged is there, whatever the lists inside the group begin with.
+  const exchanged = max === 1 ? freeOptionIn(exchangedIn(name), options) : undefined
+  if (exchanged && !presets.some((each) => tellsOf(name, each))) presets.splice(0, 1, exchanged.name)
+  return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
+}
+
+/** What a list without a limit gives from the start, until something else of it is picked. */
+export const printedIn = (group: Child, { tree, world }: Place): string[] =>
+  childrenOf(tree, group)
+    .filter((child) => !child.group && !isHidden(child, world) && least(child, world) > 0)
+    .map((child) => ownName(child, world))
