@@ -8,21 +8,27 @@ interface Page<Row> {
   count?: number | null
 }
 
-/** All rows behind a page reader, each once; also where the backend answers fewer rows than asked. */
-export async function readAllPages<Row extends { id: string }>(
+/**
+ * All rows behind a page reader, or the first so many; also where the backend answers fewer than asked. What has an id
+ * comes once, although others may write between the pages.
+ */
+export async function readAllPages<Row extends object>(
   readPage: (from: number, to: number, first: boolean) => PromiseLike<Page<Row>>,
-  pageSize = PAGE_ROWS,
+  most = Infinity,
 ): Promise<{ data: Row[]; error: null } | { data: null; error: BackendError }> {
-  const rows = new Map<string, Row>()
+  const rows = new Map<unknown, Row>()
   let total: number | null | undefined
   for (let from = 0; ; ) {
-    const page = await readPage(from, from + pageSize - 1, from === 0)
+    const page = await readPage(from, Math.min(from + PAGE_ROWS, most) - 1, from === 0)
     if (page.error) return { data: null, error: page.error }
     if (from === 0) total = page.count
     const read = page.data ?? []
-    for (const row of read) if (!rows.has(row.id)) rows.set(row.id, row)
+    for (const row of read) {
+      const key = 'id' in row ? row.id : row
+      if (!rows.has(key)) rows.set(key, row)
+    }
     from += read.length
-    const last = typeof total === 'number' ? rows.size >= total : read.length < pageSize
-    if (last || !read.length) return { data: [...rows.values()], error: null }
+    const last = typeof total === 'number' ? rows.size >= total : read.length < PAGE_ROWS
+    if (last || !read.length || from >= most) return { data: [...rows.values()], error: null }
   }
 }

@@ -1,6 +1,7 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { portionsOf } from '@/backend/portions'
+import { readAllPages } from '@/backend/readAllPages'
 import { dataOf, recordOf } from '@/backend/rows'
 import { asTexts } from '@/basics/readers'
 import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
@@ -55,20 +56,12 @@ export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRo
 const COLUMNS =
   'source,edition,points_limit,faction_a,detachments_a,faction_b,detachments_b,score_a,score_b,mission_a,mission_b,result,played_on'
 
-/** The service gives no more at once. */
-const PAGE_ROWS = 1000
-
 /** The newest games. */
 export const fetchGameStats = (limit = 2000): Promise<EventResult<PublicGameStat[]>> =>
   attempt(async () => {
-    const rows: Record<string, unknown>[] = []
-    let page: typeof rows
-    do {
-      const query = backend.from('game_stats').select(COLUMNS).order('created_at', { ascending: false })
-      const end = Math.min(rows.length + PAGE_ROWS, limit)
-      page = await dataOf<typeof rows>(query.range(rows.length, end - 1))
-      rows.push(...page)
-    } while (page.length === PAGE_ROWS && rows.length < limit)
+    const page = (from: number, to: number) =>
+      backend.from('game_stats').select(COLUMNS).order('created_at', { ascending: false }).range(from, to)
+    const rows = await dataOf<Record<string, unknown>[]>(readAllPages(page, limit))
     return rows.map((row) => ({
       ...recordOf<PublicGameStat>(row),
       detachmentsA: asTexts(row.detachments_a) ?? [],

@@ -1,4 +1,5 @@
 import { backend } from '@/backend/client'
+import { readAllPages } from '@/backend/readAllPages'
 import { dataOf, recordOf } from '@/backend/rows'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asTexts, finite } from '@/basics/readers'
@@ -75,8 +76,17 @@ const MOST_WEEKS = 20_000
 
 /** The newest week first; none where they can't be read. */
 export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
-  const query = backend.from('meta_faction_stats').select('period_start,faction_id,disposition,wins,games')
-  const rows = await rowsOf(query.order('period_start', { ascending: false }).limit(MOST_WEEKS))
+  // All one way, as their index has them.
+  const newestFirst = { ascending: false }
+  const page = (from: number, to: number) =>
+    backend
+      .from('meta_faction_stats')
+      .select('period_start,faction_id,disposition,wins,games')
+      .order('period_start', newestFirst)
+      .order('faction_raw', newestFirst)
+      .order('disposition', newestFirst)
+      .range(from, to)
+  const rows = await rowsOf(readAllPages(page, MOST_WEEKS))
   return completeWeeks(
     rows.map((row) => ({
       ...recordOf<MetaFactionRow>(row),
@@ -167,8 +177,14 @@ export const MIN_GOING_FIRST_GAMES = 10
 const rate = (wins: number, games: number) => (games ? wins / games : 0)
 
 export async function fetchFactionMatchups(): Promise<FactionMatchup[]> {
-  const columns = 'faction_id,opponent_id,wins,losses,games,avg_diff,gf_wins,gf_games'
-  const rows = await rowsOf(backend.from('lh_faction_matchups_season').select(columns).limit(2000))
+  const page = (from: number, to: number) =>
+    backend
+      .from('lh_faction_matchups_season')
+      .select('faction_id,opponent_id,wins,losses,games,avg_diff,gf_wins,gf_games')
+      .order('faction_id')
+      .order('opponent_id')
+      .range(from, to)
+  const rows = await rowsOf(readAllPages(page))
   return rows.map((row) => {
     const matchup = recordOf<FactionMatchup>(row)
     const games = finite(row.gf_games)
