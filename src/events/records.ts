@@ -1,6 +1,7 @@
 import { recordOf } from '@/backend/rows'
 import { withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, asWhole, finite, isRecords } from '@/basics/readers'
+import { tr } from '@/i18n/tr'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
 import type { EventKind, EventStatus, PairingMethod } from './kinds'
 
@@ -245,10 +246,14 @@ export function toEvent(row: Row): Event {
   })
 }
 
+/** In the reader's language: the service calls whoever has deleted their account "Player". */
+export const playerName = (name: string): string => (name === 'Player' ? tr('Player') : name)
+
 export function toPlayer(row: Row): EventPlayer {
   const { createdAt, ...player } = recordOf<EventPlayer & { createdAt?: string }>(row)
   return withFields(player, {
     userId: asText(row.user_id) ?? null,
+    name: player.name && playerName(player.name),
     detachments: asTexts(row.detachments) ?? [],
     joinedAt: createdAt,
     crusade: readCrusadeSnapshot(row.crusade),

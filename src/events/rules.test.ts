@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
+import { installCatalog } from '@/i18n/tr'
 import {
   EVENT_CREATE_URL,
   encodeEventJoin,
@@ -100,6 +101,13 @@ describe('codes', () => {
 })
 
 describe('rows', () => {
+  test('whoever has deleted their account is a player in the reader’s language', () => {
+    installCatalog('de', new Map([['Player', 'Spieler']]))
+    const names = ['Player', 'Ann'].map((name) => toPlayer({ name }).name)
+    installCatalog('en', new Map())
+    expect(names).toEqual(['Spieler', 'Ann'])
+  })
+
   test('what organizers’ and players’ clients wrote is read field by field', () => {
     const league = { maxGames: 'many', lockLists: true, winPoints: 2, escalation: [7], seasonStart: 5 }
     const row = { registration_open: null, private: false, league, campaign: 'x', max_players: null }

@@ -130,7 +130,7 @@ function Campaign() {
           <Labelled tone="muted" label={tr('ALLIANCES')}>
             {active.map((entry) => (
               <View key={entry.id} style={styles.entry}>
-                <Text variant="bodySm">{tg(entry.name)}</Text>
+                <Text variant="bodySm">{entry.name}</Text>
                 {alliances(entry)}
               </View>
             ))}
@@ -253,9 +253,7 @@ function ForceRow({ player, force }: CampaignForce) {
       <View style={rowStyles.name}>
         <Text variant="subheading">{tg(force.name)}</Text>
         <Text variant="caption" tone="secondary">
-          {[tg(player.name), player.alliance, tg(faction?.name ?? force.factionId)]
-            .filter(Boolean)
-            .join(' · ')}
+          {[player.name, player.alliance, tg(faction?.name ?? force.factionId)].filter(Boolean).join(' · ')}
         </Text>
         <Text variant="caption" tone="muted">
           {facts.join(' · ')}

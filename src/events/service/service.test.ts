@@ -20,6 +20,7 @@ import {
   listMyEvents,
   listPublicEvents,
 } from './reads'
+import { fetchRecentEventGames, reportLeagueGame } from './results'
 import {
   addEventAdjustment,
   addEventAdmin,
@@ -340,7 +341,10 @@ test('cards and friends tell of a private event only those who may read it; a pl
 
 test('of a deleted account the results stay, and not the name', async () => {
   const [max, sam, namesake] = [await newPlayer('max'), await newPlayer('sam'), await newPlayer('max3')]
-  const [event, another] = [await newEvent({ name: 'Spring' }), await newEvent({ name: 'Spring' })]
+  const [event, another] = [
+    await newEvent({ name: 'Spring', kind: 'league', pairing: 'open' }),
+    await newEvent({ name: 'Spring' }),
+  ]
   const entry = await got(max, join(max, event))
   const { name: other } = await got(sam, () => joinEvent(event.id, sam.id, { name: 'Sam' }))
   await got(namesake, () => joinEvent(another.id, namesake.id, { name: entry.name }))
@@ -352,6 +356,15 @@ test('of a deleted account the results stay, and not the name', async () => {
   }
   await play(max, 'g', other)
   await play(namesake, 'h')
+  await got(host, () => updateEvent(event.id, { status: 'active' }))
+  const battle = {
+    id: 'b',
+    result: 'win',
+    myFactionId: 'orks',
+    opponentFactionId: 'orks',
+    rosterName: '',
+  } as const
+  await got(sam, () => reportLeagueGame(event.id, entry.id, 40, 50, 'g', battle))
   const names = () =>
     ann.client.from('game_stats').select('player_a, player_b').eq('event_name', 'Spring').order('created_at')
   const foreign = { player_a: entry.name, player_b: null }
@@ -361,6 +374,8 @@ test('of a deleted account the results stay, and not the name', async () => {
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
     players: [{ id: entry.id, userId: null, name: 'Player' }, { name: other }],
   })
+  const [recent] = await got(ann, () => fetchRecentEventGames(1))
+  expect(recent!.battle).toMatchObject({ myName: other, opponentName: 'Player' })
 })
 
 test('an event passes to a co-organizer when its organizer’s account goes, and is cancelled without one', async () => {

@@ -3,6 +3,7 @@ import { isNetworkFailure, messageOf } from '@/backend/errors'
 import { dataOf, recordOf } from '@/backend/rows'
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
+import { playerName } from '@/events/records'
 import { attempt, type EventResult } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
@@ -134,6 +135,8 @@ export function toPublicBattle(row: Record<string, unknown>): PublicBattle {
     scoreB: finite(row.score_b),
     result: battle.result ?? 'draw',
     completed: row.completed === true,
+    playerA: battle.playerA && playerName(battle.playerA),
+    playerB: battle.playerB && playerName(battle.playerB),
     listA: readList(row.list_a),
     listB: readList(row.list_b),
   })

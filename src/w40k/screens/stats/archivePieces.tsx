@@ -1,5 +1,6 @@
 import { ActivityIndicator, View } from 'react-native'
 import { EVENT_KIND_LABEL } from '@/events/kinds'
+import { playerName } from '@/events/records'
 import type { EventGameResult } from '@/events/service/results'
 import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr, trk, trn } from '@/i18n/tr'
@@ -136,7 +137,7 @@ function RecentGame({ game }: { game: EventGameResult }) {
   const wayTo = useWayTo()
   const { battle, eventCode: code, eventKind, eventName } = game
   const rosterName = textOf(battle.rosterName)
-  const mine = textOf(battle.myName) ?? (rosterName ? tg(rosterName) : tr('Player'))
+  const mine = textOf(battle.myName) ?? (rosterName ? tg(rosterName) : 'Player')
   const theirs = textOf(battle.opponentName) ?? tr('Opponent')
   return (
     <Pressable
@@ -167,7 +168,7 @@ function RecentGame({ game }: { game: EventGameResult }) {
 
 function Player({ name, factionId = '' }: { name: string; factionId?: string }) {
   const bright = Factions[factionId]?.accentBright
-  return <Text color={bright ? accentOnPage(bright) : Palette.text}>{name}</Text>
+  return <Text color={bright ? accentOnPage(bright) : Palette.text}>{playerName(name)}</Text>
 }
 
 const styles = themedSheet(() => ({
