@@ -6,7 +6,7 @@ import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { eventOf } from './eventDevices'
 import { button, startProduct, TABLET } from './harness'
-import { befriend, deviceOf, type Player, player } from './players'
+import { befriend, deviceOf, holdAnswers, type Player, player } from './players'
 
 const product = startProduct()
 
@@ -138,6 +138,22 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await press(his.page, 'You Are a Member. Open the Club')
   await his.page.getByText('Requests need an admin · Owner').waitFor()
   await his.shot('clubs/club-wide')
+})
+
+test('what the service answers moves no button of the clubs’ page', async () => {
+  const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
+  await clubOf(ann)
+  const asking = await clubOf(lee, { name: 'Second Dojo' })
+  await lee.client.rpc('invite_to_club', { p_club: asking.id, p_user: ann.id }).throwOnError()
+  await venueOf(ann, { name: 'Town Hall' })
+  const { page, open } = await deviceOf(product, ann)
+  const answer = await holdAnswers(page)
+  await open('/community?tab=clubs')
+  const create = button(page, 'Create a Club')
+  const before = await create.boundingBox()
+  answer()
+  for (const words of ['Club Invites', 'YOUR CLUBS', 'Town Hall']) await text(page, words).waitFor()
+  expect(await create.boundingBox()).toEqual(before)
 })
 
 /** The names of what can be pressed on the page in front. */

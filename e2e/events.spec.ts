@@ -3,7 +3,7 @@ import { fill, press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { change, enter, eventOf, guests, players, shown, withList } from './eventDevices'
 import { button, PHONE, startProduct, TABLET } from './harness'
-import { deviceOf } from './players'
+import { deviceOf, holdAnswers } from './players'
 
 const product = startProduct()
 
@@ -65,14 +65,7 @@ test('what the service answers moves no button of the events’ page', async () 
   const [ann] = await players(product, 'Ann')
   await eventOf(ann!)
   const { page, open } = await deviceOf(product, ann!)
-  let answer = () => {}
-  const late = new Promise<void>((resolve) => {
-    answer = resolve
-  })
-  await page.route('**/rest/v1/**', async (route) => {
-    await late
-    await route.continue()
-  })
+  const answer = await holdAnswers(page)
   await open('/events')
   const create = button(page, 'Create an Event')
   const before = await create.boundingBox()

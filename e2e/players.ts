@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import type { Page } from 'playwright-core'
 import { connect } from '../server/testing'
 import type { SharedGamePayload } from '../src/community/sharedGames'
 import type { BattleRecord } from '../src/w40k/battle/records'
@@ -45,6 +46,19 @@ export async function deviceOf(
   await device.seed(SETTLED)
   await signIn(device, email)
   return device
+}
+
+/** Holds back what the service answers until the returned function is called. */
+export async function holdAnswers(page: Page): Promise<() => void> {
+  let letGo = () => {}
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  await page.route('**/rest/v1/**', async (route) => {
+    await held
+    await route.continue()
+  })
+  return letGo
 }
 
 export const game = (id: string, more: Partial<BattleRecord> = {}): BattleRecord => ({

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { type ReactNode, useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { CenterChooser } from '@/community/CenterChooser'
@@ -51,10 +51,8 @@ export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) 
   useFocusEffect(useCallback(reload, [reload]))
   return (
     <>
-      <InvitesPanel invites={invites} onJoined={reload} />
       <JoinPanel
         userId={userId}
-        mine={mine}
         onScan={onScan}
         onJoined={() => {
           reload()
@@ -67,7 +65,10 @@ export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) 
         invitesPlayers={invites.available}
         onProblem={onProblem}
         onFounded={reload}
-      />
+      >
+        <InvitesPanel invites={invites} onJoined={reload} />
+        <OwnClubs clubs={mine} />
+      </FindPanel>
     </>
   )
 }
@@ -139,14 +140,12 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
 
 interface JoinPanelProps {
   userId: string | undefined
-  mine: readonly MyClub[]
   onScan: () => void
   onJoined: () => void
 }
 
-function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
+function JoinPanel({ userId, onScan, onJoined }: JoinPanelProps) {
   const { accent } = useFactionTheme().faction
-  const wayToClub = useWayToClub()
   const [code, setCode] = useState('')
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
@@ -201,24 +200,31 @@ function JoinPanel({ userId, mine, onScan, onJoined }: JoinPanelProps) {
         </Text>
       )}
       <Notice variant="bodySm" tone="secondary" text={message} />
-      {mine.length > 0 && (
-        <Labelled tone="muted" label={tr('YOUR CLUBS')}>
-          {mine.map(({ club, role, status }) => (
-            <PageRow
-              key={club.id}
-              bar="accent"
-              lines={2}
-              title={club.name}
-              caption={`@${club.handle}`}
-              {...wayToClub(club.handle)}
-            >
-              <Text variant="label" tone={status === 'pending' ? 'warning' : 'accent'}>
-                {status === 'pending' ? tr('REQUESTED') : tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
-              </Text>
-            </PageRow>
-          ))}
-        </Labelled>
-      )}
+    </FormPanel>
+  )
+}
+
+function OwnClubs({ clubs }: { clubs: readonly MyClub[] }) {
+  const wayToClub = useWayToClub()
+  if (!clubs.length) return null
+  return (
+    <FormPanel>
+      <Labelled tone="muted" label={tr('YOUR CLUBS')}>
+        {clubs.map(({ club, role, status }) => (
+          <PageRow
+            key={club.id}
+            bar="accent"
+            lines={2}
+            title={club.name}
+            caption={`@${club.handle}`}
+            {...wayToClub(club.handle)}
+          >
+            <Text variant="label" tone={status === 'pending' ? 'warning' : 'accent'}>
+              {status === 'pending' ? tr('REQUESTED') : tr(CLUB_ROLE_LABEL[role]).toUpperCase()}
+            </Text>
+          </PageRow>
+        ))}
+      </Labelled>
     </FormPanel>
   )
 }
@@ -232,9 +238,12 @@ interface FindPanelProps {
   onProblem: TellProblem
   /** The player belongs to a new club. */
   onFounded: () => void
+  /** Below the buttons, like all that is known only once the service answers. */
+  children: ReactNode
 }
 
-function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: FindPanelProps) {
+function FindPanel(props: FindPanelProps) {
+  const { userId, search, invitesPlayers, onProblem, onFounded, children } = props
   const wayTo = useWayTo()
   const wayToClub = useWayToClub()
   const [text, setText] = useState('')
@@ -254,6 +263,49 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
   const close = (done: 'club' | 'venue') => setForm((open) => (open === done ? undefined : open))
   return (
     <>
+      {signedIn ? (
+        <View style={rowStyles.row}>
+          <AccentButton
+            variant="outline"
+            title={tr('Add a Venue')}
+            onPress={() => openForm('venue')}
+            style={rowStyles.half}
+          />
+          <AccentButton title={tr('Create a Club')} onPress={() => openForm('club')} style={rowStyles.half} />
+        </View>
+      ) : (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Sign in to create a club or add a venue')}
+          {...wayTo('/account')}
+        />
+      )}
+      {userId && form === 'club' && (
+        <NewClubPanel
+          userId={userId}
+          invitesPlayers={invitesPlayers}
+          venues={shownVenues}
+          onCancel={() => close('club')}
+          onDone={(handle) => {
+            close('club')
+            onFounded()
+            wayToClub(handle).onPress()
+          }}
+        />
+      )}
+      {userId && form === 'venue' && (
+        <NewVenuePanel
+          userId={userId}
+          center={search.center}
+          onCancel={() => close('venue')}
+          onDone={(venue) => {
+            close('venue')
+            setAdded([venue, ...added])
+          }}
+        />
+      )}
+      {children}
       <FormPanel title={tr('Find a Club or Venue')}>
         <TextField
           accessibilityLabel={tr('Search by name, handle or city')}
@@ -296,53 +348,7 @@ function FindPanel({ userId, search, invitesPlayers, onProblem, onFounded }: Fin
             <None text={searched ? tr('No venue matches.') : tr('No venues yet. Add the place you play.')} />
           )}
         </Labelled>
-        {signedIn ? (
-          <View style={rowStyles.row}>
-            <AccentButton
-              variant="outline"
-              title={tr('Add a Venue')}
-              onPress={() => openForm('venue')}
-              style={rowStyles.half}
-            />
-            <AccentButton
-              title={tr('Create a Club')}
-              onPress={() => openForm('club')}
-              style={rowStyles.half}
-            />
-          </View>
-        ) : (
-          <AccentButton
-            fullWidth
-            variant="outline"
-            title={tr('Sign in to create a club or add a venue')}
-            {...wayTo('/account')}
-          />
-        )}
       </FormPanel>
-      {userId && form === 'club' && (
-        <NewClubPanel
-          userId={userId}
-          invitesPlayers={invitesPlayers}
-          venues={shownVenues}
-          onCancel={() => close('club')}
-          onDone={(handle) => {
-            close('club')
-            onFounded()
-            wayToClub(handle).onPress()
-          }}
-        />
-      )}
-      {userId && form === 'venue' && (
-        <NewVenuePanel
-          userId={userId}
-          center={search.center}
-          onCancel={() => close('venue')}
-          onDone={(venue) => {
-            close('venue')
-            setAdded([venue, ...added])
-          }}
-        />
-      )}
     </>
   )
 }
