@@ -4,6 +4,7 @@ import { webLink } from '@/basics/webLink'
 import { clubJoinUrl } from '@/community/handles'
 import { deleteClub } from '@/community/service/clubs'
 import { leaveClub } from '@/community/service/members'
+import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { tr, trc } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -14,7 +15,6 @@ import { FormPanel } from '@/ui/FormPanel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useLeaveDeleted } from '../useLeaveDeleted'
 import { EditButton } from './EditSheet'
 import { HandleButton } from './HandleSheet'
 import { RenameButton } from './RenameSheet'
@@ -148,7 +148,7 @@ function LeaveButton() {
 
 function DeleteButton() {
   const { club, page } = useClub()
-  const leave = useLeaveDeleted(page)
+  const leave = useLeaveDeleted('/community', page.load)
   const remove = async () => {
     const { error } = await deleteClub(club.id)
     if (error === null) leave()

@@ -10,6 +10,7 @@ import { venueLine, venueMapUrl } from '@/community/places'
 import type { Club } from '@/community/records'
 import { fetchApproxLocation } from '@/community/service/location'
 import { deleteVenue, releaseVenue, updateVenue } from '@/community/service/venues'
+import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { type OpenPage, useServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
@@ -29,7 +30,6 @@ import { SuggestChange, SuggestedChanges } from '../clubs/Suggestions'
 import { notLocated } from '../communityTexts'
 import { HomeButton } from '../HomeButton'
 import { NoPage } from '../NoPage'
-import { useLeaveDeleted } from '../useLeaveDeleted'
 import { VenueEditor } from './VenueEditor'
 
 /** The page of a place where players meet. An account's page never shows another's. */
@@ -69,7 +69,7 @@ interface PageProps {
 }
 
 function Page({ shown, page, userId }: PageProps) {
-  const leave = useLeaveDeleted(page)
+  const leave = useLeaveDeleted('/community', page.load)
   const [editing, setEditing] = useState(false)
   const { venue, clubs, events, requests, administers, clubsIRun } = shown
   const { id, name } = venue

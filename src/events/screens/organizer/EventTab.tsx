@@ -1,6 +1,6 @@
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
+import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { isRunning } from '@/events/entryRules'
 import type { EventStatus } from '@/events/kinds'
 import { deleteEvent, resetEventCode, updateEvent } from '@/events/service/running'
@@ -136,8 +136,8 @@ function DeleteButton({ busy }: { busy: boolean }) {
 
 /** The code has to be typed, since nothing of the event is left afterwards. */
 function DeleteSheet({ visible, onClose }: PickerProps) {
-  const { event, players, pairings } = useEvent()
-  const router = useRouter()
+  const { event, players, pairings, reload } = useEvent()
+  const leave = useLeaveDeleted('/events', reload)
   const [code, setCode] = useState('')
   const [problem, setProblem] = useState<string>()
   const [sending, setSending] = useState(false)
@@ -145,7 +145,7 @@ function DeleteSheet({ visible, onClose }: PickerProps) {
     setSending(true)
     const { error } = await deleteEvent(event.id, code)
     setSending(false)
-    if (error === null) router.replace('/events')
+    if (error === null) leave()
     else setProblem(error)
   }
   return (
