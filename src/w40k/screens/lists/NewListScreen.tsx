@@ -13,9 +13,11 @@ import { confirm } from '@/ui/confirm'
 import { FactionCard } from '@/ui/FactionCards'
 import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Panel } from '@/ui/Panel'
+import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
@@ -47,7 +49,7 @@ export function NewRosterScreen() {
   )
   const [typedName, setTypedName] = useState('')
   const [boxId, setBoxId] = useState<string>()
-  const [mustering, setMustering] = useState(false)
+  const muster = useSheetOf<string>()
   const created = useRef(false)
 
   const kotc = offerKotc && gameType === KOTC_TYPE
@@ -57,27 +59,34 @@ export function NewRosterScreen() {
     () => FactionList.filter(({ id }) => factions.some((faction) => faction.id === id)),
     [factions],
   )
-  const factionName = factions.find(({ id }) => id === factionId)?.name ?? ''
-  const boxes = patrol && factionId ? patrolsFor(edition, factionId) : []
-  const box = boxes.find(({ id }) => id === boxId) ?? boxes[0]
+  /** What the list would be for a faction. */
+  const planFor = (id: string) => {
+    const factionName = factions.find((faction) => faction.id === id)?.name ?? ''
+    const boxes = patrol ? patrolsFor(edition, id) : []
+    const box = boxes.find((one) => one.id === boxId) ?? boxes[0]
+    const usualName = box ? tg(box.name) : `${factionName} ${kotc ? KOTC.short : points}`
+    return { factionName, boxes, box, usualName, title: typedName.trim() || usualName }
+  }
 
-  let usualName = ''
-  if (box) usualName = tg(box.name)
-  else if (factionId) usualName = `${factionName} ${kotc ? KOTC.short : points}`
-  const title = typedName.trim() || usualName
-
-  const choose = useCallback(
+  const wayOf = useCallback(
     (id: string) => {
-      setFactionId(id)
-      setFaction(id)
-      setMustering(true)
+      const way = muster.way(id)
+      return {
+        ...way,
+        onPress() {
+          setFactionId(id)
+          setFaction(id)
+          way.onPress()
+        },
+      }
     },
-    [setFaction],
+    [muster, setFaction],
   )
-  const create = () => {
+  const create = (factionId: string) => {
     // A second tap may come before the page has gone.
-    if (!factionId || created.current) return
+    if (created.current) return
     created.current = true
+    const { title, factionName, box } = planFor(factionId)
     const id = createRoster({
       name: title,
       edition,
@@ -87,7 +96,7 @@ export function NewRosterScreen() {
       gameType: kotc ? KOTC_TYPE : box && PATROL_TYPE,
       patrolId: box?.id,
     })
-    setMustering(false)
+    muster.close()
     router.replace({ pathname: '/roster/[id]', params: { id } })
   }
 
@@ -97,7 +106,7 @@ export function NewRosterScreen() {
       <Panel title={tr('Name')}>
         <TextField
           accessibilityLabel={tr('List name')}
-          placeholder={usualName || tr('List name')}
+          placeholder={factionId ? planFor(factionId).usualName : tr('List name')}
           value={typedName}
           onChangeText={(text) => setTypedName(cutText(text, LIST_NAME_MAX))}
           returnKeyType="done"
@@ -117,31 +126,32 @@ export function NewRosterScreen() {
       <SectionLabel>
         {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
       </SectionLabel>
-      <FactionGrid
-        factions={shown}
-        selected={factionId}
-        edition={edition}
-        patrol={patrol}
-        onChoose={choose}
-      />
-      <MusterDialog
-        visible={mustering}
-        factionId={factionId}
-        factionName={factionName}
-        title={title}
-        size={
-          box
-            ? `${edition} · ${tr(PATROL.name)}`
-            : kotc
-              ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
-              : tr('{edition} · {limit} pts', { edition, limit: points })
-        }
-        boxes={boxes}
-        box={box}
-        onBox={setBoxId}
-        onCreate={create}
-        onClose={() => setMustering(false)}
-      />
+      <FactionGrid factions={shown} selected={factionId} edition={edition} patrol={patrol} wayOf={wayOf} />
+      <SheetHost of={muster}>
+        {(id, isOpen) => {
+          const { factionName, title, boxes, box } = planFor(id)
+          return (
+            <MusterDialog
+              visible={isOpen}
+              factionId={id}
+              factionName={factionName}
+              title={title}
+              size={
+                box
+                  ? `${edition} · ${tr(PATROL.name)}`
+                  : kotc
+                    ? tr('{edition} · {name} · {limit} pts', { edition, name: tr(KOTC.name), limit: points })
+                    : tr('{edition} · {limit} pts', { edition, limit: points })
+              }
+              boxes={boxes}
+              box={box}
+              onBox={setBoxId}
+              onCreate={() => create(id)}
+              onClose={muster.close}
+            />
+          )
+        }}
+      </SheetHost>
     </Screen>
   )
 }
@@ -152,12 +162,13 @@ interface FactionGridProps {
   edition: EditionId
   /** The list is to be a boxed force, which not every faction has. */
   patrol: boolean
-  onChoose: (factionId: string) => void
+  /** Stays the same, so that the cards need not be drawn again. */
+  wayOf: (factionId: string) => Way
 }
 
 /** Apart from the page, which is drawn again with every letter of the name. */
 const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
-  const { factions, selected, edition, patrol, onChoose } = props
+  const { factions, selected, edition, patrol, wayOf } = props
   const { columnsFor, gridCellWidth } = useLayout()
   const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
   return (
@@ -171,7 +182,7 @@ const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
             selected={faction.id === selected}
             dimmed={boxless}
             width={width}
-            onPress={boxless ? tellBoxless : () => onChoose(faction.id)}
+            {...(boxless ? { onPress: tellBoxless } : wayOf(faction.id))}
           />
         )
       })}
