@@ -12,10 +12,18 @@ const filesIn = (folder: string): string[] =>
 
 /** "/hh3/unit/[id]": groups are in no address. */
 const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index$/g, '') || '/'
-const PAGES = new Set(filesIn('app').map((file) => plain(`/${file.replace(/\.tsx?$/, '')}`)))
+/** Each also as a text that is put together leads there: `/unit/${id}` fits "/unit/[]". */
+const PAGES = new Set(
+  filesIn('app').flatMap((file) => {
+    const page = plain(`/${file.replace(/\.tsx$/, '')}`)
+    return file.endsWith('.tsx') ? [page, page.replace(/\[\w+\]/g, '[]')] : []
+  }),
+)
 
-/** An address begins with a slash, the name of a page of the same game doesn't. */
-const LINK = /(?:\b(?:wayTo|useLikelyWay|useGoBack|router\.\w+)\(|\bpathname: |\bhref=)'([^'?#]+)[^']*'/g
+/** A text that begins with a slash. Files have a dot, and a service's path ends with another slash. */
+const ADDRESS = /(?<!\btr\()(['"`])(\/[a-z(](?:[\w/()[\]-]|\$\{[^}]*\})*)(?<!\/)(?:[?#][^'"`]*)?\1/g
+/** The name of a page of the same game. */
+const NAME = /\b(?:wayTo|useLikelyWay)\('([a-z][^'?#]*)/g
 
 test('each link inside the app leads to a page', () => {
   const lost = filesIn('src').flatMap((file) => {
@@ -23,21 +31,14 @@ test('each link inside the app leads to a page', () => {
     const [game = ''] = file.split('/')
     const home = GAMES.includes(game) ? `/${game}/` : '/'
     const text = readFileSync(join(ROOT, 'src', file), 'utf8')
-    return [...text.matchAll(LINK)].flatMap(([, link = '']) => {
-      // Sheets have ways too.
-      if (!link.startsWith('/') && !/\buse(?:Likely)?Way/.test(text)) return []
-      const address = plain(link.startsWith('/') ? link : home + link)
-      const isPage = PAGES.has(address) || [...PAGES].some((page) => fits(page, address))
-      return isPage ? [] : `${file}: ${link}`
-    })
+    const addresses = [...text.matchAll(ADDRESS)].map((found) => found[2]!)
+    // Sheets have ways too.
+    const names = /\buse(?:Likely)?Way/.test(text)
+      ? [...text.matchAll(NAME)].map(([, name]) => home + name)
+      : []
+    return [...addresses, ...names]
+      .filter((link) => !PAGES.has(plain(link).replace(/\$\{[^}]*\}/g, '[]')))
+      .map((link) => `${file}: ${link}`)
   })
   expect(lost).toEqual([])
 })
-
-/** "/battle/round/1" is a "/battle/round/[n]". */
-function fits(page: string, address: string): boolean {
-  const [pieces, words] = [page.split('/'), address.split('/')]
-  return (
-    pieces.length === words.length && pieces.every((piece, at) => piece === words[at] || piece[0] === '[')
-  )
-}

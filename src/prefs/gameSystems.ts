@@ -11,7 +11,6 @@ export interface GameSystem {
   title: string
   sub: string
   short: string
-  webPath: string
   /** The edition that entering the system selects. */
   edition?: EditionId
   appPath: string
@@ -29,7 +28,6 @@ const systemFor = (edition: EditionId): GameSystem => ({
   title: EDITION_NAMES[edition],
   sub: trk('The 41st Millennium'),
   short: EDITION_NAMES[edition],
-  webPath: '/factions',
   edition,
   appPath: '/(tabs)',
 })
@@ -41,7 +39,6 @@ export const GAME_SYSTEMS: readonly GameSystem[] = [
     title: trk('The Horus Heresy'),
     sub: trk('The Age of Darkness · 3rd Edition'),
     short: trk('Horus Heresy'),
-    webPath: '/hh3',
     appPath: '/hh3',
     accent: '#37C6E8',
     accentBright: '#63E2FF',
@@ -51,7 +48,6 @@ export const GAME_SYSTEMS: readonly GameSystem[] = [
     title: trk('Necromunda'),
     sub: trk('The Underhive'),
     short: trk('Necromunda'),
-    webPath: '/necromunda',
     appPath: '/necromunda',
     ...NECROMUNDA_THEME,
     unreleased: false,
@@ -61,7 +57,6 @@ export const GAME_SYSTEMS: readonly GameSystem[] = [
     title: trk('Kill Team'),
     sub: trk('Skirmish Combat'),
     short: trk('Kill Team'),
-    webPath: '/killteam',
     appPath: '/killteam',
     ...KILLTEAM_THEME,
     unreleased: false,

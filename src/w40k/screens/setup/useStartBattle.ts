@@ -26,6 +26,6 @@ export function useStartBattle(): () => void {
     if (!session) return
     battles.startSession(session)
     rememberChoices(setup)
-    router.replace('/battle/round/1')
+    router.replace({ pathname: '/battle/round/[n]', params: { n: 1 } })
   }, [data, router])
 }
