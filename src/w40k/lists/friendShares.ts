@@ -147,8 +147,8 @@ export async function refreshSharedLists(userId: string, rosters: readonly Roste
     if (!(await friendListsAvailable())) return
     const owners = toShare.get()
     for (const roster of rosters.filter(({ id }) => owners[id] === userId)) {
-      shareNoLater(roster.id)
-      if (!(await shareListWithFriends(userId, roster)).data) shareLater(userId, roster.id)
+      const { data, deletedElsewhere } = await shareListWithFriends(userId, roster)
+      if (data || deletedElsewhere) shareNoLater(roster.id)
     }
     const { data } = await backend
       .from('roster_shares')
