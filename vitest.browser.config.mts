@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     include: ['e2e/**/*.spec.ts'],
     testTimeout: 180_000,
-    hookTimeout: 60_000,
+    hookTimeout: 180_000,
     // A busy machine takes its time to draw a page.
     expect: { poll: { timeout: 15_000 } },
     maxWorkers: 4,

@@ -21,7 +21,9 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
     server: { deps: { inline: [/react-native/] } },
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    globalSetup: 'server/testSetup.ts',
+    // A slow or busy machine takes its time.
+    testTimeout: 120_000,
+    hookTimeout: 180_000,
   },
 })

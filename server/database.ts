@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -75,7 +76,11 @@ const pipeOf = (folder: string) =>
 export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
   const held = folder ? await hold(folder) : undefined
-  const db = await PGlite.create(folder ? join(folder, 'postgres') : 'memory://')
+  const dataDir = folder ? join(folder, 'postgres') : 'memory://'
+  // Tests open dozens of new ones, and a copy stands much sooner.
+  const { QUORVEL_NEW_DATABASE: copied } = process.env
+  const loadDataDir = copied && !existsSync(dataDir) ? new Blob([await readFile(copied)]) : undefined
+  const db = await PGlite.create({ dataDir, loadDataDir })
   await migrate(db)
   return {
     db,

@@ -1,0 +1,36 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { openDatabase } from './database.ts'
+
+const ENGINE = '../node_modules/@electric-sql/pglite/package.json'
+const KEPT = fileURLToPath(new URL('../node_modules/.cache/quorvel/', import.meta.url))
+
+/** All that a new database is made of. */
+async function fingerprint(): Promise<string> {
+  const migrations = await readdir(new URL('./migrations/', import.meta.url))
+  const files = [ENGINE, 'database.ts', 'hosted.sql', ...migrations.map((name) => `migrations/${name}`)]
+  const hash = createHash('sha256')
+  for (const file of files) hash.update(file).update(await readFile(new URL(file, import.meta.url)))
+  return hash.digest('hex')
+}
+
+/** Before all tests: makes the new database that their servers copy. To make one takes each of them seconds. */
+export default async function setUp(): Promise<void> {
+  const file = join(KEPT, `${await fingerprint()}.tar`)
+  if (!existsSync(file)) {
+    await mkdir(KEPT, { recursive: true })
+    const older = (await readdir(KEPT)).filter((name) => name.endsWith('.tar'))
+    for (const name of older) await rm(join(KEPT, name), { force: true })
+    const { db, close } = await openDatabase()
+    const made = await db.dumpDataDir('none')
+    await close()
+    // Another run may be making it, too.
+    const written = `${file}.${process.pid}`
+    await writeFile(written, made.stream())
+    await rename(written, file)
+  }
+  process.env.QUORVEL_NEW_DATABASE = file
+}
