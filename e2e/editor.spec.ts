@@ -140,13 +140,13 @@ test('a detachment that is ticked stays under the finger, though a notice comes 
   const { page } = await editor(orks(['boyz'], { detachmentNames: ['Green Tide'] }))
   await openDetachments(page)
   const row = page.getByRole('checkbox', { name: /^Dread Mob/ })
-  const top = async () => (await row.boundingBox())!.y
+  const top = async () => Math.round((await row.boundingBox())!.y)
   const before = await top()
   const notice = issues(page).getByText('No Force Disposition chosen')
   for (const state of ['visible', 'hidden'] as const) {
     await row.click()
     await notice.waitFor({ state })
-    expect(Math.abs((await top()) - before)).toBeLessThan(2)
+    await expect.poll(top).toBe(before)
   }
 })
 

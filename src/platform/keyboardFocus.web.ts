@@ -1,4 +1,5 @@
 import { isApple } from './browser/isApple'
+import { scrollerOf } from './browser/scrollerOf'
 import { pageShown } from './stackedPages.web'
 import { whenAnswered } from './whenAnswered'
 
@@ -26,12 +27,6 @@ const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
   element.getClientRects().length > 0 &&
   getComputedStyle(element).visibility !== 'hidden'
-
-function scrollerOf(element: HTMLElement): HTMLElement | null {
-  let area = element.parentElement
-  while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement
-  return area
-}
 
 /**
  * Where the keyboard is: the returned function brings its focus back there once it is lost. If the place itself has

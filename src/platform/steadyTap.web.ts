@@ -1,49 +1,28 @@
 import type { GestureResponderEvent } from 'react-native'
+import { scrollerOf } from './browser/scrollerOf'
 
 /** So long after a tap, the page may still answer it. */
 const HOLD_MS = 1000
 
-/** The player's finger or wheel. */
-const SCROLLS = ['pointercancel', 'wheel']
-
-const scrollerOf = (element: Element): HTMLElement | undefined => {
-  for (let at = element.parentElement; at; at = at.parentElement)
-    if (/auto|scroll/.test(getComputedStyle(at).overflowY)) return at
-  return undefined
-}
-
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
-let letGo = () => {}
-
-/** Browsers by themselves keep the topmost thing in its place, or what they take for it, and some nothing. */
 function hold(button: Element): void {
-  letGo()
   const scroller = scrollerOf(button)
-  const content = scroller?.firstElementChild
-  if (!content) return
-  const look = () => ({ seen: topOf(button), onPage: topOf(button) - topOf(content) })
-  let before = look()
-  const observer = new ResizeObserver(() => {
-    if (!button.getClientRects().length) return letGo()
-    const now = look()
-    const pushed = now.onPage - before.onPage
-    const scrolled = pushed - (now.seen - before.seen)
-    // Whoever scrolls meanwhile means it.
-    if (pushed && Math.abs(scrolled) < 1) scroller.scrollTop += pushed
-    before = look()
+  if (!scroller?.firstElementChild) return
+  let top = topOf(button)
+  let offset = scroller.scrollTop
+  // It hears of the page's new height before that is painted.
+  const growth = new ResizeObserver(() => {
+    if (!button.getClientRects().length) return growth.disconnect()
+    // Whoever has scrolled meanwhile, and be it the browser by itself, meant it.
+    if (scroller.scrollTop === offset) scroller.scrollTop += topOf(button) - top
+    top = topOf(button)
+    offset = scroller.scrollTop
   })
-  const end = () => letGo()
-  const timer = setTimeout(end, HOLD_MS)
-  letGo = () => {
-    clearTimeout(timer)
-    observer.disconnect()
-    scroller.style.overflowAnchor = ''
-    for (const scrolls of SCROLLS) removeEventListener(scrolls, end)
-  }
-  scroller.style.overflowAnchor = 'none'
-  observer.observe(content)
-  for (const scrolls of SCROLLS) addEventListener(scrolls, end)
+  growth.observe(scroller.firstElementChild)
+  const letGo = () => growth.disconnect()
+  setTimeout(letGo, HOLD_MS)
+  addEventListener('pointerdown', letGo, { once: true, capture: true })
 }
 
 /**
