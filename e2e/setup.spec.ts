@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET } from './harness'
+import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET, typeAtOnce } from './harness'
 
 const product = startProduct()
 
@@ -56,7 +56,7 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await shot('setup/size')
   await button(page, 'Enter the opponent’s name').click()
 
-  await page.getByPlaceholder('Enter name').fill('Ana')
+  await typeAtOnce(page.getByPlaceholder('Enter name'), 'Ana')
   await button(page, 'Select opponent faction').click()
   await shot('setup/factions')
   await page.getByTestId('picker').getByRole('button', { name: 'Necrons' }).click()
@@ -111,6 +111,18 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await button(page, 'Resume Battle').click()
   await page.waitForURL('**/battle/round/1')
   expect(errors).toEqual([])
+})
+
+test('the steps’ buttons stay where they are, however much a step says above them', async () => {
+  const { page } = await atHome()
+  await button(page, /Start Battle/).click()
+  const places: number[] = []
+  for (let step = 1; step <= 7; step++) {
+    await button(page, RegExp(`^Step ${step}`)).click()
+    await page.getByText(`BATTLE SETUP · STEP ${step} OF 7`).waitFor()
+    places.push((await button(page, /^Step 1/).boundingBox())!.y)
+  }
+  expect(new Set(places).size).toBe(1)
 })
 
 const PASTED = `Silent Court (90 Points)

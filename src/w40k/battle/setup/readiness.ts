@@ -52,6 +52,7 @@ const OPPONENT_LACKS = [
     word: trk('name'),
     label: trk('Enter the opponent’s name'),
     missing: ({ choices }: Setup) => !choices.opponentName.trim(),
+    isTyped: true,
   },
   {
     word: trk('faction'),
@@ -78,6 +79,8 @@ const OPPONENT_LACKS = [
 export interface BeginNeed {
   label: string
   step: StepKey
+  /** Whoever is led there finds the cursor in its field. */
+  isTyped?: boolean
 }
 
 /** In the order in which players are told. */
@@ -88,7 +91,7 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Pick a Combat Patrol list'), step: 'muster', missing: lacksBox },
   { label: trk('Set your detachment'), step: 'muster', missing: lacksDetachment },
   { label: trk('Set your disposition'), step: 'muster', missing: lacksDisposition },
-  ...OPPONENT_LACKS.map(({ label, missing }) => ({ label, step: 'muster' as const, missing })),
+  ...OPPONENT_LACKS.map((lack) => ({ ...lack, step: 'muster' as const })),
   {
     label: trk('Pick who goes first'),
     step: 'first-turn',

@@ -23,6 +23,7 @@ import { SideColours } from './SideColours'
 import { StepBar } from './StepBar'
 import { StepTracker } from './StepTracker'
 import { SECTIONS } from './sections'
+import { TypingCtx } from './sections/OpponentSection'
 import { TournamentSection } from './sections/TournamentSection'
 
 /** Gathers all that a battle needs, step by step or at one look, and begins it. */
@@ -56,6 +57,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   }))
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
+  const [typing, setTyping] = useState(false)
   // What a player can do once their teammate tracks the battle stands at the head of the page.
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page is moved only once
@@ -68,8 +70,9 @@ function Steps({ onStep }: { onStep: () => void }) {
   }, [aside])
   const step = current === 'all' ? undefined : stepIn(steps, current)
   const select = useCallback(
-    (key: StepKey | 'all') => {
+    (key: StepKey | 'all', isTyped = false) => {
       setCurrent(key)
+      setTyping(isTyped)
       onStep()
     },
     [onStep],
@@ -79,7 +82,9 @@ function Steps({ onStep }: { onStep: () => void }) {
       <StepTracker steps={steps} step={step} onSelect={select} />
       {/* What a running battle counts for was settled as it began. */}
       {!isRunning && <TournamentSection />}
-      <Sections steps={steps} step={step} />
+      <TypingCtx value={typing}>
+        <Sections steps={steps} step={step} />
+      </TypingCtx>
       <TableNotes />
       <PutAside />
       {isRunning ? (

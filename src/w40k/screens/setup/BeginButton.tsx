@@ -23,7 +23,7 @@ interface BeginButtonProps {
   /** The only step in view. */
   step?: StepKey
   /** Leads to the step of what is still missing. */
-  onNeed?: (step: StepKey) => void
+  onNeed?: (step: StepKey, isTyped?: boolean) => void
 }
 
 /** What this phone can do now: begin, put right what the other player flagged, or watch their teammate's battle. */
@@ -77,7 +77,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
         fullWidth
         variant="outline"
         title={tr(need.label)}
-        onPress={() => onNeed(need.step)}
+        onPress={() => onNeed(need.step, need.isTyped)}
         testID="begin-need"
       />
     )

@@ -8,7 +8,7 @@ import { BeginButton } from './BeginButton'
 interface StepBarProps {
   steps: readonly SetupStep[]
   step: SetupStep
-  onSelect: (key: StepKey) => void
+  onSelect: (key: StepKey, isTyped?: boolean) => void
 }
 
 /** Back and on, at the foot of a step. */

@@ -20,7 +20,7 @@ interface StepTrackerProps {
   steps: readonly SetupStep[]
   /** Undefined while all are shown. */
   step?: SetupStep
-  onSelect: (key: StepKey | 'all') => void
+  onSelect: (key: StepKey | 'all', isTyped?: boolean) => void
 }
 
 /** Where the player is on the way to the battle, and what is still to do. */
@@ -50,9 +50,20 @@ export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
             <Text variant="heading" tone="accent" numberOfLines={1} adjustsFontSizeToFit>
               {tr(step.title)}
             </Text>
-            <Text variant="caption" tone="secondary">
-              {tr(step.blurb)}
-            </Text>
+            {/* As high as the longest of them: the buttons below keep their place. */}
+            <View style={styles.blurbs}>
+              {steps.map((each) => (
+                <View
+                  key={each.key}
+                  aria-hidden={each !== step}
+                  style={[styles.blurb, each !== step && styles.unseen]}
+                >
+                  <Text variant="caption" tone="secondary">
+                    {tr(each.blurb)}
+                  </Text>
+                </View>
+              ))}
+            </View>
           </View>
         )}
         <Pills steps={steps} step={step} onSelect={onSelect} />
@@ -127,7 +138,7 @@ function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!
   return (
-    <Line onPress={() => onSelect(key)}>
+    <Line onPress={() => onSelect(key, need.isTyped)}>
       <Text variant="bodySm" tone="accent" style={styles.need}>
         {tr(need.label)}
       </Text>
@@ -148,6 +159,9 @@ const styles = themedSheet(() => ({
   content: { gap: Spacing.two },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   eyebrow: { flex: 1 },
+  blurbs: { flexDirection: 'row' },
+  blurb: { width: '100%', marginRight: '-100%' },
+  unseen: { opacity: 0 },
   pills: { flexDirection: 'row', gap: Spacing.one },
   pill: {
     flex: 1,

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -85,6 +85,9 @@ export function OpponentSection() {
   )
 }
 
+/** Whether the player was led to this step to type what is missing. */
+export const TypingCtx = createContext(false)
+
 function NameField({ right }: { right?: ReactNode }) {
   const change = useChangeSetup()
   const name = useSetup(({ choices }) => choices.opponentName)
@@ -94,6 +97,7 @@ function NameField({ right }: { right?: ReactNode }) {
       placeholder={tr('Enter name')}
       value={name}
       onChangeText={(text) => change({ opponentName: cutText(text, NAME_MAX) })}
+      autoFocus={use(TypingCtx)}
       returnKeyType="done"
       right={right}
     />
