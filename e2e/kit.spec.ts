@@ -175,6 +175,22 @@ test('the wheel follows a finger, and the bar darkens the colour', async () => {
   await expect.poll(() => colour.innerText()).toMatch(/^#4\d0\d0\d$/)
 })
 
+test('arrow keys turn the colour, pale it and darken it, and are told of', async () => {
+  const { page } = await gallery('colours')
+  const colour = page.getByTestId('colour')
+  const wheel = page.getByRole('slider', { name: 'Colour' })
+  const press = async (slider: typeof wheel, key: string, result: string) => {
+    await slider.press(key)
+    await expect.poll(() => colour.innerText()).toBe(result)
+  }
+  await press(wheel, 'ArrowRight', '#37B7E8')
+  await press(wheel, 'ArrowDown', '#43BAE8')
+  expect(await wheel.getAttribute('aria-valuetext')).toBe('#43BAE8')
+  const bar = page.getByRole('slider', { name: 'Brightness' })
+  await press(bar, 'ArrowLeft', '#40B3DE')
+  expect(await bar.getAttribute('aria-valuenow')).toBe('87')
+})
+
 test('art fills the card of a faction', async () => {
   const { page } = await gallery('cards')
   const card = page.getByRole('button', { name: 'Orks' })

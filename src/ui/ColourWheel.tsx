@@ -1,12 +1,13 @@
 import { useRef, useState } from 'react'
 import { type GestureResponderEvent, PanResponder, StyleSheet, View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { arrowKeys } from '@/platform/arrowKeys'
 import { SvgPicture } from '@/platform/SvgPicture'
 import { dragArea } from '@/platform/touchArea'
 import { type Hsv, hexToHsv, hsvToHex } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { barFraction, barValue, LEAST_VALUE, wheelColour } from './colourWheelRules'
+import { barFraction, barStep, barValue, LEAST_VALUE, wheelColour, wheelStep } from './colourWheelRules'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 
@@ -77,10 +78,14 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         ref={wheel.ref}
         accessible
         accessibilityLabel={tr('Colour')}
-        accessibilityValue={{ text: shown }}
+        aria-valuemin={0}
+        aria-valuemax={360}
+        aria-valuenow={Math.round(h)}
+        aria-valuetext={shown}
         style={[dragArea, { width: size, height: size }]}
         testID="colour-wheel"
         {...wheel.panHandlers}
+        {...arrowKeys((right, up) => emit(wheelStep(latest.current, right, up)))}
       >
         <Wheel value={v} />
         <View style={[styles.marker, marker]} />
@@ -89,11 +94,14 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         ref={bar.ref}
         accessible
         accessibilityLabel={tr('Brightness')}
-        accessibilityValue={{ min: 0, max: 100, now: Math.round(v * 100) }}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={Math.round(v * 100)}
         onLayout={({ nativeEvent }) => setBarWidth(nativeEvent.layout.width)}
         style={[styles.bar, dragArea]}
         testID="brightness-bar"
         {...bar.panHandlers}
+        {...arrowKeys((right, up) => emit({ v: barStep(latest.current.v, right + up) }))}
       >
         <ThemedGradient
           colors={[hsvToHex(h, s, LEAST_VALUE), hsvToHex(h, s, 1)]}

@@ -13,6 +13,19 @@ export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' |
   }
 }
 
+/** One press of an arrow key, in degrees around the wheel and in parts of the way to its rim or along the bar. */
+const KEY_DEGREES = 5
+const KEY_PART = 0.05
+
+/** From a point of the wheel around it, and towards the rim. */
+export const wheelStep = ({ h, s }: Hsv, around: number, outward: number): Pick<Hsv, 'h' | 's'> => ({
+  h: (h + around * KEY_DEGREES + 360) % 360,
+  s: Math.min(Math.max(s + outward * KEY_PART, 0), 1),
+})
+
+export const barStep = (value: number, steps: number): number =>
+  barValue(barFraction(value) + steps * KEY_PART, 1)
+
 export const barValue = (x: number, width: number): number =>
   LEAST_VALUE + Math.min(Math.max(x / width, 0), 1) * (1 - LEAST_VALUE)
 

@@ -1,0 +1,21 @@
+import type { KeyboardEvent } from 'react'
+
+const WAYS: ReadonlyMap<string, readonly [right: number, up: number]> = new Map([
+  ['ArrowLeft', [-1, 0]],
+  ['ArrowRight', [1, 0]],
+  ['ArrowDown', [0, -1]],
+  ['ArrowUp', [0, 1]],
+])
+
+/** Makes a slider of what a finger drags: each press of an arrow key moves it by a step. */
+export const arrowKeys = (move: (right: number, up: number) => void) => ({
+  role: 'slider' as const,
+  tabIndex: 0 as const,
+  onKeyDown(event: KeyboardEvent) {
+    const way = WAYS.get(event.key)
+    if (!way) return
+    // The page would scroll.
+    event.preventDefault()
+    move(...way)
+  },
+})
