@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
@@ -46,6 +46,19 @@ test('the keyboard stays out of the tab that is left', async () => {
   }
   expect(reached).toContain('Duplicate list')
   expect(reached).not.toContain('Edit List')
+})
+
+test('only the page in front is the main part, whatever else is kept or built ahead', async () => {
+  const { page } = await open('/')
+  const main = page.getByRole('main')
+  const shows = (place: Locator) =>
+    expect.poll(async () => [await main.count(), await main.filter({ has: place }).count()]).toEqual([1, 1])
+  await shows(button(page, 'Edit List'))
+  await page.getByRole('tab', { name: 'Lists' }).click()
+  await shows(button(page, 'New List').last())
+  await page.getByRole('tab', { name: 'HQ' }).click()
+  await button(page, 'Edit List').click()
+  await shows(button(page, 'Rename List'))
 })
 
 test('in the catalog Tab goes to the next row on the screen, also where rows were reused', async () => {

@@ -74,7 +74,7 @@ export function Screen(props: ScreenProps) {
   )
 
   return (
-    <View style={[styles.page, { backgroundColor: paletteFor(mode, plain).background }]}>
+    <View role="main" style={[styles.page, { backgroundColor: paletteFor(mode, plain).background }]}>
       <Layers overlays={props.overlays}>
         <PageBackdrop />
         <Glow height={GLOW_HEIGHT} />
