@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { ScrollView } from 'react-native'
 import { CenterChooser } from '@/community/CenterChooser'
 import { filterEvents } from '@/community/eventFilter'
 import { AroundPlace, LocateButton } from '@/community/PlaceControls'
@@ -10,12 +9,12 @@ import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { listPublicEvents } from '@/events/service/reads'
 import { tr, trc } from '@/i18n/tr'
-import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
+import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { EventRow } from './EventRows'
@@ -39,13 +38,7 @@ export function FindEventsPanel() {
         value={query}
         onChangeText={setQuery}
       />
-      <ScrollView
-        ref={sidewaysWheel}
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.kinds}
-      >
+      <SideScroll keyboardShouldPersistTaps="handled" contentContainerStyle={styles.kinds}>
         <Chip
           small
           role="radio"
@@ -63,7 +56,7 @@ export function FindEventsPanel() {
             onPress={() => setKind(each)}
           />
         ))}
-      </ScrollView>
+      </SideScroll>
       {place.center ? (
         <AroundPlace place={place} clearLabel={tr('Search everywhere')} />
       ) : (

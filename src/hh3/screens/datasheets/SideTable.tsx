@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
-import { sidewaysWheel } from '@/platform/sidewaysWheel'
+import { View } from 'react-native'
 import { spokenAs } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 
 interface SideTableProps {
@@ -67,12 +67,7 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
               </View>
             ))}
           </View>
-          <ScrollView
-            ref={sidewaysWheel}
-            horizontal
-            showsHorizontalScrollIndicator={false}
-            style={styles.values}
-          >
+          <SideScroll style={styles.values}>
             <View style={{ width: columns.length * widthOf(columns.length, least, width - names) }}>
               <Head columns={columns} />
               {rows.map((row, at) => (
@@ -84,7 +79,7 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
                 </View>
               ))}
             </View>
-          </ScrollView>
+          </SideScroll>
         </View>
       )}
     </View>

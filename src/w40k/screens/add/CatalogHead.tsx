@@ -1,14 +1,14 @@
 import { useMemo } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { toggled } from '@/basics/toggled'
 import { tr, trn } from '@/i18n/tr'
-import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { ownedOnly } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { EmptyState } from '@/ui/EmptyState'
 import { SearchBox } from '@/ui/SearchField'
+import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
@@ -154,10 +154,7 @@ interface RoleChipsProps {
 function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
   return (
     <View style={styles.line}>
-      <ScrollView
-        ref={sidewaysWheel}
-        horizontal
-        showsHorizontalScrollIndicator={false}
+      <SideScroll
         keyboardShouldPersistTaps="handled"
         style={styles.roles}
         contentContainerStyle={styles.roleRow}
@@ -173,7 +170,7 @@ function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
             onPress={() => onChange(toggled(hidden, role))}
           />
         ))}
-      </ScrollView>
+      </SideScroll>
       {hidden.size > 0 && (
         <Chip small role="switch" label={tr('Show all')} on={false} onPress={() => onChange(new Set())} />
       )}

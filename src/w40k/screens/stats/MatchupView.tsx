@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { formatNumberLocal, tr, trn } from '@/i18n/tr'
-import { sidewaysWheel } from '@/platform/sidewaysWheel'
 import { Factions } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { prettyDate } from '@/ui/dates'
 import { Pill } from '@/ui/Pill'
+import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import type { FactionStats } from '@/w40k/battle/log/publicStats'
 import {
@@ -47,17 +47,11 @@ export function MatchupView({ table, ownGames, loaded, community, weekends }: Ma
   const headToHead = (spread.length ? spread : own).reduce((sum, { games }) => sum + games, 0)
   return (
     <View style={styles.rows}>
-      <ScrollView
-        ref={sidewaysWheel}
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={styles.choices}
-        accessibilityRole="radiogroup"
-      >
+      <SideScroll contentContainerStyle={styles.choices} accessibilityRole="radiogroup">
         {choices.map((id) => (
           <Pill key={id} label={Factions[id]?.short ?? id} on={id === shown} onPress={() => choose(id)} />
         ))}
-      </ScrollView>
+      </SideScroll>
       <NameStrip
         factionId={shown}
         title={factionTitle(shown)}
