@@ -62,6 +62,9 @@ test('a squad of a list against a chosen target, as it is and as it could be', a
   await page.getByTestId('picker').getByLabel('Search').fill('boy')
   await picked(page, 'Boyz')
   await page.getByTestId('summary').waitFor()
+  // With it the attacker gets weapons and rules to switch, which push it down: the page follows.
+  await expect.poll(async () => (await defender.boundingBox())?.y).toBeGreaterThan(0)
+  await expect.poll(async () => (await defender.boundingBox())?.y).toBeLessThan(PHONE.height / 2)
   await shot('threat/result')
   const plain = await summary(page)
 

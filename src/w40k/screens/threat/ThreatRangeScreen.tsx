@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useDeferredValue, useMemo, useState } from 'react'
-import { View } from 'react-native'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { type ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions, themeForMode } from '@/theme/factionThemes'
@@ -49,6 +49,9 @@ export function ThreatRangeScreen() {
   const [wantsTogether, setWantsTogether] = useState(false)
   const picker = useSheetOf<Question>()
   const rule = useSheetOf<EffectToggle>()
+  const page = useRef<ScrollView>(null)
+  /** A target was picked, and the attacker's weapons and rules that come with it push its card away. */
+  const followsTarget = useRef(false)
 
   const { phase, situation } = state
   const locked = params.lock === '1'
@@ -93,6 +96,7 @@ export function ThreatRangeScreen() {
   return (
     <KeywordsOfEdition>
       <Screen
+        scrollViewRef={page}
         stickyHeader={
           <View style={styles.head}>
             <ScreenHeader
@@ -133,7 +137,10 @@ export function ThreatRangeScreen() {
                       kind={kind}
                       asked={asked[who]}
                       onClose={picker.close}
-                      onPatch={(fields) => actions.patch(who, fields)}
+                      onPatch={(fields) => {
+                        followsTarget.current = who === 'defender' && !run
+                        actions.patch(who, fields)
+                      }}
                     />
                   </AccentScope>
                 )
@@ -180,7 +187,15 @@ export function ThreatRangeScreen() {
           onSwap={() => change((now) => ({ ...now, attacker: now.defender, defender: now.attacker }))}
         />
         <AccentScope {...themes.defender}>
-          <SideCard who="defender" asked={asked.defender} {...card} />
+          <View
+            onLayout={({ nativeEvent: { layout } }) => {
+              if (!run || !followsTarget.current) return
+              followsTarget.current = false
+              page.current?.scrollTo({ y: layout.y - Spacing.three, animated: false })
+            }}
+          >
+            <SideCard who="defender" asked={asked.defender} {...card} />
+          </View>
         </AccentScope>
       </Screen>
     </KeywordsOfEdition>
