@@ -230,16 +230,19 @@ describe('effects', () => {
 
   test('a rule that leaves DAMNED models out leaves them out beside their leader, too', () => {
     const appliesTo = { excludeKeywords: ['DAMNED'] }
-    said.detachments = [rule('Hatred', [attack({ rerollHit: 'failed' })], { auto: true, appliesTo })]
     const faction = 'chaos-space-marines'
     const mob = entry('mob', { unitId: idOf(faction, 'Cultist Mob') })
     const apostle = entry('apostle', { unitId: idOf(faction, 'Dark Apostle'), attachedToUid: 'mob' })
     const chaos = list([mob, apostle], { factionId: faction })
     const chosen = { ...blankSide(), source: 'roster' as const, rosterId: chaos.id, unitUid: 'mob' }
-    const { math } = runThreat(resolveSide(chosen, [chaos], '11e')!.side, target(), 'fight', {})
+    const { side: led } = resolveSide(chosen, [chaos], '11e')!
+    const specs = [attack({ rerollHit: 'failed' }), defense({ toughnessDelta: 1 })]
+    said.detachments = [rule('Hatred', specs, { auto: true, appliesTo })]
+    const { math } = runThreat(led, target(), 'fight', {})
     const again = math.map(({ input }) => [input.name.includes('(apostle)'), input.rerollHit === 'failed'])
     expect(again.every(([leads, rolls]) => leads === rolls)).toBe(true)
     expect(new Set(again.map(String)).size).toBe(2)
+    expect(shoot(target(), led).math[0]!.defender.toughness).toBe(3)
   })
 
   test('a second bonus to the roll changes nothing; more picks always open something', () => {

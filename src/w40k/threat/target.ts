@@ -59,9 +59,15 @@ function reachOf(
   { units }: SideForce,
 ): Reach {
   const led = units.length > 1
+  const { appliesTo } = fx ?? {}
   const members = spec.memberAnyKeywords
-  if (fx?.memberScoped || members) {
-    const scope = members ? { keywords: [...members] } : fx?.appliesTo
+  // A rule that leaves some units out may reach those that they are attached to.
+  const scope = members
+    ? { keywords: [...members] }
+    : fx?.memberScoped
+      ? appliesTo
+      : appliesTo?.excludeKeywords && { excludeKeywords: appliesTo.excludeKeywords }
+  if (scope) {
     const slots = models.map((model) => scopeApplies(scope, sheetOf(model)))
     return slots.every(Boolean) ? { whole: true } : { slots, whole: false }
   }
