@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { sayValue } from '@/i18n/phrase'
@@ -9,6 +8,7 @@ import { Dialog } from '@/ui/Dialog'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useSeen } from '@/ui/useSeen'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
 import { needToConfirm } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
@@ -19,9 +19,6 @@ import { useSideColours } from '../SideColours'
 import { useBeginning, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
-
-/** The sheet comes by itself, often as this phone's player begins the battle, too: that tap is no answer to it. */
-const UNSEEN_MS = 600
 
 /** The game as the other player would begin it, to be confirmed. */
 export function ProposalSheet() {
@@ -39,11 +36,7 @@ export function ProposalSheet() {
 function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const { beginnings } = useLinkedSetup()
   const setup = useSetup((whole) => whole)
-  const [seen, setSeen] = useState(false)
-  usePageEffect(() => {
-    const timer = setTimeout(() => setSeen(true), UNSEEN_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  const seen = useSeen()
   const name = proposal.name ?? tr('Your Opponent')
   const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
   const need = needToConfirm(setup, proposal)

@@ -9,6 +9,7 @@ import { Overlay } from '@/ui/Overlay'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useSeen } from '@/ui/useSeen'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleChangeRequest } from '@/w40k/battle/engine/link'
 import { useSession } from '../useSession'
@@ -60,18 +61,31 @@ export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
           {request.lines.map((line, at) => (
             <Text key={at} variant="bodySm">{`• ${line}`}</Text>
           ))}
-          <View style={styles.answers}>
-            <AccentButton
-              variant="outline"
-              title={tr('DECLINE')}
-              accentColor={Palette.danger}
-              onPress={() => onAnswer(false)}
-            />
-            <AccentButton title={tr('Approve')} onPress={() => onAnswer(true)} style={styles.approve} />
-          </View>
+          <Answers key={request.id} onAnswer={onAnswer} />
         </BottomSheet>
       )}
     </Overlay>
+  )
+}
+
+function Answers({ onAnswer }: Pick<ApprovalSheetProps, 'onAnswer'>) {
+  const seen = useSeen()
+  return (
+    <View style={styles.answers}>
+      <AccentButton
+        variant="outline"
+        title={tr('DECLINE')}
+        accentColor={Palette.danger}
+        disabled={!seen}
+        onPress={() => onAnswer(false)}
+      />
+      <AccentButton
+        title={tr('Approve')}
+        disabled={!seen}
+        onPress={() => onAnswer(true)}
+        style={styles.approve}
+      />
+    </View>
   )
 }
 
