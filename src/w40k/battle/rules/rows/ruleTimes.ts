@@ -55,10 +55,9 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\benemy unit\b[^.]* (?:Falls|to Fall|can Fall) Back\b/, [MOVED_AT]],
   [/\benemy units? (?:is set up|arrives|that arrives?|that make an ingress move)\b/i, [MOVED_AT]],
   [/\bpicked for an? [^.]* move or declares a charge\b/i, [MOVING, CHARGING]],
-  [/\bequipped model's unit Falls Back, choose\b/, [MOVING]],
   [/\bpicked (?:to|for an) Advance\b|\bis picked for a Normal\b(?![^.]*\bcharge\b)/i, [MOVING]],
   [
-    /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b/,
+    /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b|\bWhen (?:this|the equipped model's) unit Falls Back\b/,
     [MOVING],
   ],
   [
