@@ -60,7 +60,7 @@ export function blocksOf(text: string): Block[] {
     else if (heading || shouted) blocks.push({ text: rest ?? line, name: label!, option: true, free: true })
     else blocks.push({ text: rest ?? line, ...(name && { name: label }) })
     if (!option && !heading) choosing = CHOOSING.test(line)
-    if (!option) together = /\beach on top of\b|\btwo of the following\b/.test(line)
+    if (!option) together = /\beach on top of\b|\btwo of the following\b|\broll one or two D6\b/.test(line)
     const last = line.split(/(?<=\.)\s+/).at(-1)!
     if (!choosing && /^(?:While|If|When|Until|In) [^.]*:$/.test(last)) leadIn = last.slice(0, -1)
     else if (!option && !choosing && /:$/.test(last)) choosing = 'items'

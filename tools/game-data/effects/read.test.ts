@@ -70,10 +70,6 @@ test.each<[text: string, effects: string[]]>([
     ['standing attack {hitMod:1}'],
   ],
   [
-    'While equipped with two melee weapons alongside its tail, add 2 to the Attacks characteristic of those weapons.',
-    ['switch attack {scopeKind:melee,weaponIf:{nameExcludes:[tail]},attacksDelta:2}'],
-  ],
-  [
     'While this model leads an EMBER GUARD unit, attacks made by that unit have +1 AP.',
     ['always {ledIf:{anyKeywords:[EMBER GUARD]}} attack {improveAp:1}'],
   ],

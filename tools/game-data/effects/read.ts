@@ -253,8 +253,7 @@ function subjectOf(
   const [first] = subjects
   if ((own ?? first)?.who.plural && lastSubject?.role === 'attacks') {
     const others = subjects.find(({ role, who }) => role === 'group' && who.who !== 'named')
-    const meant = own?.kind ? { ...lastSubject, kind: own.kind } : lastSubject
-    return others ? { ...meant, who: others.who } : meant
+    return others ? { ...lastSubject, who: others.who } : lastSubject
   }
   const attacker = subjects.find(({ role, who }) => role === 'group' && who.who === 'enemy' && who.near)
   if (own?.role === 'incoming' && attacker) terms.push({ assume: enemyAssumption(attacker.who, 'defense') })
