@@ -6,6 +6,7 @@ import { ROLES, readPrices, type SheetFacts } from './datasheet.ts'
 import { CORE_RULES, fold, slug, withoutLegends } from './names.ts'
 import type { PricedUnit } from './points.ts'
 import { LEADS } from './printed.ts'
+import { weaponsInKits } from './profiles.ts'
 import { toldFacts } from './wordings.ts'
 
 /** A datasheet of a codex that no catalogue knows: all of it stands on its card, prices in the points document. */
@@ -85,13 +86,8 @@ function keywordsOf(
 }
 
 /** Weapons that no model can carry stand there for reference. */
-function carried({ weapons }: PrintedSheet, { models }: NonNullable<Datasheet['composition']>) {
-  const held = new Set(
-    models.flatMap((model) => [
-      ...model.fixedWeapons,
-      ...model.weaponGroups.flatMap(({ options }) => options.flatMap((option) => option.weapons)),
-    ]),
-  )
+function carried({ weapons }: PrintedSheet, composition: Datasheet['composition']) {
+  const held = new Set(weaponsInKits({ composition }))
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))
 }
 

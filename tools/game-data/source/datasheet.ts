@@ -4,7 +4,15 @@ import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'
 import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
-import { characteristics, explainsOthers, infoOf, WEAPON, weaponOf } from './profiles.ts'
+import {
+  characteristics,
+  explainsOthers,
+  infoOf,
+  sameWeapon,
+  WEAPON,
+  weaponOf,
+  weaponsInKits,
+} from './profiles.ts'
 import type { State, Tree } from './tree.ts'
 import { toldFacts } from './wordings.ts'
 
@@ -133,15 +141,8 @@ export function datasheetOf(
     own(node)
   }
   sheet.composition = built.composition
-  for (const { fixedWeapons, weaponGroups } of built.composition.models) {
-    for (const weapon of [
-      ...fixedWeapons,
-      ...weaponGroups.flatMap((g) => g.options.flatMap((o) => o.weapons)),
-    ]) {
-      if (!sheet.weapons.some((other) => JSON.stringify(other) === JSON.stringify(weapon)))
-        sheet.weapons.push(weapon)
-    }
-  }
+  for (const weapon of weaponsInKits(sheet))
+    if (!sheet.weapons.some((other) => sameWeapon(other, weapon))) sheet.weapons.push(weapon)
   for (const profile of infoOf(tree, entry, state).profiles) {
     if (!WEAPON.test(profile.typeName ?? '') || !FOR_REFERENCE.test(profile.name ?? '')) continue
     const name = profile.name?.replace(FOR_REFERENCE, '')
