@@ -51,6 +51,24 @@ test.each([
   expect(errors).toEqual([])
 })
 
+test('the text size that is chosen stays under the finger, though all above it grows', async () => {
+  const { page, seed, open } = await product.device()
+  await seed(SETTLED)
+  await open('/settings')
+  const size = page.getByRole('radio', { name: 'Largest text size' })
+  const top = async () => Math.round((await size.boundingBox())!.y)
+  const title = page.getByText('Text Size', { exact: true })
+  const height = async () => (await title.boundingBox())!.height
+  const [first, small] = [await top(), await height()]
+  await size.hover()
+  // At the head of a page the browser follows nothing by itself.
+  await page.mouse.wheel(0, 60)
+  await expect.poll(top).toBe(first - 60)
+  await size.click()
+  await expect.poll(height).toBeGreaterThan(small)
+  await expect.poll(top).toBe(first - 60)
+})
+
 test('every setting but the text size follows the account', async () => {
   const email = newEmail('settings')
   const [one, two] = [await product.device(), await product.device()]

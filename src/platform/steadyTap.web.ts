@@ -14,8 +14,9 @@ function hold(button: Element): void {
   // It hears of the page's new height before that is painted.
   const growth = new ResizeObserver(() => {
     if (!button.getClientRects().length) return growth.disconnect()
-    // Whoever has scrolled meanwhile, and be it the browser by itself, meant it.
-    if (scroller.scrollTop === offset) scroller.scrollTop += topOf(button) - top
+    const moved = topOf(button) - top
+    // The browser by itself may have followed a part of the way. Whoever scrolls moves the button the other way, and means it.
+    if (moved && (scroller.scrollTop - offset) * moved >= 0) scroller.scrollTop += moved
     top = topOf(button)
     offset = scroller.scrollTop
   })
