@@ -251,9 +251,11 @@ export const playerName = (name: string): string => (name === 'Player' ? tr('Pla
 
 export function toPlayer(row: Row): EventPlayer {
   const { createdAt, ...player } = recordOf<EventPlayer & { createdAt?: string }>(row)
+  const userId = asText(row.user_id) ?? null
   return withFields(player, {
-    userId: asText(row.user_id) ?? null,
-    name: player.name && playerName(player.name),
+    userId,
+    // Games against somebody who plays are stored and sent with the name as it is.
+    name: userId === null && player.name ? playerName(player.name) : player.name,
     detachments: asTexts(row.detachments) ?? [],
     joinedAt: createdAt,
     crusade: readCrusadeSnapshot(row.crusade),

@@ -101,11 +101,12 @@ describe('codes', () => {
 })
 
 describe('rows', () => {
-  test('whoever has deleted their account is a player in the reader’s language', () => {
+  test('whoever has deleted their account is a player in the reader’s language, and nobody else', () => {
     installCatalog('de', new Map([['Player', 'Spieler']]))
-    const names = ['Player', 'Ann'].map((name) => toPlayer({ name }).name)
+    const rows = [{ name: 'Player' }, { name: 'Ann' }, { name: 'Player', user_id: 'bo' }]
+    const names = rows.map((row) => toPlayer(row).name)
     installCatalog('en', new Map())
-    expect(names).toEqual(['Spieler', 'Ann'])
+    expect(names).toEqual(['Spieler', 'Ann', 'Player'])
   })
 
   test('what organizers’ and players’ clients wrote is read field by field', () => {
