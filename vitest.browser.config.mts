@@ -13,6 +13,6 @@ export default defineConfig({
     maxWorkers: 4,
     // A test that needs a second attempt is told in the report.
     retry: process.env.CI ? 1 : 0,
-    globalSetup: [],
+    globalSetup: 'server/testSetup.ts',
   },
 })
