@@ -228,12 +228,14 @@ const styles = themedSheet(() => ({
   head: { flex: 1, minWidth: 0, gap: Spacing.one },
   // Shrinks, so that many of them go on in a second row.
   tags: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, alignSelf: 'center', gap: Spacing.one },
+  // As high as the orders, which go with it too.
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'space-between',
     gap: Spacing.two,
+    minHeight: 34,
   },
   orders: { flexDirection: 'row', gap: Spacing.one },
   // At the same place without the orders, too.
