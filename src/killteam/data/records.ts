@@ -168,6 +168,8 @@ export interface KTRule {
   killOpCat?: string
   /** With it the team takes one more piece of equipment. */
   gear?: true
+  /** Whoever has this ability carries nothing but the weapons of its datacard. */
+  cardWeapons?: true
 }
 
 export interface KTRuleOption {

@@ -61,6 +61,7 @@ export function sourcesFor(
 ): KTEffectSource[] {
   if (!rules) return []
   const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
+  const takesWeapons = !ability.some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
     ...rules.strategy
@@ -68,7 +69,7 @@ export function sourcesFor(
       .flatMap((rule) => withOptions(rule, choices)),
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
-      .flatMap((rule) => own(rule.name, rule.fx)),
+      .flatMap(({ name, fx }) => own(name, takesWeapons ? fx : fx?.filter(({ weapon }) => !weapon))),
     ...ability.flatMap((rule) => own(rule.name, rule.fx)),
   ]
   return sources.flatMap(({ name, fx }) =>
