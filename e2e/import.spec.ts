@@ -177,6 +177,12 @@ test('the list that is made is the one pasted last, and the preview tells what i
   await page.getByText('215', { exact: true }).waitFor()
   await page.waitForTimeout(400)
   await shot('import/left-out')
+  // These texts only tell who stands together.
+  await paste(
+    page,
+    '**Third** - Orks - War Horde (130 points)\nStrike Force (2000 points)\n\nPainboy (45 points)\n+ 10x Boyz (85 points)',
+  )
+  await page.getByText('↳ Support').waitFor()
   expect(errors).toEqual([])
 })
 

@@ -1,7 +1,7 @@
 import { type RefObject, useRef } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { tr, trc, trn } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -12,6 +12,7 @@ import { KOTC } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
+import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { MatchedArmy } from '@/w40k/sharing/import/matchArmy'
 import type { MatchedUnit } from '@/w40k/sharing/import/matchUnits'
 import { FORMAT_LABELS, type ListFormat } from '@/w40k/sharing/import/parsedArmy'
@@ -44,7 +45,12 @@ export function ImportPreview({ army, format, roster, disabled, scroll, onCreate
       {matched.length > 0 && (
         <Panel title={tr('Units to import · {matchedUnitsCount}', { matchedUnitsCount: matched.length })}>
           {matched.map((unit, at) => (
-            <UnitRow key={at} unit={unit} points={pointsAt(roster, at)} />
+            <UnitRow
+              key={at}
+              unit={unit}
+              points={pointsAt(roster, at)}
+              attached={attachLabel(roster, at, unit)}
+            />
           ))}
         </Panel>
       )}
@@ -121,11 +127,6 @@ function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFor
   )
 }
 
-const attachLabel = ({ parsed }: MatchedUnit): string => {
-  if (parsed.attachKind === 'leader') return `  ↳ ${trc('attach role', 'Leader')}`
-  return parsed.attachKind === 'support' ? `  ↳ ${trc('attach role', 'Support')}` : ''
-}
-
 const LeftOut = ({ names = [] }: { names: readonly string[] | undefined }) =>
   names.length > 0 && (
     <Text variant="caption" tone="warning">
@@ -133,15 +134,34 @@ const LeftOut = ({ names = [] }: { names: readonly string[] | undefined }) =>
     </Text>
   )
 
-/** A boxed force holds what is in its box, whatever the text said, and costs nothing. */
+/** The unit as it would be in the list; a boxed force holds what is in its box, whatever the text said. */
+const entryAt = (roster: Roster, at: number) => (isPatrol(roster) ? undefined : roster.units[at])
+
+/** A boxed force costs nothing. */
 function pointsAt(roster: Roster | undefined, at: number): number {
-  const unit = roster && !isPatrol(roster) ? roster.units[at] : undefined
-  return unit ? unitPointsInRoster(roster!, unit) : 0
+  const unit = roster && entryAt(roster, at)
+  return unit ? unitPointsInRoster(roster, unit) : 0
 }
 
-function UnitRow({ unit, points }: { unit: MatchedUnit; points: number }) {
+/** Some tools call everybody who is attached a Leader, so the datasheet has the last word. */
+function attachLabel(roster: Roster | undefined, at: number, { parsed }: MatchedUnit): string {
+  const { attachKind } = parsed
+  if (!attachKind || attachKind === 'bodyguard') return ''
+  const unit = roster && entryAt(roster, at)
+  const told = attachKind === 'support' ? 'Support' : 'Leader'
+  return `  ↳ ${attachRoleLabel(unit ? attachRoleOf(roster, unit) : told)}`
+}
+
+interface UnitRowProps {
+  unit: MatchedUnit
+  points: number
+  /** As what it is attached. */
+  attached: string
+}
+
+function UnitRow({ unit, points, attached }: UnitRowProps) {
   const pick = unit.enhancementName || unit.upgradeName
-  const marks = (pick ? ` · ${tg(pick)}` : '') + attachLabel(unit)
+  const marks = (pick ? ` · ${tg(pick)}` : '') + attached
   return (
     <View style={[styles.row, styles.unit]}>
       <View style={styles.name}>
