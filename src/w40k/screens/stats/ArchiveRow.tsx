@@ -83,7 +83,7 @@ export const ArchiveRow = memo(function ArchiveRow({ battle, open, onToggle, way
         />
         <Text variant="subheading" color={Palette.onArtDim} numberOfLines={2}>
           <Faction id={factionA} />
-          {' vs '}
+          {` ${tr('vs')} `}
           <Faction id={factionB} />
         </Text>
         <View style={styles.scores}>

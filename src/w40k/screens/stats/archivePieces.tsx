@@ -148,7 +148,7 @@ function RecentGame({ game }: { game: EventGameResult }) {
       <View style={styles.texts}>
         <Text tone="muted" numberOfLines={1}>
           <Player name={mine} factionId={textOf(battle.myFactionId)} />
-          {' vs '}
+          {` ${tr('vs')} `}
           <Player name={theirs} factionId={textOf(battle.opponentFactionId)} />
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={1}>
