@@ -156,6 +156,29 @@ test('what the service answers moves no button of the clubs’ page', async () =
   expect(await create.boundingBox()).toEqual(before)
 })
 
+test('what was deleted on its own page is gone from the pages below', async () => {
+  const ann = await player(product, 'Ann')
+  const club = await clubOf(ann, { name: 'Mill Club' })
+  const event = await eventOf(ann, { name: 'Mill Open', club_id: club.id })
+  const { page, open } = await deviceOf(product, ann)
+  await open('/community?tab=clubs')
+  const listed = button(page, /^Mill Club/).filter({ visible: true })
+  await expect.poll(() => listed.count()).toBe(2)
+  await listed.first().click()
+  await tab(page, 'EVENTS 1')
+  await button(page, /^Mill Open/).click()
+  await press(page, 'Delete Event')
+  await page.getByLabel('Event code', { exact: true }).fill(event.code)
+  await press(page, 'Delete')
+  await tab(page, 'EVENTS 0')
+  await tab(page, 'ABOUT')
+  await press(page, 'Delete the Club')
+  await page.getByText('Delete Mill Club?').waitFor()
+  await press(page, 'Delete the Club')
+  await button(page, 'Create a Club').waitFor()
+  await expect.poll(() => listed.count()).toBe(0)
+})
+
 /** The names of what can be pressed on the page in front. */
 const controls = (page: Page): Promise<string[]> =>
   page

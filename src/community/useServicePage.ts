@@ -1,12 +1,16 @@
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { usePageEffect } from '@/ui/pageOpening'
+import { useOnReturn } from '@/ui/useOnReturn'
 import type { FoundResult } from './service/answers'
 import { type PageState, type ServicePage, servicePage } from './servicePage'
 
 export type OpenPage<T> = PageState<T> & Omit<ServicePage<T>, 'store'>
 
-/** A page of the service, read anew for each key, which stands for all that the reading depends on. */
+/**
+ * A page of the service, read anew for each key, which stands for all that the reading depends on, and whenever the player
+ * comes back to it.
+ */
 export function useServicePage<T>(
   key: string | undefined,
   read: (before: T | null | undefined) => Promise<FoundResult<T>>,
@@ -18,5 +22,8 @@ export function useServicePage<T>(
   usePageEffect(() => {
     if (key !== undefined) void load()
   }, [key, load])
+  useOnReturn(() => {
+    if (key !== undefined) void load()
+  })
   return { ...useStore(store), ...actions }
 }

@@ -21,7 +21,7 @@ import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { useCommunityGame } from './game'
 import { PersonNames } from './PersonNames'
 import { useBusy } from './useBusy'
@@ -218,7 +218,7 @@ function OwnCode({ userId }: { userId: string }) {
   const { profile } = useAuth()
   const extras = useAnswer(userId, () => getMyProfileExtras(userId))
   // It may have been changed on the account page.
-  useFocusEffect(extras.reload)
+  useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)
   // Not before it is known whether there is a name, and whether others may find it.
   if (!profile || (!extras.data && !extras.error)) return null

@@ -1,9 +1,8 @@
-import { useCallback } from 'react'
 import type { MyClubInvite } from '@/community/records'
 import { clubInvitesAvailable } from '@/community/service/lookups'
 import { listMyClubInvites } from '@/community/service/members'
 import { useAnswer } from '@/community/useAnswer'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 
 const NONE: MyClubInvite[] = []
 
@@ -21,6 +20,6 @@ export function useClubInvites(userId: string | undefined): ClubInvites {
     const invites = available ? (await listMyClubInvites(userId!)).data : null
     return { data: { available, invites: invites ?? NONE }, error: null }
   })
-  useFocusEffect(useCallback(reload, [reload]))
+  useOnReturn(reload)
   return { available: data?.available ?? false, invites: data?.invites ?? NONE, reload }
 }

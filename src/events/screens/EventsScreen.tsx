@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { isBackendMissing } from '@/backend/errors'
@@ -31,7 +31,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { EventList } from './EventRows'
 import { eventProblem } from './eventTexts'
 import { FindEventsPanel } from './FindEventsPanel'
@@ -180,17 +180,11 @@ interface MyEventsProps {
 function MyEvents({ userId, children }: MyEventsProps) {
   const { data, error, reload } = useAnswer(userId, () => listMyEvents(userId!))
   const { data: registrations, reload: reloadHeld } = useAnswer(userId, () => listMyRegistrations(userId!))
-  const opened = useRef(false)
   // An event may have been joined on its page, or be over.
-  useFocusEffect(
-    useCallback(() => {
-      if (opened.current) {
-        reload()
-        reloadHeld()
-      }
-      opened.current = true
-    }, [reload, reloadHeld]),
-  )
+  useOnReturn(() => {
+    reload()
+    reloadHeld()
+  })
   const { loaded, syncSubmissions } = useLists((state) => ({
     loaded: state.loaded,
     syncSubmissions: state.syncSubmissions,

@@ -17,6 +17,7 @@ import { Notice } from '@/ui/Notice'
 import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { EventRow } from './EventRows'
 import { eventProblem } from './eventTexts'
 
@@ -25,6 +26,7 @@ const KINDS = Object.keys(EVENT_KIND_LABEL) as EventKind[]
 /** Public events by name, city, kind or distance. */
 export function FindEventsPanel() {
   const events = useAnswer('', listPublicEvents)
+  useOnReturn(events.reload)
   const [query, setQuery] = useState('')
   const [kind, setKind] = useState<EventKind>()
   const place = usePlaceSearch()

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { CenterChooser } from '@/community/CenterChooser'
@@ -10,7 +10,7 @@ import type { MyClub, MyClubInvite, NearbyPlace, Venue } from '@/community/recor
 import { listMyClubs, searchClubs } from '@/community/service/clubs'
 import { fetchNearby } from '@/community/service/feed'
 import { answerClubInvite, joinClub } from '@/community/service/members'
-import { searchVenues } from '@/community/service/venues'
+import { getVenue, searchVenues } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
 import { getEventById } from '@/events/service/reads'
@@ -28,7 +28,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { joinOutcome, notLocated, type TellProblem } from '../communityTexts'
 import { useBusy } from '../useBusy'
 import type { ClubInvites } from '../useClubInvites'
@@ -48,7 +48,7 @@ const NO_CLUBS: MyClub[] = []
 export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) {
   const userId = useAuth().user?.id
   const { data: mine = NO_CLUBS, reload } = useAnswer(userId, () => listMyClubs(userId!), onProblem)
-  useFocusEffect(useCallback(reload, [reload]))
+  useOnReturn(reload)
   return (
     <>
       <JoinPanel
@@ -252,6 +252,17 @@ function FindPanel(props: FindPanelProps) {
   const [added, setAdded] = useState<Venue[]>([])
   const clubs = useAnswer(text, () => searchClubs(text), onProblem)
   const venues = useAnswer(text, () => searchVenues(text), onProblem)
+  // A club may be new, and what is listed may have been changed or deleted on its page.
+  useOnReturn(() => {
+    clubs.reload()
+    venues.reload()
+    for (const { id } of added)
+      void getVenue(id).then(({ data, missing }) =>
+        setAdded((all) =>
+          all.flatMap((venue) => (venue.id !== id ? venue : (data ?? (missing ? [] : venue)))),
+        ),
+      )
+  })
   // What could not be asked is not said to be nothing.
   const foundClubs = clubs.error === undefined ? clubs.latest : undefined
   const foundVenues = venues.error === undefined ? venues.latest : undefined
