@@ -117,7 +117,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
 
     pointsLimit: choices.pointsLimit,
     twist: playedTwist(setup),
-    terrainLayout: choices.terrainLayout,
+    terrainLayout: playIn(setup).missionCards ? choices.terrainLayout : undefined,
     crusadeGame: choices.crusadeGame,
     tracking: trackingForSession(trackingOf(setup)),
     battlePoints: battlePointsOf(setup) || undefined,

@@ -55,6 +55,7 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
 
   const session = battleFromSetup(setup, '2026-03-01T10:00:00.000Z')!
   expect(session).toMatchObject({ edition: '10e', primaryMission: '', secondaryEvents: [] })
+  expect(session.terrainLayout).toBeUndefined()
   expect(session.opponentArmy).toMatchObject({ edition: '10e', detachments: ['Old Host'] })
   const owner = { pastRound: false, owns: true, linked: false }
   expect(handCanAdd(session, 'opponent', owner)).toBe(false)
