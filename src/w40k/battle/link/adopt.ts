@@ -107,6 +107,24 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 }
 
 /**
+ * Of their pair, the army of whoever tracks comes first, as on that player's phone: what they pick names armies and units
+ * by their places.
+ */
+function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
+  const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
+  const tracker = setup?.name
+  const isSecond = tracker === opponentPartnerName && tracker !== opponentName
+  if (!doubles || !tracker || !isSecond || !opponentArmy || !opponentPartnerArmy) return {}
+  return {
+    opponentName: tracker,
+    opponentFactionId: opponentPartnerArmy.faction,
+    opponentArmy: opponentPartnerArmy,
+    opponentPartnerName: opponentName,
+    opponentPartnerArmy: opponentArmy,
+  }
+}
+
+/**
  * Where two phones of their pair began at once, this one may have begun with the answer of the one that gave way: what
  * their side plays, and with it the missions, is for the one to say that goes on. Later corrections tell it themselves.
  */
@@ -238,6 +256,7 @@ function followPosition(battle: Battle, state: LiveState): SessionPatch {
 /** What a received state changes in the battle. */
 export const adoptState = (battle: Battle, state: LiveState): SessionPatch =>
   inOrder(battle, [
+    (now) => takeOrder(now, state),
     (now) => takeSide(now, state),
     (now) => takeDisposition(now, state),
     (now) => takeChoices(now, state),

@@ -258,6 +258,28 @@ test('a teammate’s phone that takes over has called nothing, and the other sid
   expect(bo.session.armyChoices).toEqual([])
 })
 
+test('of a pair, the army of whoever tracks comes first on the other side’s phone, too', async () => {
+  const { ana, bo } = await table()
+  const { opponentArmy } = bo.session
+  const cys = { ...opponentArmy!, name: 'cy', listId: 'cy', faction: 'world-eaters' }
+  const pair = { opponentName: 'cy', opponentArmy: cys, opponentFactionId: cys.faction }
+  bo.store.updateSession({
+    ...pair,
+    doubles: true,
+    opponentPartnerName: 'ana',
+    opponentPartnerArmy: opponentArmy,
+  })
+  ana.now.adjustCp('me', 1)
+  await wait()
+  expect(bo.session).toMatchObject({
+    opponentName: 'ana',
+    opponentArmy,
+    opponentFactionId: opponentArmy!.faction,
+    opponentPartnerName: 'cy',
+    opponentPartnerArmy: cys,
+  })
+})
+
 test('a Waaagh! that a teammate calls on their page is the one of the battle', () => {
   const call = (fields: Partial<BattleSession>) => {
     const session = battle({ myFactionId: 'orks', ...fields })
