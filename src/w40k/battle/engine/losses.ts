@@ -2,7 +2,7 @@ import { randomText } from '@/basics/ids'
 import type { BySide, Side } from '@/battle/sides'
 import { isMarkedDead, type MarkedUnit, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, DestroyedLogEntry, ModelLossMap, SessionPatch, SpawnedUnit } from '../records'
-import { sideInstances, toggleMark, type UnitInstance, type UnitList } from '../rules/marks'
+import { marksByUnit, sideInstances, toggleMark, type UnitInstance, type UnitList } from '../rules/marks'
 import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/modelLosses'
 import { type Battle, type Change, isLinked } from './battle'
 import { forcesOf } from './forces'
@@ -34,13 +34,16 @@ const NO_MARKS: BySide<UnitMark[]> = { me: [], opponent: [] }
 const momentOf = ({ round, activeTurn: turn, phase }: BattleSession) => ({ round, turn, phase })
 const newId = (kind: string, length: number) => `${kind}-${Date.now().toString(36)}-${randomText(length)}`
 
-/** The entries of the log for a change of marks. */
+/** The entries of the log for a side's new marks, one for each unit. `now`: the battle whose armies they mark. */
 export function destroyedRows(
-  session: BattleSession,
+  battle: Battle,
   side: Side,
-  before: readonly UnitMark[],
-  after: readonly UnitMark[],
+  marks: readonly UnitMark[],
+  now = battle,
 ): DestroyedLogEntry[] {
+  const { session } = battle
+  const before = marksByUnit(session.deadCpUnits?.[side] ?? [], instancesOf(battle, side))
+  const after = marksByUnit(marks, instancesOf(now, side))
   const at = new Date().toISOString()
   const rows = (marks: readonly UnitMark[], dead: boolean): DestroyedLogEntry[] =>
     marks.flatMap((token) => {
@@ -67,7 +70,7 @@ function toggled(battle: Battle, side: Side, unit: MarkedUnit): SessionPatch | u
   const marks = session.deadCpUnits ?? NO_MARKS
   const next = toggleMark(marks[side], instancesOf(battle, side), unit)
   if (!next) return undefined
-  const rows = destroyedRows(session, side, marks[side], next)
+  const rows = destroyedRows(battle, side, next)
   return {
     deadCpUnits: { ...marks, [side]: next },
     ...(rows.length && { destroyedLog: [...(session.destroyedLog ?? []), ...rows] }),

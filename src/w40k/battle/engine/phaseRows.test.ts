@@ -208,6 +208,16 @@ test('a unit lost model by model and revived by its mark comes back whole', () =
   expect(killed(now, 'u1').session).toMatchObject({ deadCpUnits: { me: [] }, modelsLost: { me: {} } })
 })
 
+test('the log names each of two units of one name, also once both are gone', () => {
+  const both = killed(killed(table(listOf('orks', ['Boyz', 'Boyz'])), 'u1'), 'u2')
+  const log = killed(both, 'u1').session.destroyedLog
+  expect(log?.map(({ uid, dead }) => [uid, dead])).toEqual([
+    ['u1', true],
+    ['u2', true],
+    ['u1', false],
+  ])
+})
+
 test('a linked phone leaves the opponent’s units to the opponent', () => {
   const now = table(listOf('orks', ['Boyz']), { roomCode: 'R' })
   expect(lossViews.canMarkDestroyed(now)('opponent')).toBe(false)

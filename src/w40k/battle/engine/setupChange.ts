@@ -62,7 +62,7 @@ function marksCarried(before: Battle, after: Battle): SessionPatch {
   const { session } = before
   const marks = { me: marksAfter(before, after, 'me'), opponent: marksAfter(before, after, 'opponent') }
   const rows = (['me', 'opponent'] as const).flatMap((side) =>
-    destroyedRows(session, side, session.deadCpUnits?.[side] ?? [], marks[side]),
+    destroyedRows(before, side, marks[side], after),
   )
   return {
     deadCpUnits: marks,

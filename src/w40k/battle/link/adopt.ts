@@ -142,11 +142,12 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
   return { opponentDisposition: disposition, primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
-function takeLosses({ session }: Battle, { destroyed, lost }: LiveState): SessionPatch {
+function takeLosses(battle: Battle, { destroyed, lost }: LiveState): SessionPatch {
+  const { session } = battle
   const marks: readonly UnitMark[] = session.deadCpUnits?.opponent ?? []
   const patch: SessionPatch = {}
   if (destroyed && !isSame(marks, destroyed)) {
-    const rows = destroyedRows(session, 'opponent', marks, destroyed)
+    const rows = destroyedRows(battle, 'opponent', destroyed)
     patch.deadCpUnits = { me: session.deadCpUnits?.me ?? [], opponent: destroyed }
     if (rows.length) patch.destroyedLog = [...(session.destroyedLog ?? []), ...rows]
   }

@@ -78,6 +78,17 @@ export function toggleMark(
   return [...others, ...new Set(dead.map(markToken))]
 }
 
+/** The marks one by one where a name stands for several units. */
+export function marksByUnit(marks: readonly UnitMark[], instances: readonly UnitInstance[]): UnitMark[] {
+  const groups = groupBy(instances, ({ name }) => markKey(name))
+  const namesakes = [...groups.values()].filter(({ length }) => length > 1).flat()
+  const single = marks.flatMap((mark) => {
+    const units = namesakes.filter((unit) => covers(mark, unit))
+    return units.length ? units.map(markToken) : [mark]
+  })
+  return [...new Set(single)]
+}
+
 // ---- Rows of a list ----
 
 /** In a list merged of two armies, rows are called "a:…" and "b:…". */
