@@ -6,7 +6,7 @@ import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
 import { type BeginNeed, needBesideMoves } from '../setup/readiness'
-import { playedGameType, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
+import { playedGameType, playedLayout, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
 
@@ -41,7 +41,7 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
     fixed: choices.fixed,
     twist: playedTwist(setup),
     twistMission: choices.twistMission || undefined,
-    terrainLayout: choices.terrainLayout,
+    terrainLayout: playedLayout(setup),
     firstTurn,
     defender,
     disposition: myDisposition(setup),

@@ -16,6 +16,7 @@ import {
   drawsRealCards,
   fixedMissionsOf,
   playedGameType,
+  playedLayout,
   playedTwist,
   playIn,
   type Setup,
@@ -117,7 +118,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
 
     pointsLimit: choices.pointsLimit,
     twist: playedTwist(setup),
-    terrainLayout: playIn(setup).missionCards ? choices.terrainLayout : undefined,
+    terrainLayout: playedLayout(setup),
     crusadeGame: choices.crusadeGame,
     tracking: trackingForSession(trackingOf(setup)),
     battlePoints: battlePointsOf(setup) || undefined,

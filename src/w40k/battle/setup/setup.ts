@@ -67,6 +67,10 @@ export const playedTwist = (setup: Setup): string | undefined =>
     ? undefined
     : setup.choices.twist || undefined
 
+/** The layouts belong to the mission cards. */
+export const playedLayout = (setup: Setup) =>
+  playIn(setup).missionCards ? setup.choices.terrainLayout : undefined
+
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
