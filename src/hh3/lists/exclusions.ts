@@ -3,7 +3,14 @@ import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '../data/records'
 import { modelCount, NO_CONFIG, unitModelTotal } from './modelCounts'
 import { foldSpaces } from './names'
-import { groupKeyOf, pickedOptions, picksIn, untouchedDefaults } from './optionGroups'
+import {
+  groupKeyOf,
+  groupUnlocked,
+  optionNamed,
+  pickedOptions,
+  picksIn,
+  untouchedDefaults,
+} from './optionGroups'
 import type { HH3FillConfig } from './records'
 
 // Picks that close or open other options: by name, by weight, and by exchanging the same item.
@@ -166,6 +173,44 @@ export function slotMatePicks(
       at !== index && group.exchangeSlot === slot ? total + exchangedPicks(config, keyOf(at), group) : total,
     0,
   )
+}
+
+/** What the bearers carry who pick nothing in a group. */
+export interface Kept {
+  name: string
+  count: number
+}
+
+/** A group's default as far as no pick elsewhere takes it away, or what the whole unit has exchanged it for. */
+export function keptIn(
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+  model: HH3Model,
+  index: number,
+  advantageName?: string,
+): Kept | undefined {
+  const groups = model.weaponGroups ?? []
+  const group = groups[index]
+  if (group?.default === undefined) return
+  const bearers = modelCount(unit, config, model.name)
+  const closing = exclusivePicks(unit, config, group.zeroedBy, group, { mutual: true, advantageName })
+  const taken =
+    exchangedPicks(config, groupKeyOf(model.name, index), group) + slotMatePicks(model, config, index)
+  const count = Math.max(0, capLess(bearers, group, closing) - taken)
+  const givenUp = exclusivePicks(unit, config, optionNamed(group, group.default)?.zeroedBy, group)
+  const inPlace =
+    group.exchangeSlot &&
+    givenUp >= bearers &&
+    groups.find(
+      (mate) =>
+        mate !== group &&
+        mate.exchangeSlot === group.exchangeSlot &&
+        mate.default !== undefined &&
+        groupUnlocked(unit, config, mate, advantageName),
+    )
+  return inPlace
+    ? { name: inPlace.default!, count }
+    : { name: group.default, count: Math.max(0, count - givenUp) }
 }
 
 export interface ExchangeClosers {

@@ -3,7 +3,15 @@ import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { exchangeClosers, exchangeRoom, exclusivePicks, slotMatePicks, zeroedCap } from './exclusions'
+import {
+  exchangeClosers,
+  exchangeRoom,
+  exclusivePicks,
+  type Kept,
+  keptIn,
+  slotMatePicks,
+  zeroedCap,
+} from './exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
@@ -41,6 +49,8 @@ export interface GroupOffer {
   cap: number
   /** In the pack's order; the default is none of them. */
   choosable: readonly HH3OptionGroup['options'][number][]
+  /** Of a model's group with a default. */
+  kept?: Kept
 }
 
 /** The wargear that a unit may take as it stands. */
@@ -110,7 +120,8 @@ export function offeredGroups(
       }
       const closable = group.zeroedBy || group.capFromPicks || group.exchangeSlot
       if (cap === 0 && closable && untouched(key)) continue
-      offers.push({ key, group, scope: 'model', owner: model.name, bearers, cap, choosable: options })
+      const kept = keptIn(unit, config, model, index, advantage?.name)
+      offers.push({ key, group, scope: 'model', owner: model.name, bearers, cap, choosable: options, kept })
     }
   }
 

@@ -1,6 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
-import type { HH3Unit } from '../data/records'
-import { groupsOf, picksIn } from './optionGroups'
+import type { HH3OptionGroup, HH3Unit } from '../data/records'
+import { exclusivePicks } from './exclusions'
+import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksIn } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
 // What a player's tap makes of a unit's configuration.
@@ -38,6 +39,41 @@ export const toggleUpgrade = (config: Config, name: string): HH3FillConfig => ({
     ? without(config?.upgrades, name)
     : { ...config?.upgrades, [name]: true },
 })
+
+/** "May take:" and "May take (Bolter)" offer the same, each beside something else. */
+const listName = ({ name, requiresOption }: HH3OptionGroup): string =>
+  name.replace(/:$/, '').replace(` (${requiresOption})`, '')
+
+/** What a model has picked follows to the list that it now has for that: a shield costs more with other armour. */
+export function withPicksInPlace(
+  unit: HH3Unit,
+  config: HH3FillConfig,
+  advantageName?: string,
+): HH3FillConfig {
+  const isOpen = (group: HH3OptionGroup, name: string) => {
+    const option = optionNamed(group, name)
+    return (
+      option !== undefined &&
+      !group.gateUnresolved &&
+      groupUnlocked(unit, config, group, advantageName) &&
+      exclusivePicks(unit, config, option.zeroedBy, group, { advantageName }) === 0
+    )
+  }
+  const lists = groupsOf(unit).filter(({ model, sub }) => model?.max === 1 && !sub)
+  return lists.reduce((next, { key, group, model }) => {
+    const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name))
+    const home =
+      closed !== undefined &&
+      lists.find(
+        (other) =>
+          other.model === model &&
+          listName(other.group) === listName(group) &&
+          isOpen(other.group, closed) &&
+          !hasPicks(picksIn(next, other.key)),
+      )
+    return home ? setPick(setPick(next, key, closed, 0), home.key, closed, 1) : next
+  }, config)
+}
 
 /* ---- What can't be changed where it was chosen ---- */
 

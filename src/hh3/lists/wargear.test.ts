@@ -9,7 +9,7 @@ import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '.
 import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
-import { leftovers } from './picks'
+import { chooseOne, leftovers, withPicksInPlace } from './picks'
 import type { HH3Counts, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
@@ -88,6 +88,36 @@ test('one pick elsewhere closes an option for one of five bearers, or for all wh
   expect(validateConfig(line, picking({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 }))).toEqual([])
   expect(validateConfig(line, picking({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 }))).toEqual(refused)
   expect(validateConfig(line, picking({ 'Plasma pistol': 1 }, {}, { Shields: 1 }))).toEqual(refused)
+})
+
+test('who picks nothing keeps the default, less what was given up elsewhere, or has what the unit exchanged it for', () => {
+  const swap = { name: 'Shields for pistols', perModel: true as const }
+  const slot = { exchangeSlot: 'pistol', max: 1 }
+  const pistol = { name: 'Pistol', zeroedBy: [swap.name] }
+  const line = squad([
+    group('Pistols', [pistol, 'Flamer'], { ...slot, default: 'Pistol', zeroedBy: ['Heavy axe'] }),
+    group('Pistols (Shields)', ['Shield'], { ...slot, default: 'Shield', requiresOption: swap.name }),
+    group('Both hands', ['Heavy axe'], { max: 1 }),
+    group('For the unit', [swap], { max: 1 }),
+  ])
+  const kept = (...picks: HH3Counts[]) => offerOf(line, picking(...picks), 'Pistols')?.kept
+  expect(kept({ Flamer: 1 }, {}, { 'Heavy axe': 2 })).toEqual({ name: 'Pistol', count: 2 })
+  expect(kept({}, {}, { 'Heavy axe': 2 }, { [swap.name]: 1 })).toEqual({ name: 'Shield', count: 3 })
+})
+
+test('a shield follows to the list that the model has for it with other armour, and back', () => {
+  const officer = squad(
+    [
+      group('Armour', ['Light', 'Heavy'], { max: 1, default: 'Light' }),
+      group('For the gun:', [{ name: 'Shield', zeroedBy: ['Heavy'] }, 'Claw'], { max: 1 }),
+      group('For the gun (Heavy)', [{ name: 'Shield', points: 5 }], { max: 1, requiresOption: 'Heavy' }),
+    ],
+    { min: 1, max: 1 },
+  )
+  const light = picking({}, { Shield: 1 }, {})
+  const heavy = withPicksInPlace(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
+  expect(heavy).toEqual(picking({ Heavy: 1 }, {}, { Shield: 1 }))
+  expect(withPicksInPlace(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
 })
 
 test('picks allow other picks by their weight', () => {

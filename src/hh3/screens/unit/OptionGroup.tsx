@@ -7,7 +7,6 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
-import { modelCount } from '../../lists/modelCounts'
 import { drawsOneOf, type GroupOffer, optionHeadroom } from '../../lists/offers'
 import { hasPicks, picksIn, picksTotal } from '../../lists/optionGroups'
 import { chooseOne } from '../../lists/picks'
@@ -25,7 +24,7 @@ interface OptionGroupProps {
 /** The options of one group: one of them, or so many of each. */
 export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   useThemeRepaint()
-  const { key, group, scope, owner, cap, choosable } = offer
+  const { key, group, scope, bearers, cap, choosable, kept } = offer
   const picks = picksIn(config, key)
   const ofModel = scope === 'model'
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
@@ -37,7 +36,6 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
     if (printedKit.keep === 'always') return tr('Always')
     return total === 0 ? tr('Default') : undefined
   }
-  const left = ofModel && !single && usual !== undefined ? modelCount(unit, config, owner) - total : 0
   return (
     <View style={styles.group}>
       <View style={styles.head}>
@@ -52,7 +50,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
       </View>
       {single && usual !== undefined && (
         <RowFrame
-          name={tg(usual)}
+          name={tg(kept?.name ?? usual)}
           on={!hasPicks(picks)}
           tag={tr('Default')}
           role="radio"
@@ -73,9 +71,9 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           edit={edit}
         />
       ))}
-      {left > 0 && modelCount(unit, config, owner) > 1 && (
+      {!single && kept && kept.count > 0 && bearers > 1 && (
         <Text variant="caption" tone="muted">
-          {tr('The remaining {v} carry the {trim}.', { v: left, trim: tg(usual!.trim()) })}
+          {tr('The remaining {v} carry the {trim}.', { v: kept.count, trim: tg(kept.name.trim()) })}
         </Text>
       )}
     </View>

@@ -115,7 +115,7 @@ interface ChoicesProps {
 function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
   useThemeRepaint()
   const { config, slotKey } = fill
-  const edit = useEditConfig(force.id, { detKey: detachment.key, slotKey })
+  const edit = useEditConfig(force.id, { detKey: detachment.key, slotKey }, unit)
   const context = useMemo(() => offerCtxFor(data, force, detachment, fill), [data, force, detachment, fill])
   const offers = useMemo(() => offeredGroups(unit, config, context), [unit, config, context])
   const issues = [

@@ -1,5 +1,7 @@
 import { useCallback } from 'react'
+import type { HH3Unit } from '../../data/records'
 import { detachmentOf, fillOf, setFillConfig } from '../../lists/force'
+import { withPicksInPlace } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import type { Place } from '../editor/questions'
@@ -7,13 +9,15 @@ import type { Place } from '../editor/questions'
 /** Changes the configuration as it is stored now, not as it was last drawn. */
 export type EditConfig = (change: (config: HH3FillConfig | undefined) => HH3FillConfig) => void
 
-export const useEditConfig = (rosterId: string, { detKey, slotKey }: Place): EditConfig =>
+export const useEditConfig = (rosterId: string, { detKey, slotKey }: Place, unit: HH3Unit): EditConfig =>
   useCallback(
     (change) => {
       forces.edit(rosterId, (now) => {
         const fill = fillOf(detachmentOf(now, detKey), slotKey)
-        return fill ? setFillConfig(now, detKey, slotKey, change(fill.config)) : now
+        if (!fill) return now
+        const config = withPicksInPlace(unit, change(fill.config), fill.advantage)
+        return setFillConfig(now, detKey, slotKey, config)
       })
     },
-    [rosterId, detKey, slotKey],
+    [rosterId, detKey, slotKey, unit],
   )
