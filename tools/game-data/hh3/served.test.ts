@@ -587,6 +587,14 @@ test.each([
   expect(validateConfig(fielded, { choices: { ...pick(first), ...pick(lost) } })).not.toEqual([])
 })
 
+test.each([
+  ['Contemptor Dreadnought', 'Gravis bolt cannon', 2],
+  ['Castellax Battle Maniple', 'Bolter', 4],
+])('two arms with the same gun are told as two: %s', (name, gun, count) => {
+  const lines = configuredLoadout(unit(name)).flatMap((block) => block.lines)
+  expect(lines.filter((line) => line.name === gun)).toMatchObject([{ count }])
+})
+
 test('mounted officers begin with a pistol and a chainsword', () => {
   for (const name of ['Mounted Praetor', 'Mounted Primus Medicae']) {
     const [{ lines }] = configuredLoadout(unit(name), {}, {}) as [ReturnType<typeof configuredLoadout>[0]]
