@@ -24,6 +24,7 @@ const SPELT: [RegExp, string][] = [
   [/\bFeel No Pain \((\d)\)/g, 'Feel No Pain ($1+)'],
   [/\bAuto-repair\b/g, 'Auto-Repair'],
   [/\bMacro-Auspex\b/g, 'Macro-auspex'],
+  [/\bMilitia Rifle\b/g, 'Militia rifle'],
   [/\blluminarum\b/, 'Illuminarum'],
   [/\bVanguard \((\d)\+\)/g, 'Vanguard ($1)'],
   [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],
