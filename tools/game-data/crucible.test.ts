@@ -55,4 +55,4 @@ test('a plain character of every archetype serves in a list and survives sharing
     crucibleArchetypes(faction.id).flatMap((archetype) => faultsOf(faction, archetype)),
   )
   expect(faults).toEqual([])
-}, 60_000)
+})

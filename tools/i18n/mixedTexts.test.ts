@@ -64,4 +64,4 @@ test('no rules text mixes two languages', () => {
     })
   })
   expect(mixed).toEqual([])
-}, 30_000)
+})

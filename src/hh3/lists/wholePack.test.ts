@@ -73,7 +73,7 @@ function unsoundOffers(unit: HH3Unit, legion: string, tried: Set<string>): strin
   })
 }
 
-test('what a unit of the served pack is offered leaves it legal', { timeout: 60_000 }, () => {
+test('what a unit of the served pack is offered leaves it legal', () => {
   const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
   const faults = ofAllUnits((unit, listId) => {
     // Most options are the same for all Legions.

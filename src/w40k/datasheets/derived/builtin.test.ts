@@ -79,7 +79,7 @@ test('every datasheet of the built-in set can be read: browsed, in a list and fo
     }
   }
   expect(faults).toEqual([])
-}, 60_000)
+})
 
 /** The figures of a unit in a list whose other units are attached to it. */
 function figuresOf(
