@@ -23,7 +23,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { useCommunityGame } from './game'
 import { HeroCard } from './HeroCard'
 import { NoPage } from './NoPage'
@@ -73,12 +73,10 @@ function useTie(playerId: string, userId: string | undefined) {
   const { data, error, reload } = useAnswer(asks ? userId : undefined, () => listFriends(userId!))
   const [told, tell] = useState<Tie>()
   // The request may have been answered on another page.
-  useFocusEffect(
-    useCallback(() => {
-      tell(undefined)
-      reload()
-    }, [reload]),
-  )
+  useOnReturn(() => {
+    tell(undefined)
+    reload()
+  })
   const known = data ? tieTo(playerId, data) : error === undefined ? undefined : 'none'
   return { tie: told ?? known, tell }
 }

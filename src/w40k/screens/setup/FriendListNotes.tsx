@@ -1,9 +1,9 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
-import { useFocusEffect } from '@/ui/useFocusEffect'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { withFriendList } from '@/w40k/battle/setup/choices'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
@@ -41,7 +41,7 @@ function Changes({ source, listId }: { source: FriendListSource; listId: string 
   const watched = useFriendsOffered() && !running
   const { ownerId, ownerName } = source
   const { data: lists, reload } = useAnswer(watched ? ownerId : undefined, () => listFriendLists(ownerId))
-  useFocusEffect(useCallback(() => reload(), [reload]))
+  useOnReturn(reload)
   const [taking, setTaking] = useState(false)
   const [problem, setProblem] = useState<string>()
 
