@@ -118,6 +118,9 @@ function effectBreaches(fx: KTEffect): string[] {
   return faults
 }
 
+/** An ability that keeps its bearer to the weapons of its datacard. */
+const ONLY_CARD = /\b(?:no|only the|with the) weapons\b[^.]*\bdatacard\b/
+
 const effectsOf = ({ fx = [], options = [] }: KTRule): KTEffect[] => [
   ...fx,
   ...options.flatMap((option) => option.fx ?? []),
@@ -148,6 +151,9 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
     ...all
       .filter((rule) => effectsOf(rule).some((fx) => isWeaponFx(fx) && !felt.has(fx)))
       .map(({ name }) => `${name}: changes a weapon that nobody has`),
+    ...Object.values(rules.abilities)
+      .filter(({ line, cardWeapons }) => ONLY_CARD.test(line) && !cardWeapons)
+      .map(({ name }) => `${name}: gets weapons from equipment`),
     ...all
       .filter(({ killOpCat }) => killOpCat && !cats.has(killOpCat))
       .map(({ name }) => `${name}: nobody is of its category`),

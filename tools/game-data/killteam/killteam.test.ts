@@ -40,6 +40,11 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     'changes a weapon that nobody has',
   ],
   [
+    'a beast that gets grenades',
+    (_, rules) => (rules.abilities.Stoopid!.cardWeapons = undefined),
+    'Stoopid: gets weapons from equipment',
+  ],
+  [
     'the end of the battle alone',
     (_, rules) => (rules.rules[0]!.when = ['battle-end']),
     '"battle-end" alone',
