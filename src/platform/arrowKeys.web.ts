@@ -13,7 +13,8 @@ export const arrowKeys = (move: (right: number, up: number) => void) => ({
   tabIndex: 0 as const,
   onKeyDown(event: KeyboardEvent) {
     const way = WAYS.get(event.key)
-    if (!way) return
+    // With another key an arrow is the browser's own: it goes back a page.
+    if (!way || event.altKey || event.ctrlKey || event.metaKey) return
     // The page would scroll.
     event.preventDefault()
     move(...way)
