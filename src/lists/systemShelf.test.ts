@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { createSystemShelf, type ShelfForm, type ShelfItem } from './systemShelf'
@@ -99,8 +100,10 @@ test('a window that opens while another one stores a tap has it', async () => {
   await vi.waitFor(() => expect(third.view().trouble).toBe('unread'))
   const fourth = open(storage)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
-  await first.saved()
   unreadable.getMany = storage.getMany
+  await first.saved()
+  // By now it has heard that the battle is stored, too.
+  await pause(10)
   third.setActive('gang')
   const shown = { trouble: null, loaded: true, battle: { points: 3 }, waiting: [] }
   for (const shelf of [third, fourth]) await vi.waitFor(() => expect(shelf.view()).toMatchObject(shown))

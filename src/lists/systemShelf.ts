@@ -183,8 +183,9 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   /** A window that opens while another one stores a battle has neither heard nor read it. */
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
-    const { identity, extras } = data.getState()
-    if (!identity || follows === identity) return
+    const { identity, extras, trouble } = data.getState()
+    // What could not be read yet comes with all else that is stored, and would be there twice.
+    if (!identity || follows === identity || trouble === 'unread') return
     const keys = kind.keys(identity).extras
     const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
     const isStale = battle !== extras.battle || waiting !== extras.waiting
