@@ -4,6 +4,9 @@ import { scrollerOf } from './browser/scrollerOf'
 /** So long after a tap, the page may still answer it. */
 const HOLD_MS = 1000
 
+/** The player goes on. What the wheel scrolls can't be told from what the browser does to follow the page. */
+const MOVES = ['pointerdown', 'wheel']
+
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
 function hold(button: Element): void {
@@ -23,7 +26,7 @@ function hold(button: Element): void {
   growth.observe(scroller.firstElementChild)
   const letGo = () => growth.disconnect()
   setTimeout(letGo, HOLD_MS)
-  addEventListener('pointerdown', letGo, { once: true, capture: true })
+  for (const moves of MOVES) addEventListener(moves, letGo, { once: true, capture: true, passive: true })
 }
 
 /**
