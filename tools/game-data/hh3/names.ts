@@ -57,4 +57,4 @@ export const tellsOf = (text: string, name: string): boolean => worded(text).inc
 
 /** What an exchange is about: the bolter in "May have its bolter exchanged for one heavy bolter". */
 export const exchangedIn = (title: string): string =>
-  /exchange|replace/i.test(title) ? title.replace(/\s(?:for|with)\b(?!.*\s(?:for|with)\b).*$/i, '') : ''
+  /exchange|replace|swap/i.test(title) ? title.replace(/\s(?:for|with)\b(?!.*\s(?:for|with)\b).*$/i, '') : ''

@@ -564,6 +564,17 @@ test.each([
   )
 })
 
+test.each([
+  ['Gal Vorbak', 'Flamer', 'Bolter', 4],
+  ['Infantry Troop', 'Flamer', 'Militia rifle', 18],
+])('who takes a special weapon gives up his own: %s', (name, special, usual, left) => {
+  const squad = unit(name)
+  const model = squad.models.at(-1)!.name
+  const choices = { [keyOffering(squad, model, special)]: { [special]: 1 } }
+  const { lines } = configuredLoadout(squad, { choices }, {}).find((block) => block.model === model)!
+  expect(lines.find((line) => line.name === usual)?.count).toBe(left)
+})
+
 test('a squad has a pistol for each blade that it has taken', () => {
   const section = unit('Line Command Section')
   const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
