@@ -20,6 +20,9 @@ export function readSources(dir: string): Sources {
   eachNode(older.byId.get(CHAMPION), keepToArmour)
   withoutHeading(newer.byId.get(RAIDERS_WEAPONS))
   eachNode(older.byId.get(WARMONGER), withoutTwin)
+  asTitled(older.byId.get(VETERANS_GUNS), 1)
+  asTitled(older.byId.get(BREACHERS_GUNS), 2)
+  asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
   return sourcesOf(newer, older)
 }
 
@@ -72,6 +75,19 @@ const UPGRADES_AGAIN = '4f33-32a0-e58f-ea37'
 function withoutTwin(node: Record<string, unknown>): void {
   const links = node.entryLinks as Node[] | undefined
   if (links) node.entryLinks = links.filter(({ id }) => id !== UPGRADES_AGAIN)
+}
+
+const VETERANS_GUNS = '367c-1556-77bd-119e'
+const BREACHERS_GUNS = '40ff-2a99-443f-b3fd'
+const OUTRIDERS_BOMBS = 'e333-775c-42ad-8f42'
+
+/** The titles of these lists say how many of five models may take something, and their limits say something else. */
+function asTitled(list: Node | undefined, models: number): void {
+  for (const constraint of list?.constraints ?? []) constraint.scope = 'unit'
+  for (const modifier of list?.modifiers ?? []) {
+    Object.assign(modifier, { type: 'increment', value: models })
+    for (const repeat of modifier.repeats ?? []) repeat.value = 5
+  }
 }
 
 function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {

@@ -575,6 +575,17 @@ test.each([
   expect(lines.find((line) => line.name === usual)?.count).toBe(left)
 })
 
+test.each([
+  ['Centurion Command Squad', 'Veteran', 'Lascannon', 1],
+  ['Veteran Breacher Squad', 'Breacher Veteran', 'Lascutter', 2],
+  ['Cavalry Troop', 'Militia Outrider', 'Melta bombs', 1],
+])('%s: of five models only so many may have it', (name, model, item, most) => {
+  const squad = unit(name)
+  const armed = (count: number) =>
+    validateConfig(squad, { choices: { [keyOffering(squad, model, item)]: { [item]: count } } })
+  expect([armed(most).length, armed(most + 1).length]).toEqual([0, 1])
+})
+
 test('a squad has a pistol for each blade that it has taken', () => {
   const section = unit('Line Command Section')
   const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
