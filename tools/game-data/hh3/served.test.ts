@@ -188,6 +188,15 @@ test.each([
   expect(unit(name).rules.map((each) => each.name)).toContain(rule)
 })
 
+test.each([
+  ['Militia Industrial Rig', 'Auto-Repair', []],
+  ["Cor'bax Utterblight", 'Feel No Pain', ['Feel No Pain (5+)']],
+  ['Caladius Grav-Tank', 'Deep Strike', ['Deep Strike']],
+])('%s: %s as all of its models have it', (name, rule, told) => {
+  const names = unit(name).rules.map((each) => each.name)
+  expect(names.filter((each) => each.startsWith(rule))).toEqual(told)
+})
+
 /** The group of a model that offers an option. */
 function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {
   const groups = models.find(({ name }) => name === modelName)!.weaponGroups!
