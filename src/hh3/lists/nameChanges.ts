@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
-import type { HH3Data, HH3Unit } from '../data/records'
+import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { touch, unitOfFill } from './force'
 import { foldSpaces } from './names'
 import { groupsOf, upgradeGroupKeyOf } from './optionGroups'
@@ -12,6 +12,7 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['lascannon array', 'Two Sponson Mounted lascannon arrays'],
   ['laser destroyer', 'Two Sponson Mounted laser destroyers'],
   ['gravis heavy bolter battery', 'Two Sponson Mounted Gravis heavy bolter batteries'],
+  ['arm mounted vulkan mega-bolter', 'Arm Mounted Vulcan mega-bolter'],
 ])
 
 /** Models whose names were misspelled, by their folded former names. */
@@ -99,6 +100,12 @@ function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3
   return Object.fromEntries(sums)
 }
 
+/** A trait that each model of a unit chose for itself, the unit chooses once now. */
+function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
+  const [name, ...others] = Object.keys(counts)
+  return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
+}
+
 function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts>>) {
   const renamed = new Map<string, HH3Counts>()
   for (const [stored, picks] of Object.entries(choices)) {
@@ -106,7 +113,8 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
     const group = names.groups.get(foldSpaces(key))
     const optionName = (name: string) =>
       group?.byFold.get(foldSpaces(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
-    renamed.set(key, { ...renamed.get(key), ...renamedCounts(picks, optionName) })
+    const counts = renamedCounts(picks, optionName)
+    renamed.set(key, { ...renamed.get(key), ...(group ? onceFor(group.group, counts) : counts) })
   }
   return Object.fromEntries(renamed)
 }
@@ -174,6 +182,9 @@ const sameKeys = (a: object, b: object) => {
   return Object.keys(a).length === keys.length && Object.keys(a).every((key, at) => key === keys[at])
 }
 
+const sameCounts = (a: HH3Counts, b: HH3Counts) =>
+  sameKeys(a, b) && Object.entries(a).every(([name, count]) => b[name] === count)
+
 /** The very same record where each name is the current one. */
 function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const names = currentNames(unit)
@@ -188,7 +199,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   }
   const unchanged =
     sameKeys(choices ?? {}, next.choices ?? {}) &&
-    Object.entries(choices ?? {}).every(([key, picks]) => sameKeys(picks, next.choices![key]!)) &&
+    Object.entries(choices ?? {}).every(([key, picks]) => sameCounts(picks, next.choices![key]!)) &&
     sameKeys(modelCounts ?? {}, next.modelCounts ?? {}) &&
     sameKeys(upgrades ?? {}, next.upgrades ?? {}) &&
     sameKeys(subCounts ?? {}, next.subCounts ?? {})

@@ -25,6 +25,8 @@ const SPELT: [RegExp, string][] = [
   [/\bAuto-repair\b/g, 'Auto-Repair'],
   [/\bMacro-Auspex\b/g, 'Macro-auspex'],
   [/\bMilitia Rifle\b/g, 'Militia rifle'],
+  [/\bVulkan mega-bolter\b/g, 'Vulcan mega-bolter'],
+  [/\batropos phasecutter\b/g, 'Atrapos phasecutter'],
   [/\blluminarum\b/, 'Illuminarum'],
   [/\bVanguard \((\d)\+\)/g, 'Vanguard ($1)'],
   [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],

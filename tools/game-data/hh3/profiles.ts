@@ -128,7 +128,7 @@ const CELL_NAMES: Record<string, string> = {
 const told = (cells: HH3Cells): HH3Cells =>
   Object.fromEntries(
     Object.entries(cells)
-      .filter(([, text]) => text && text !== 'undefined')
+      .filter(([, text]) => text && !/^(?:undefined|Not specified!)$/.test(text))
       .map(([key, text]) => [CELL_NAMES[key] ?? key, text]),
   )
 

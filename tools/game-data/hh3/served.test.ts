@@ -689,6 +689,12 @@ test.each([
   expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
 })
 
+test('Brutes that have chosen their trait one by one have it once', () => {
+  const choices = { 'Brutes#0': { 'Infernal Tempest': 3 } }
+  const now = migrated(unit('Ruinstorm Daemon Brutes'), 'daemons-of-the-ruinstorm', { choices })
+  expect(now?.choices).toEqual({ 'Brutes#0': { 'Infernal Tempest': 1 } })
+})
+
 test.each([
   ['solar-auxilia', 'Lasrifle Section', 'Auxilia Sergeant#0', 'Laspistol'],
   ['solar-auxilia', 'Companion Section', 'Companion#1', 'Hand flamer'],
