@@ -2,14 +2,7 @@ import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3OptionGroup, HH3PrimeAdvantage, HH3SubUnit, HH3UnitBody } from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import {
-  capLess,
-  exchangeClosers,
-  exchangedPicks,
-  exchangeRoom,
-  exclusivePicks,
-  pickWeightedCap,
-} from './exclusions'
+import { capLess, exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap } from './exclusions'
 import {
   modelCount,
   modelMaxCount,
@@ -28,6 +21,7 @@ import {
   capOf,
   cappedOptions,
   eachGroupPicks,
+  exchangedPicks,
   groupKeyOf,
   groupUnlocked,
   hasPicks,

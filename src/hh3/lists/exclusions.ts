@@ -2,13 +2,12 @@ import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '../data/records'
 import { modelCount, NO_CONFIG, unitModelTotal } from './modelCounts'
-import { foldSpaces } from './names'
 import {
+  exchangedPicks,
   groupKeyOf,
   groupUnlocked,
   optionNamed,
   pickedOptions,
-  picksIn,
   untouchedDefaults,
 } from './optionGroups'
 import type { HH3FillConfig } from './records'
@@ -144,19 +143,6 @@ export function zeroedCap(
 }
 
 /* ---- Groups of one model that exchange the same item ---- */
-
-/** The picks of a group that exchange its default for something else. */
-export function exchangedPicks(
-  config: HH3FillConfig | undefined,
-  key: string,
-  { default: usual }: HH3OptionGroup,
-): number {
-  const kept = usual === undefined ? undefined : foldSpaces(usual)
-  return Object.entries(picksIn(config, key)).reduce(
-    (total, [name, count]) => total + (count > 0 && foldSpaces(name) !== kept ? count : 0),
-    0,
-  )
-}
 
 /** The exchanges that the model's other groups of the same slot hold. */
 export function slotMatePicks(

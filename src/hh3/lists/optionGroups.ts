@@ -110,6 +110,19 @@ export const hasPicks = (picks: HH3Counts): boolean => Object.values(picks).some
 export const picksTotal = (picks: HH3Counts): number =>
   Object.values(picks).reduce((total, count) => total + Math.max(0, count), 0)
 
+/** The picks of a group that exchange its default for something else. */
+export function exchangedPicks(
+  config: HH3FillConfig | undefined,
+  key: string,
+  { default: usual }: HH3OptionGroup,
+): number {
+  const kept = usual === undefined ? undefined : foldSpaces(usual)
+  return Object.entries(picksIn(config, key)).reduce(
+    (total, [name, count]) => total + (count > 0 && foldSpaces(name) !== kept ? count : 0),
+    0,
+  )
+}
+
 const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
   config.choices
     ? borneGroups(unit, config).flatMap(({ key, group }) =>
@@ -266,10 +279,18 @@ export function subGroupCaps(
   const models = unitModelTotal(unit, config)
   return groupsOf(unit)
     .filter((place) => place.sub === sub)
-    .map(({ key, group, model }) => {
+    .map(({ key, group, model }, _, places) => {
       const slots = model ? subModelCount(model) * copies : copies
       const cap = Math.min(perBearerCap(group, cappedOptions(group)) * slots, unitWideCap(group, models))
-      return { key, group, cap, slots }
+      const { exchangeSlot } = group
+      if (!exchangeSlot) return { key, group, cap, slots }
+      // Other lists of the model exchange the same item.
+      const gone = places
+        .filter(
+          (mate) => mate.key !== key && mate.model === model && mate.group.exchangeSlot === exchangeSlot,
+        )
+        .reduce((sum, mate) => sum + exchangedPicks(config, mate.key, mate.group), 0)
+      return { key, group, cap: Math.max(0, Math.min(cap, slots - gone)), slots }
     })
 }
 
@@ -298,8 +319,13 @@ export function setSubUnitCount(
   if (!sub) return old
   const copies = Math.min(Math.max(Math.floor(count), subUnitMinCount(sub)), subUnitMaxCount(sub))
   const next = { ...old, subCounts: { ...old.subCounts, [subName]: copies } }
-  const cut = subGroupCaps(unit, next, sub)
-    .filter(({ key, cap }) => picksTotal(picksIn(next, key)) > cap)
-    .map(({ key, cap }) => [key, trimmed(picksIn(next, key), cap)])
-  return cut.length > 0 ? { ...next, choices: { ...next.choices, ...Object.fromEntries(cut) } } : next
+  let fitting: HH3FillConfig = next
+  // What one list gives up leaves room in those that exchange the same item.
+  for (const { key } of subGroupCaps(unit, next, sub)) {
+    const picks = picksIn(fitting, key)
+    const { cap } = subGroupCaps(unit, fitting, sub).find((group) => group.key === key)!
+    if (picksTotal(picks) > cap)
+      fitting = { ...fitting, choices: { ...fitting.choices, [key]: trimmed(picks, cap) } }
+  }
+  return fitting
 }

@@ -9,6 +9,7 @@ import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '.
 import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
+import { setSubUnitCount } from './optionGroups'
 import { chooseOne, leftovers, withPicksInPlace } from './picks'
 import type { HH3Counts, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
@@ -295,6 +296,26 @@ test('what a sub-unit exchanges stands on the model that carries it', () => {
   )
   const choices = { '@sub:Crew/Gunner#0': { Flamer: 1 }, '@sub:Crew/@upgrade:Arms#0': { Axe: 1 } }
   expect(lines(crew, { choices })).toEqual([['Trooper'], ['Gunner', '2 Bolter', 'Axe', '1 Flamer']])
+})
+
+test('two lists of a sub-unit exchange no more than its models carry', () => {
+  const guns = { exchangeSlot: 'Bolter', default: 'Bolter' }
+  const lists = [
+    group('Guns', ['Bolter', 'Flamer'], guns),
+    group('Old guns', ['Musket'], { exchangeSlot: 'Bolter' }),
+  ]
+  const gunner = model('Gunner', { min: 2, max: 2, weaponGroups: lists })
+  const crew = squad([], {}, { subUnits: [{ name: 'Crew', min: 1, max: 2, models: [gunner] }] })
+  const armed = (Flamer: number, Musket: number) => ({
+    subCounts: { Crew: 2 },
+    choices: { '@sub:Crew/Gunner#0': { Flamer }, '@sub:Crew/Gunner#1': { Musket } },
+  })
+  expect(validateConfig(crew, armed(3, 1))).toEqual([])
+  expect(validateConfig(crew, armed(4, 1))).not.toEqual([])
+  expect(setSubUnitCount(crew, armed(2, 2), 'Crew', 1).choices).toEqual({
+    '@sub:Crew/Gunner#0': {},
+    '@sub:Crew/Gunner#1': { Musket: 2 },
+  })
 })
 
 test('an item is found by its name, a profile before a text', () => {
