@@ -20,6 +20,7 @@ export function readSources(dir: string): Sources {
   eachNode(older.byId.get(CHAMPION), keepToArmour)
   withoutHeading(newer.byId.get(RAIDERS_WEAPONS))
   eachNode(older.byId.get(WARMONGER), withoutTwin)
+  for (const id of REAVERS_CLAWS) Object.assign(newer.byId.get(id) ?? {}, { name: FOR_CLAWS })
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -76,6 +77,16 @@ function withoutTwin(node: Record<string, unknown>): void {
   const links = node.entryLinks as Node[] | undefined
   if (links) node.entryLinks = links.filter(({ id }) => id !== UPGRADES_AGAIN)
 }
+
+const REAVERS_CLAWS = [
+  'aaf2-7534-86bd-b72c',
+  'fe2d-7375-535a-a0e1',
+  '8b34-552b-d9b4-ecab',
+  '8952-4baf-bd4b-d27b',
+]
+
+/** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
+const FOR_CLAWS = 'May exchange chainaxe and bolt pistol for'
 
 const VETERANS_GUNS = '367c-1556-77bd-119e'
 const BREACHERS_GUNS = '40ff-2a99-443f-b3fd'
