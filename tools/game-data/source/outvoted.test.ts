@@ -29,3 +29,31 @@ test.each([
   const newer = { statlines: [], weapons: card ? [card] : [] }
   expect(settled(catalogue, { statlines: [], weapons: [printed] }, newer).weapons).toEqual([holds])
 })
+
+const called = (name: string) => ({ ...printed, name })
+const bearer = (gun: WeaponProfile) =>
+  ({
+    ...sheet(gun),
+    composition: {
+      models: [
+        {
+          name: 'Bearer',
+          fixedWeapons: [],
+          weaponGroups: [{ options: [{ name: 'Two guns', weapons: [gun] }] }],
+        },
+      ],
+    },
+  }) as unknown as SheetFacts
+
+test.each([
+  ['as printed', [], 'Long gun', 'Two long guns'],
+  ['as the newer card has it, too', [called('Gun')], 'Gun', 'Two guns'],
+])('a weapon that the catalogue calls otherwise is named %s', (_, weapons, name, option) => {
+  const { weapons: own, composition } = settled(
+    bearer(called('Gun')),
+    { statlines: [], weapons: [called('Long gun')] },
+    { statlines: [], weapons },
+  )
+  const [choice] = composition!.models[0]!.weaponGroups[0]!.options
+  expect([own[0]!.name, choice!.name, choice!.weapons[0]!.name]).toEqual([name, option, name])
+})

@@ -8,7 +8,7 @@ import { bare, ruleKey, takeAlike, withoutRemark } from './alike.ts'
 import { baseNow, baseOf } from './baseSizes.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import type { SheetFacts } from './datasheet.ts'
-import { CORE_RULES, fold, foldPlural } from './names.ts'
+import { CORE_RULES, fold, foldPlural, weaponKey } from './names.ts'
 
 /**
  * Lays today's printed datasheet over that of the catalogues: figures, weapons, abilities and keywords are the
@@ -151,15 +151,18 @@ export const isItem = (weapon: string, wargear: string[]): boolean =>
   wargear.some((item) => foldPlural(bare(item)) === foldPlural(bare(itemName(weapon))))
 
 /** "➤ Missile launcher - Krak" is a profile of the item "Missile launcher". */
-const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
+export const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
 
 /** Calls an item otherwise wherever a model has it. Picks in saved lists follow it. */
-function renameItem(sheet: SheetFacts, from: string, to: string): void {
+export function renameItem(sheet: SheetFacts, from: string, to: string): void {
   if (!sheet.composition || from === to) return
   const { optionMigrations = [], ...composition } = sheet.composition
   const options = composition.models.flatMap((model) => model.weaponGroups.flatMap((group) => group.options))
   if (options.some(({ name }) => name === to)) return
-  const renamed = JSON.stringify(composition).replaceAll(JSON.stringify(from), JSON.stringify(to))
+  const countOf = (item: string) => `${JSON.stringify(weaponKey(item))}:`
+  const renamed = JSON.stringify(composition)
+    .replaceAll(JSON.stringify(from), JSON.stringify(to))
+    .replaceAll(countOf(from), countOf(to))
   const carried = composition.models.flatMap(({ fixedWeapons, fixedAbilities = [] }) =>
     [...fixedWeapons, ...fixedAbilities].map(({ name }) => itemName(name)),
   )
