@@ -455,6 +455,20 @@ test.each<[string, Node, string]>([
     'Hero: optional(Claws (clears Gun)), one(Bolter | Flamer)',
   ],
   [
+    'an item that spares the player a choice',
+    hero({
+      selectionEntries: [free('Claws', { id: 'claws' }, limits(0, 1))],
+      selectionEntryGroups: [
+        group('Gun', {
+          selectionEntries: [free('Bolter'), free('Flamer')],
+          constraints: [limit('min', 1, 'parent', 'must'), limit('max', 1)],
+          modifiers: [change('must', 0, { conditions: atLeast(1, 'claws') })],
+        }),
+      ],
+    }),
+    'Hero: optional(Claws (clears Gun)), one(Bolter | Flamer)',
+  ],
+  [
     'nothing of campaigns, warlords and enhancements',
     hero({
       selectionEntries: [weapon('Gun'), item('Warlord', limits(0, 1))],
