@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
 import { CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
-import type { Edition } from '@/w40k/data/records'
+import type { Datasheet, Edition } from '@/w40k/data/records'
 import { getEditionFactions, installEdition } from '@/w40k/data/registry'
 import { ROWS } from '@/w40k/lists/stats/modTable'
 import { tenthPrintsAlike } from '@/w40k/lists/stats/tenthRules'
@@ -59,6 +59,24 @@ test('choices of a detachment find it by the name that the 10th edition gives it
     return names.length < 2 || Object.keys(choice.optionFx ?? {}).some((name) => !names.includes(name))
   })
   expect(unlisted).toEqual([])
+})
+
+test('Legends that no newer codex prints have the weapons of their last printed datasheet in both editions', () => {
+  const { factions }: Edition = JSON.parse(served('10e.json'))
+  const weaponsOf = (unit: Datasheet) =>
+    unit.weapons
+      .map(({ ref: _, keywords, ...weapon }) => JSON.stringify({ ...weapon, keywords: [...keywords].sort() }))
+      .sort()
+  const apart = getEditionFactions('11e').flatMap(({ id, units }) => {
+    const older = factions.find((faction) => faction.id === id)?.units ?? []
+    return units
+      .filter(({ legends, codexOf }) => legends && !codexOf)
+      .flatMap((unit) => {
+        const same = older.find((other) => other.id === unit.id)
+        return same && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
+      })
+  })
+  expect(apart).toEqual([])
 })
 
 test('no text of the 10th edition tells a rule of the 11th in its terms', () => {
