@@ -55,10 +55,11 @@ function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     sheet.statlines = card.statlines.map((line) => ({ ...line, base: card.base }))
   }
   for (const line of sheet.statlines) {
-    const printed = !line.ref && !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
+    const printed = !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
-    if (printed || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
+    // The card tells the base of the models with which the unit takes the field.
+    if ((printed && !line.ref) || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
   }
   if (card.invulnerable) laySave(sheet, card.invulnerable)
 }
