@@ -21,6 +21,8 @@ const WORDS: Record<string, string> = {
   Intercessor: 'Interzessor',
   'Oath of Moment': 'Eid\ndes Augenblicks',
   Warlord: 'Kriegsherr',
+  'This unit can shoot again.': 'Diese Einheit kann noch einmal schießen.',
+  'It can lead one unit of these.': 'Es kann eine <Intercessor>-Einheit anführen.',
 }
 
 const pack: ContentPack = {
@@ -87,6 +89,18 @@ test('the Horus Heresy keeps its names in English, alone and in lists, and has i
     'Volltreffer',
   ])
   expect(tgHeresy('The foe flees.\n• Bolt pistol')).toBe('Der Feind flieht.\n• Bolt pistol')
+})
+
+test('a rule is translated sentence by sentence, or not at all', () => {
+  const known = 'This unit can shoot again. It can lead one unit of these.'
+  const local = 'Diese Einheit kann noch einmal schießen. Es kann eine Interzessor-Einheit anführen.'
+  expect([known, `Oath of Moment: ${known}`, `${known} It flies.`].map(tg)).toEqual([
+    local,
+    `Eid des Augenblicks: ${local}`,
+    `${known} It flies.`,
+  ])
+  install('de', true)
+  expect(tg(known)).toBe(local.replace('Interzessor', 'Intercessor'))
 })
 
 test('French separates a label from its colon', () => {

@@ -1,4 +1,5 @@
 import { ruleTitle } from './naming'
+import { sentencesOf } from './sentences'
 import { installed } from './state'
 import type { TranslationCatalog } from './tr'
 
@@ -95,8 +96,11 @@ function lookupContent(text: string): string | null {
   if (installed.dataLanguage === 'en') return installed.isGameText?.(text) ? text : null
   if (keptInEnglish(text)) return null
   const translation = lookupIn(content.pack, text)
+  if (!translation || text.includes('\n')) return translation
   // Long names are printed on two lines; a name shown in one line stays in one.
-  return translation && !text.includes('\n') ? translation.replace(/[ \t\r]*\n\s*/g, ' ') : translation
+  const line = translation.replace(/[ \t\r]*\n\s*/g, ' ')
+  // "<Howling Banshees>": a unit in a sentence is called as the player reads its name.
+  return line.replace(/<([^<>]+)>/g, (_, name: string) => tg(name))
 }
 
 const keptInEnglish = (text: string) =>
@@ -123,6 +127,7 @@ function translated(text: string): string | null {
   if (whole) return whole
   if (content.untranslated.size > 0 && content.untranslated.has(contentKey(text))) return text
   return (
+    sentencedText(text) ??
     fromParts(text, lookupContent) ??
     plainEntry(installed.catalog, text) ??
     countedText(text) ??
@@ -194,6 +199,26 @@ function suffixedText(text: string): string | null {
   return name && name + (inner === undefined ? '' : ` (${tg(inner)})`) + number
 }
 
+/**
+ * "Strike: Re-roll Wound rolls of 1. It ends with the phase.": sentence by sentence, or not at all. A label that is also
+ * the name of something else has an entry of its own: "label::Strike".
+ */
+function sentencedText(text: string): string | null {
+  if (text.includes('\n') || !/[.!?:]$/.test(text)) return null
+  const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
+    // What stands in capitals alone is a name or a value.
+    const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
+    if (!label || !local) return local
+    const name = inItsCase(label, entryApart('label', label) ?? tg(label))
+    return `${name}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${local}`
+  })
+  return sentences.includes(null) ? null : sentences.join(' ')
+}
+
+/** "DEATHLY TERROR (Aura)": a heading in capitals stays one. */
+const inItsCase = (english: string, local: string) =>
+  /^[^(\p{Ll}]+(\(|$)/u.test(english) ? local.replace(/^[^(]+/, (name) => name.toUpperCase()) : local
+
 function linedText(text: string): string | null {
   if (!text.includes('\n')) return null
   const result = text
@@ -201,7 +226,7 @@ function linedText(text: string): string | null {
     .map((line) => {
       const [, bullet, rest] = /^(\s*[•▪■◦]\s*)(\S.*)$/.exec(line) ?? []
       if (bullet && rest) return bullet + tg(rest)
-      return line.trim() ? tg(line) : line
+      return line.trim() ? inItsCase(line, tg(line)) : line
     })
     .join('\n')
   return result === text ? null : result
@@ -223,15 +248,19 @@ export const tgModel = (name: string): string => entryApart('model', name) ?? tg
 
 /**
  * A name or text of the Horus Heresy. Its names are printed in English only, and stay so; those that the app gives have
- * entries of their own: "hh3::Glancing Hit". What ends with a full stop is a text.
+ * entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
  */
 export const tgHeresy = (text: string): string =>
   text
     .split('\n')
-    .map((line) => (line.endsWith('.') ? tg(line) : (entryApart('hh3', line) ?? line)))
+    .map((line) => {
+      const [bullet = ''] = /^\s*[•▪■◦]\s*/.exec(line) ?? []
+      const said = line.slice(bullet.length)
+      return bullet + (/[.:]$|\. /.test(said) ? tg(said) : (entryApart('hh3', said) ?? said))
+    })
     .join('\n')
 
-function entryApart(kind: 'rule' | 'model' | 'hh3', name: string): string | undefined {
+function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): string | undefined {
   const shown = tg(`${kind}::${name}`)
   return shown.startsWith(`${kind}::`) ? undefined : shown
 }

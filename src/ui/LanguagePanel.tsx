@@ -89,12 +89,9 @@ export function LanguagePanel() {
         </View>
         <View style={[styles.rows, styles.next]}>
           <SectionLabel>{tr('Game Data Language')}</SectionLabel>
-          <Text variant="caption" tone="secondary">
-            {tr('For keywords, names and mission cards. Other rules texts are in English.')}
-          </Text>
           <OptionRowBody
             label={tr('Same as the App')}
-            sub={ownName(currentLanguage())}
+            sub={tr('Datasheets, rules and keywords in {language}', { language: ownName(currentLanguage()) })}
             selected={data === 'same'}
             onPress={() => chooseData('same')}
           />

@@ -1,13 +1,14 @@
 /**
- * Brings the interface catalogs up to date: `npm run i18n`. Adds an empty entry for every new text of the app,
- * checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune` drops what the
+ * Brings the translations up to date: `npm run i18n`. Adds an empty entry for every new text of the app and for every
+ * new sentence of the rules, checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune` drops what the
  * app no longer says.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
-import { tableTexts, unnamedStratagems, writePacks } from './packs'
+import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
+import { updateRules } from './rulesTexts'
 import { sourceTexts } from './sourceTexts'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -51,5 +52,9 @@ for (const language of TRANSLATED) {
   const sorted = [...entries].sort(([a], [b]) => order.compare(a, b) || (a < b ? -1 : 1))
   writeFileSync(file, `${JSON.stringify(Object.fromEntries(sorted), null, 1)}\n`)
 }
-if (!options.includes('--check')) writePacks(root, keys)
+if (!options.includes('--check')) {
+  const { sentences, isName } = spokenRules(root)
+  updateRules(root, sentences, isName, options.includes('--prune'))
+  writePacks(root, keys)
+}
 process.exitCode = faulty > 0 ? 1 : 0

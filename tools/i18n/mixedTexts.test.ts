@@ -52,15 +52,27 @@ test('a sentence with a foreign word in its middle is found, one with foreign na
     expect([text, mixedSentences(text, language).length > 0]).toEqual([text, found])
 })
 
+/** "Teeth and claws" is called so in sentences of any language. */
+function pairedWeapons(): RegExp {
+  const names = playedFactions().flatMap(({ units }) => units.flatMap((unit) => unit.weapons))
+  return new RegExp(
+    [...new Set(names.map(({ name }) => name))].filter((name) => / and /.test(name)).join('|'),
+    'gi',
+  )
+}
+
 test('no rules text mixes two languages', () => {
   const texts = rulesTexts()
+  const weapons = pairedWeapons()
   const mixed = TRANSLATED.flatMap((language) => {
     installCatalog(language, new Map(Object.entries(stored(`src/i18n/catalogs/${language}.json`))))
     installContent(stored(`server/files/i18n/${language}.json`) as ContentPack)
     const names = glossaryNames()
     return [...texts].flatMap((text) => {
       const shown = formatRulesText(tg(text), { names }).map((runs) => runs.map(prose).join(''))
-      return mixedSentences(shown.join('\n'), language).map((sentence) => `${language}: ${sentence}`)
+      return mixedSentences(shown.join('\n').replace(weapons, 'X'), language).map(
+        (sentence) => `${language}: ${sentence}`,
+      )
     })
   })
   expect(mixed).toEqual([])

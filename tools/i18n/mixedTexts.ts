@@ -19,7 +19,7 @@ const LOCAL: Partial<Record<Lang, ReadonlySet<string>>> = {
 
 /** "Oath of Moment": an English name in a translated sentence. */
 const ENGLISH_NAME =
-  /\p{Lu}[\p{L}\d'’-]*(?:(?: (?:of|the|and|in|to|an?|for|from|with|&))* \p{Lu}[\p{L}\d'’-]*)+/gu
+  /\p{Lu}[\p{L}\d'’-]*(?:(?: (?:of|the|and|or|in|to|an?|for|from|with|&))* \p{Lu}[\p{L}\d'’-]*)+/gu
 
 const SENTENCE_END = /(?<=[.!?:;])\s+|\n/
 

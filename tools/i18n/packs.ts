@@ -8,6 +8,7 @@ import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
+import { localSlots, readRules, ruleNames, ruleSentences, translatedSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
 interface Names {
@@ -72,6 +73,13 @@ function fieldedNames(): string[] {
   )
 }
 
+/** What a sentence can name in capitals: keywords, armies, units. */
+const playedKeywords = () =>
+  playedFactions().flatMap(({ name, units }) => [
+    name,
+    ...units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])]),
+  ])
+
 /**
  * The pack of one language. `interfaceTexts` are the English texts of the screens: a game name that equals one is
  * listed even without a translation, so that the app can tell the two apart.
@@ -117,6 +125,13 @@ export function buildPack(
   return { t, f, ...(n.length && { n }), kw }
 }
 
+/** All rules that the games say in sentences, and what these call by its name. */
+export function spokenRules(root: string) {
+  const factions = playedFactions()
+  const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
+  return { sentences: ruleSentences([factions, heresy]), isName: ruleNames(factions) }
+}
+
 /** Writes what the web service gives out: a pack a language, and the manifest with their hashes. */
 export function writePacks(root: string, interfaceTexts: Iterable<string>): void {
   const folder = join(root, 'server', 'files', 'i18n')
@@ -124,11 +139,21 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   const content = join(root, 'tools', 'i18n', 'content')
   const names = gameNames()
   const fielded = fieldedNames()
+  const keywords = playedKeywords()
+  const { sentences, isName } = spokenRules(root)
+  const rules = readRules(root)
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
     const printed = tableTexts(root, language)
-    const text = JSON.stringify(buildPack(language, source, names, interfaceTexts, printed, fielded))
+    const pack = buildPack(language, source, names, interfaceTexts, printed, fielded)
+    const localOf = localSlots(language, pack, fielded, keywords)
+    const said = translatedSentences(sentences, isName, rules, language, localOf)
+    console.log(
+      `${language}: ${sentences.size - said.size} of ${sentences.size} sentences of rules in English`,
+    )
+    const t = Object.fromEntries([...said].map(([english, local]) => [contentKey(english), local]))
+    const text = JSON.stringify({ ...pack, t: { ...t, ...pack.t } })
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {
       url: `/i18n/${language}.json`,

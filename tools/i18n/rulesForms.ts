@@ -1,0 +1,73 @@
+/**
+ * Rules texts say the same things again and again, of other units, ranges and keywords. These stand in braces:
+ * "One {NECRONS} unit within {6"} of it". What is left is the sentence's form, and a form is translated once.
+ */
+
+const KEYWORD = "[A-Z](?:[A-Z]|['’-](?=[A-Z]))+(?![a-z])"
+const KEYWORDS = String.raw`\b${KEYWORD}(?: ${KEYWORD})*`
+const DICE = String.raw`\b\d*D[36](?:\+\d+)?\b`
+const SLOTS = new RegExp(
+  [
+    String.raw`\[[^[\]]+\]`,
+    String.raw`(?:${DICE}|\b\d+)"`,
+    DICE,
+    String.raw`\b\d\+(?=[\s.,;:)]|$)`,
+    KEYWORDS,
+  ].join('|'),
+  'g',
+)
+
+/** Letters of a profile and the like, which each language writes in its own way. */
+const NO_KEYWORDS = new Set(['AP', 'OC', 'CP', 'SV', 'LD', 'BS', 'WS', 'VP', 'XP', 'II', 'III', 'IV', 'VI'])
+
+const BIG = String.raw`[A-Z][\p{L}'’-]*`
+const SMALL = '(?:of|the|and|in|to|with|on|for)'
+const CAPITALISED = new RegExp(`${BIG}(?:(?: ${SMALL})* ${BIG})*`, 'gu')
+
+/** Puts what changes between sentences of one form into braces. */
+export function marked(sentence: string, isName: (text: string) => boolean): string {
+  const pieces: string[] = []
+  let end = 0
+  for (const { 0: found, index } of sentence.matchAll(SLOTS)) {
+    if (NO_KEYWORDS.has(found)) continue
+    pieces.push(markedNames(sentence.slice(end, index), isName), `{${found}}`)
+    end = index + found.length
+  }
+  return [...pieces, markedNames(sentence.slice(end), isName)].join('')
+}
+
+/** "While a {Primaris Ancient} leads" */
+const markedNames = (text: string, isName: (text: string) => boolean): string =>
+  text.replace(CAPITALISED, (run) => eachLongest(run, (name) => (isName(name) ? `{${name}}` : null)))
+
+/** Changes the longest phrase that begins at each word, where there is one to change. */
+export function eachLongest(
+  text: string,
+  change: (phrase: string) => string | false | null | undefined,
+): string {
+  const words = text.split(' ')
+  const result: string[] = []
+  while (words.length) {
+    const lengths = words.map((_, at) => words.length - at)
+    const length = lengths.find((count) => change(words.slice(0, count).join(' '))) ?? 1
+    const phrase = words.splice(0, length).join(' ')
+    result.push(change(phrase) || phrase)
+  }
+  return result.join(' ')
+}
+
+export interface Form {
+  /** "One {0} unit within {1} of it" */
+  form: string
+  /** What stands in the braces, each once. */
+  slots: string[]
+}
+
+export function formOf(text: string): Form {
+  const slots: string[] = []
+  const form = text.replace(/\{([^{}]*)\}/g, (_, slot: string) => {
+    if (!slots.includes(slot)) slots.push(slot)
+    return `{${slots.indexOf(slot)}}`
+  })
+  return { form, slots }
+}
