@@ -76,6 +76,7 @@ function fieldedNames(): string[] {
 /** What a sentence can name in capitals: keywords, armies, units. */
 const playedKeywords = () =>
   playedFactions().flatMap(({ name, units }) => [
+    'Warlord',
     name,
     ...units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])]),
   ])
@@ -141,6 +142,8 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   const fielded = fieldedNames()
   const keywords = playedKeywords()
   const { sentences, isName } = spokenRules(root)
+  for (const sentence of sentences)
+    for (const [, keyword = ''] of sentence.matchAll(/\[([^[\]]+)\]/g)) names.add(keyword)
   const rules = readRules(root)
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
@@ -153,7 +156,7 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
       `${language}: ${sentences.size - said.size} of ${sentences.size} sentences of rules in English`,
     )
     const t = Object.fromEntries([...said].map(([english, local]) => [contentKey(english), local]))
-    const text = JSON.stringify({ ...pack, t: { ...t, ...pack.t } })
+    const text = JSON.stringify({ ...pack, t: { ...pack.t, ...t } })
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {
       url: `/i18n/${language}.json`,
