@@ -7,6 +7,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
+import { translatedLabels } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import {
@@ -59,7 +60,10 @@ export function RulesBody(props: RulesBodyProps) {
   const tg = useGameText()
   const linked = onKeyword !== undefined
   const { paragraphs, lead, sections, coda } = useMemo(() => {
-    const formatted = formatRulesText(tg(text ?? ''), linked ? keywordFormat(source) : {})
+    const formatted = formatRulesText(tg(text ?? ''), {
+      ...(linked && keywordFormat(source)),
+      labels: translatedLabels(text ?? ''),
+    })
     const split = numberOfLines
       ? { lead: formatted.slice(0, 1), sections: [], coda: [] }
       : rulesSections(formatted, text ?? '')

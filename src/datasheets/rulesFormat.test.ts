@@ -49,6 +49,14 @@ test.each<[string, unknown, string[]]>([
   expect(marked(text)).toEqual(paragraphs)
 })
 
+test('a translated rule name need not be capitalised', () => {
+  const [choose, name] = formatRulesText('Choisissez : une fois. Touches fatales\u00a0: deux fois.', {
+    labels: ['Touches fatales'],
+  })
+  expect(choose).toEqual([{ text: 'Choisissez : une fois.' }])
+  expect(name).toEqual([{ text: 'Touches fatales\u00a0:', bold: true }, { text: ' deux fois.' }])
+})
+
 const shape = (text: string, source?: string) => {
   const { lead, sections, coda } = rulesSections(formatRulesText(text), source)
   return [lead.length, sections.map(({ body }) => body.length), coda.length]

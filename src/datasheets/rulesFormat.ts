@@ -26,6 +26,8 @@ export interface FormatOptions {
   names?: readonly string[]
   /** Cuts a text into runs in a way of its own. */
   runs?: (text: string) => KeywordRun[]
+  /** Rule names that aren't capitalised as English ones are: "Touches fatales". */
+  labels?: readonly string[]
 }
 
 const CAPS_KEYWORDS = [
@@ -104,10 +106,14 @@ const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] 
 
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
-const RULE_NAME = new RegExp(
-  String.raw`(^|[.!?]\s+|:\s+)(${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?\u00a0?:)(?=\s)`,
-  'g',
-)
+const CAPITALISED = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
+
+const ruleName = (labels: readonly string[]) =>
+  new RegExp(
+    String.raw`(^|[.!?]\s+|:\s+)((?:${[...labels.map(escaped), CAPITALISED].join('|')})\u00a0?:)(?=\s)`,
+    'g',
+  )
+const RULE_NAME = ruleName([])
 
 const tidy = (text: unknown): string =>
   `${text ?? ''}`
@@ -146,7 +152,8 @@ function spansOf(text: string, name: string, { names, runs }: FormatOptions): Pa
 /** A line is a paragraph; each rule name in it ("Martial Mastery: …") opens one more. */
 function lineParagraphs(line: string, options: FormatOptions): Paragraph[] {
   if (isCapsHeading(line)) return [[{ text: line, bold: true, heading: true }]]
-  const names = [...line.matchAll(RULE_NAME)].map(([, before = '', name = ''], at, all) => ({
+  const pattern = options.labels?.length ? ruleName(options.labels) : RULE_NAME
+  const names = [...line.matchAll(pattern)].map(([, before = '', name = ''], at, all) => ({
     name,
     start: (all[at]?.index ?? 0) + before.length,
   }))

@@ -209,8 +209,7 @@ function sentencedText(text: string): string | null {
     // What stands in capitals alone is a name or a value.
     const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
     if (!label || !local) return local
-    const name = inItsCase(label, entryApart('label', label) ?? tg(label))
-    return `${name}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${local}`
+    return `${labelName(label)}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${local}`
   })
   return sentences.includes(null) ? null : sentences.join(' ')
 }
@@ -218,6 +217,17 @@ function sentencedText(text: string): string | null {
 /** "DEATHLY TERROR (Aura)": a heading in capitals stays one. */
 const inItsCase = (english: string, local: string) =>
   /^[^(\p{Ll}]+(\(|$)/u.test(english) ? local.replace(/^[^(]+/, (name) => name.toUpperCase()) : local
+
+const labelName = (label: string) => inItsCase(label, entryApart('label', label) ?? tg(label))
+
+/** The translated names that stand in a rules text before what they do: "Touches fatales". */
+export const translatedLabels = (text: string): string[] =>
+  text.split('\n').flatMap((line) =>
+    sentencesOf(line).flatMap(({ label }) => {
+      const name = label && labelName(label)
+      return name && name !== label ? [name] : []
+    }),
+  )
 
 function linedText(text: string): string | null {
   if (!text.includes('\n')) return null
