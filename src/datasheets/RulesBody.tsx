@@ -75,6 +75,7 @@ export function RulesBody(props: RulesBodyProps) {
   const look = { variant, tone, color }
   const draw = (runs: Runs, place: string, style?: TextStyle) => (
     <RunsOfText
+      untranslated={text?.includes(rulesPlainText([runs]))}
       // A paragraph keeps its element while its words stay the same.
       key={`${place} ${rulesPlainText([runs])}`}
       runs={runs}
@@ -139,15 +140,21 @@ interface Look {
 
 interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> {
   runs: Runs
+  /** It is still English: its keywords are translated here. */
+  untranslated?: boolean
   look: Look
   accent: string
   style?: TextStyle
   lookup?: (keyword: string) => KeywordEntry | null
 }
 
-function RunsOfText({ runs, look, accent, numberOfLines, style, lookup, onKeyword }: RunsProps) {
+const asWritten = (text: string) => text
+
+function RunsOfText(props: RunsProps) {
+  const { runs, untranslated, look, accent, numberOfLines, style, lookup, onKeyword } = props
   const element = useRef<PlatformText>(null)
-  const tg = useGameText()
+  const gameText = useGameText()
+  const tg = untranslated ? gameText : asWritten
   const runStyle = ({ bold, caps }: RulesSpan) => {
     if (caps) return capsStyle(look.variant)
     return bold && inline.bold

@@ -16,6 +16,8 @@ test('keywords in English prose stand in the language of their tags', () => {
     'Necron Warriors': 'Necron-Krieger',
     Monster: 'Monster',
     Vehicle: 'Fahrzeug',
+    VP: 'SP',
+    'It has +1 AP.': 'Hat +1 VP.',
   }
   const entries = Object.entries(pack)
   installCatalog('de', new Map([['or', 'oder']]))
@@ -32,5 +34,7 @@ test('keywords in English prose stand in the language of their tags', () => {
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
   const runs = formatRulesText('Pick a friendly MONSTER or VEHICLE unit.').flat()
   expect(runs.map((run) => spanText(run)).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
-  expect(proseText('INFANTRY units have [LETHAL HITS].')).toBe('INFANTERIE units have [TÖDLICHE TREFFER].')
+  expect(proseText('INFANTRY units have [LETHAL HITS].\nIt has +1 AP.')).toBe(
+    'INFANTERIE units have [TÖDLICHE TREFFER].\nHat +1 VP.',
+  )
 })

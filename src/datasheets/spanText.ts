@@ -22,9 +22,15 @@ export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): s
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
 
-/** The same for a text that stands in one piece, as on paper. */
+/** A rules text that stands in one piece, as on paper. Lines without a translation have that of their keywords. */
 export const proseText = (text: string): string =>
+  tg(text)
+    .split('\n')
+    .map((line) => (text.includes(line) ? keywordsOfTags(line) : line))
+    .join('\n')
+
+const keywordsOfTags = (line: string): string =>
   inCapitals(
-    text.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })),
+    line.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })),
     tg,
   )

@@ -20,12 +20,12 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
     panel(
       tr('BATTLEGEAR'),
       view.battlegear.map(({ name, count, text }) =>
-        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && proseText(tg(text))),
+        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && proseText(text)),
       ),
     ),
     panel(
       tr('ENHANCEMENTS'),
-      held.map(({ name, kind, text }) => rule(tg(name), kind, text)),
+      held.map(({ name, kind, text }) => ruleBlock(tg(name), kind, text)),
     ),
     panel(tr('ABILITIES'), [...abilities(view, held, armyRules), ...grantedAbilities(view)]),
     panel(
@@ -54,10 +54,6 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
   ].filter((part) => part !== undefined)
 }
 
-/** A rule under its name. */
-export const rule = (name: string, tag: string, text?: string): Html =>
-  ruleBlock(name, tag, text && proseText(text))
-
 const kindWord = (kind: WeaponKind): string => (kind === 'melee' ? tr('melee') : tr('ranged'))
 
 interface HeldItem {
@@ -72,7 +68,7 @@ function heldItems(roster: Roster, view: UnitView): HeldItem[] {
     if (!name) return []
     const found = findEnhancementFor(rosterFaction(roster), roster.detachmentNames, name, kind, detachment)
     const word = kind === 'Upgrade' ? tr('Upgrade') : tr('Enhancement')
-    return [{ name, kind: word, text: tg(found?.item.text ?? '') }]
+    return [{ name, kind: word, text: proseText(found?.item.text ?? '') }]
   }
   return view.members.flatMap(({ ru }) =>
     ru
@@ -93,12 +89,12 @@ function abilities(view: UnitView, held: readonly HeldItem[], armyRules: Readonl
     const text = ofArmy ? tr('Full text under Rules and Stratagems.') : textOf(ability)
     if (!text && isAttachRow(ability.name)) return []
     const tag = ofArmy ? tr('Army rule') : tg(ability.tag ?? '')
-    return rule(tgRule(ability.name), [tag, carriers(ability)].filter(Boolean).join(' · '), text)
+    return ruleBlock(tgRule(ability.name), [tag, carriers(ability)].filter(Boolean).join(' · '), text)
   })
 }
 
 function textOf({ name, description, attachedTo }: UnitAbilityRow): string {
-  const text = tg(isAttachRow(name) ? settledAttachText(description) : description)
+  const text = proseText(isAttachRow(name) ? settledAttachText(description) : description)
   const attached = attachedTo && tr('Attached to: {name}.', { name: tg(attachedTo) })
   return [text, attached].filter(Boolean).join('\n')
 }
@@ -109,7 +105,7 @@ const carriers = ({ memberName, memberNames = memberName ? [memberName] : [] }: 
 
 const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
   grantedAbilities.map(({ ability, source, from }) =>
-    rule(tgRule(ability), [source, from].map(tg).join(' · ')),
+    ruleBlock(tgRule(ability), [source, from].map(tg).join(' · ')),
   )
 
 /** A weapon that also strikes in melee is carried once. */

@@ -3,6 +3,7 @@ import { proseText } from '@/datasheets/spanText'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
+import { ruleBlock } from '@/paper/panels'
 import type { Stratagem } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import { inTurnOrder, stratagemPhaseTag } from '@/w40k/data/stratagemList'
@@ -10,7 +11,6 @@ import type { UnitView } from '@/w40k/datasheets/derived/records'
 import { distinctStratagems } from '@/w40k/datasheets/derived/stratagems'
 import { detachmentRuleRows } from '@/w40k/datasheets/ruleScopes'
 import type { Roster } from '@/w40k/lists/records'
-import { rule } from './cardPanels'
 
 /** The rules of army and detachments, and the stratagems that some unit of the list can use. */
 export const rulesSection = (roster: Roster, views: readonly UnitView[]): Html => html`
@@ -31,14 +31,14 @@ function rulesInForce(roster: Roster): Html[] {
   const faction = rosterFaction(roster)
   const chosen = new Set(roster.detachmentNames.map(norm))
   const ofArmy = armyRulesFor(faction, roster.detachmentNames).map(({ name, description }) =>
-    rule(tg(name), tr('Army rule'), tg(description ?? '')),
+    ruleBlock(tg(name), tr('Army rule'), proseText(description ?? '')),
   )
   const ofDetachments = (faction?.detachments ?? [])
     .filter(({ name }) => chosen.has(norm(name)))
     .flatMap((detachment) =>
       (detachment.rules ?? [])
         .flatMap((row) => detachmentRuleRows(row))
-        .map(({ name, description }) => rule(tg(name), tg(detachment.name), tg(description))),
+        .map(({ name, description }) => ruleBlock(tg(name), tg(detachment.name), proseText(description))),
     )
   return [...ofArmy, ...ofDetachments]
 }
