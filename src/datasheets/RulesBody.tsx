@@ -24,7 +24,13 @@ import {
 import { useGameText } from '@/ui/gameText'
 import { Tag } from '@/ui/Tag'
 import { Text, type TextProps, type TextTone } from '@/ui/Text'
-import { formatRulesText, type RulesSpan, type Paragraph as Runs, rulesPlainText } from './rulesFormat'
+import {
+  CAPS_KEYWORDS,
+  formatRulesText,
+  type RulesSpan,
+  type Paragraph as Runs,
+  rulesPlainText,
+} from './rulesFormat'
 import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
 import { rulesSections, sectionTurns } from './rulesSections'
 import { spanText } from './spanText'
@@ -52,6 +58,12 @@ const MARGINS = /^margin/
 const withoutMargins = (style: TextStyle | undefined): TextStyle =>
   Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
 
+const translatedCapitals = (tg: (text: string) => string): string[] =>
+  CAPS_KEYWORDS.flatMap((keyword) => {
+    const local = tg(keyword)
+    return local === keyword ? [] : [local.toUpperCase()]
+  })
+
 /** Rules prose with its paragraphs, boxed sections and keywords. */
 export function RulesBody(props: RulesBodyProps) {
   const { text, variant = 'bodySm', tone = 'secondary', color, numberOfLines, onKeyword } = props
@@ -63,6 +75,7 @@ export function RulesBody(props: RulesBodyProps) {
     const formatted = formatRulesText(tg(text ?? ''), {
       ...(linked && keywordFormat(source)),
       labels: translatedLabels(text ?? ''),
+      capitals: translatedCapitals(tg),
     })
     const split = numberOfLines
       ? { lead: formatted.slice(0, 1), sections: [], coda: [] }

@@ -57,6 +57,13 @@ test('a translated rule name need not be capitalised', () => {
   expect(name).toEqual([{ text: 'Touches fatales\u00a0:', bold: true }, { text: ' deux fois.' }])
 })
 
+test('a translated unit keyword is known by its capitals', () => {
+  const [spans] = formatRulesText('Une unité VÉHICULE ou ORKS, un véhicule, VÉHICULES', {
+    capitals: ['VÉHICULE'],
+  })
+  expect(spans?.filter(({ caps }) => caps).map(({ text }) => text)).toEqual(['VÉHICULE', 'ORKS'])
+})
+
 const shape = (text: string, source?: string) => {
   const { lead, sections, coda } = rulesSections(formatRulesText(text), source)
   return [lead.length, sections.map(({ body }) => body.length), coda.length]

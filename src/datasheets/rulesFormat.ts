@@ -28,9 +28,12 @@ export interface FormatOptions {
   runs?: (text: string) => KeywordRun[]
   /** Rule names that aren't capitalised as English ones are: "Touches fatales". */
   labels?: readonly string[]
+  /** Unit keywords in the language of the text. There they stand in capitals; "Fahrzeug" is a word. */
+  capitals?: readonly string[]
 }
 
-const CAPS_KEYWORDS = [
+/** Unit and faction keywords that stand in small capitals. */
+export const CAPS_KEYWORDS = [
   ...'Battleline|Dedicated Transport|Transport|Character|Epic Hero|Infantry|Mounted|Beast|Swarm|Vehicle|Walker'.split(
     '|',
   ),
@@ -134,7 +137,22 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
-function spansOf(text: string, name: string, { names, runs }: FormatOptions): Paragraph {
+const capitalPatterns = new Map<string, RegExp>()
+
+function capitalSpans(text: string, capitals: readonly string[] = []): RulesSpan[] {
+  if (!capitals.length) return [{ text }]
+  const key = capitals.join('|')
+  const pattern =
+    capitalPatterns.get(key) ??
+    new RegExp(`(?<!\\p{L})(?:${longestFirst(capitals).map(escaped).join('|')})(?!\\p{L})`, 'gu')
+  capitalPatterns.set(key, pattern)
+  return cut<RulesSpan>(text, pattern, {
+    match: (found) => ({ text: found, caps: true }),
+    between: (plain) => ({ text: plain }),
+  })
+}
+
+function spansOf(text: string, name: string, { names, runs, capitals }: FormatOptions): Paragraph {
   const rest = text.slice(name.length)
   const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
     if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
@@ -144,7 +162,7 @@ function spansOf(text: string, name: string, { names, runs }: FormatOptions): Pa
           ? { text: found }
           : { text: found, caps: true },
       between: (plain) => ({ text: plain }),
-    })
+    }).flatMap((span) => (span.caps ? [span] : capitalSpans(span.text, capitals)))
   })
   return [...(name ? [{ text: name, bold: true } as const] : []), ...spans].filter((span) => span.text)
 }
