@@ -21,6 +21,7 @@ const WORDS: Record<string, string> = {
   Intercessor: 'Interzessor',
   'Oath of Moment': 'Eid\ndes Augenblicks',
   Warlord: 'Kriegsherr',
+  'the foe flees': 'der Feind flieht',
   'This unit can shoot again.': 'Diese Einheit kann noch einmal schießen.',
   'It can lead one unit of these.': 'Es kann eine <Intercessor>-Einheit anführen.',
 }
@@ -70,6 +71,7 @@ test.each([
   ['count', '2x Bolt pistol', '2x Boltpistole'],
   ['label', 'WHEN: Warlord', 'WANN: Kriegsherr'],
   ['pair', 'Intercessor: Bolt pistol', 'Interzessor: Boltpistole'],
+  ['an untranslated name with a condition', 'Nobody: the foe flees', 'Nobody: der Feind flieht'],
   ['parentheses and number', 'Intercessor (Sergeant) #2', 'Interzessor (Sergeant DE) #2'],
   ['lines', '• Bolt pistol\n\nWarlord\nNobody', '• Boltpistole\n\nKriegsherr\nNobody'],
   ['kept in English although the interface has the word', 'Lists', 'Lists'],

@@ -163,10 +163,10 @@ function labelledText(text: string): string | null {
   return label && `${label}${installed.language === 'fr' ? '\u00a0' : ''}: ${tg(value)}`
 }
 
-/** "Oath of Moment: Guided Fire" */
+/** "Oath of Moment: Guided Fire", and "Bolter Discipline: the target is Battle-shocked" whatever the rule's name */
 function pairedText(text: string): string | null {
-  const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
-  const one = first && lookupContent(first)
+  const [, first, second = ''] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
+  const one = first && (lookupContent(first) ?? (/^[a-z]/.test(second) ? first : null))
   const two = second && (lookupContent(second) ?? targetsText(second))
   return one && two ? `${one}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${two}` : null
 }
