@@ -103,14 +103,14 @@ const asksForArmoury = (system: HH3OathSystem, oaths: readonly string[]) =>
 
 function ArmyOaths({ force, system, onChange }: MusterProps & { system: HH3OathSystem }) {
   const max = system.max ?? Number.POSITIVE_INFINITY
-  const { label, note = '' } = system
+  const note = tg(system.note ?? '')
   const swornCount = force.oaths?.length ?? 0
   return (
     <OathPanel
       system={system}
       sworn={force}
       max={max}
-      title={label}
+      title={system.label}
       note={
         system.max === undefined
           ? note
@@ -171,7 +171,7 @@ interface SubFactionsProps {
 const SubFactions = ({ system, title, unchosen, current, onChoose }: SubFactionsProps) => (
   <ChoicePanel
     title={title}
-    note={system.note}
+    note={tg(system.note ?? '')}
     count={system.options.length + 1}
     chosen={current === undefined ? [] : [current]}
   >
@@ -187,7 +187,7 @@ const SubFactions = ({ system, title, unchosen, current, onChoose }: SubFactions
         key={name}
         single
         label={name}
-        caption={effect}
+        caption={tg(effect)}
         tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
         chosen={name === current}
         onPress={() => onChoose(name === current ? undefined : name)}

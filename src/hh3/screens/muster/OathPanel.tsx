@@ -1,3 +1,4 @@
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Labelled } from '@/ui/Labelled'
 import type { HH3OathSystem } from '../../data/records'
@@ -59,7 +60,7 @@ export function OathPanel(props: OathPanelProps) {
           <PickRow
             key={oath.name}
             label={oathLabel(oath)}
-            caption={blocked ?? oath.effect}
+            caption={blocked ?? tg(oath.effect)}
             chosen={oaths.includes(oath.name)}
             blocked={blocked !== undefined}
             onPress={() => toggle(oath.name)}
