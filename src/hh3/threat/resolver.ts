@@ -1,3 +1,4 @@
+import { tr, trk } from '@/i18n/tr'
 import type { HH3WeaponMode } from '../data/records'
 import {
   bearerMod,
@@ -146,18 +147,18 @@ function boostsOf(mode: HH3WeaponMode, { stationary, charged, forceActive }: HH3
 // ---- The attack ----
 
 const NO_CHANGE: readonly [rule: string, effect: string][] = [
-  ['Murderous Strike', 'Instant Death on its trigger'],
-  ['Aflame', 'a Leadership modifier'],
-  ['Phage', 'a post-attack Characteristic reduction'],
-  ['Pinning', 'a Pinning Check'],
-  ['Shock', 'a Status on the target'],
-  ['Stun', 'a Status on the target'],
-  ['Panic', 'a Morale effect'],
-  ['Suppressive', 'a Suppression effect'],
-  ['Precision', 'wound allocation control'],
-  ['Detonation', 'a Vehicles-and-immobile-only restriction'],
-  ['Barrage', 'indirect fire and scatter'],
-  ['Ordnance', 'its firing restrictions'],
+  ['Murderous Strike', trk('Instant Death on its trigger')],
+  ['Aflame', trk('a Leadership modifier')],
+  ['Phage', trk('a post-attack Characteristic reduction')],
+  ['Pinning', trk('a Pinning Check')],
+  ['Shock', trk('a Status on the target')],
+  ['Stun', trk('a Status on the target')],
+  ['Panic', trk('a Morale effect')],
+  ['Suppressive', trk('a Suppression effect')],
+  ['Precision', trk('wound allocation control')],
+  ['Detonation', trk('a Vehicles-and-immobile-only restriction')],
+  ['Barrage', trk('indirect fire and scatter')],
+  ['Ordnance', trk('its firing restrictions')],
 ]
 
 /** How likely each attack ends as what. The chance of a critical hit is part of that of a special one. */
@@ -188,11 +189,11 @@ function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitCha
           fail: false,
         }
       : rangedHit(attacker.bs ?? 4, toggles.snapShots)
-  if (fail) note('Snap Shots at BS 1 automatically fail.')
+  if (fail) note(tr('Snap Shots at BS 1 automatically fail.'))
   const critical = Math.min(critOn, specialX(mode, 'Critical Hit') ?? NEVER)
   const rending = specialX(mode, 'Rending') ?? NEVER
   if (vehicle && (critical < NEVER || rending < NEVER)) {
-    note('Critical and Rending confer no benefit against Vehicles.')
+    note(tr('Critical and Rending confer no benefit against Vehicles.'))
   }
   if (auto) return vehicle ? { normal: 1, special: 0, critical: 0 } : { normal: 0, special: 1, critical: 1 }
   const overload = specialX(mode, 'Overload') ?? 0
@@ -206,7 +207,7 @@ function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitCha
 function strengthOf({ attacker, mode, toggles, note }: Attack) {
   const { bonus, doubles } = boostsOf(mode, toggles)
   const melee = mode.kind === 'melee'
-  if (bonus('other')) note('A boost to Initiative does not change the expected damage.')
+  if (bonus('other')) note(tr('A boost to Initiative does not change the expected damage.'))
   const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : expectedDice(mode.rs)
   const strength = within(Math.round(base), 1, 10) + bonus('strength')
   const ap = parseSave(mode.ap)
@@ -216,7 +217,11 @@ function strengthOf({ attacker, mode, toggles, note }: Attack) {
     const reaping = melee && toggles.outnumbered ? specialX(mode, 'Reaping Blow') : undefined
     if (reaping !== undefined) {
       each += reaping
-      note(`Reaping Blow (${reaping}): +${reaping} Attacks while outnumbered (never in a Challenge).`)
+      note(
+        tr('Reaping Blow ({reaping}): +{reaping} Attacks while outnumbered (never in a Challenge).', {
+          reaping,
+        }),
+      )
     }
     return each * attacker.models
   }
@@ -254,7 +259,11 @@ export function resolveAttack(
   let attacks: number
   let chances: HitChances
   if (isTemplate(mode)) {
-    note(`Template: ${covered} models under the template per firing model (adjust in the controls).`)
+    note(
+      tr('Template: {covered} models under the template per firing model (adjust in the controls).', {
+        covered,
+      }),
+    )
     attacks = covered * attacker.models * Math.max(1, expectedDice(mode.fp))
     chances = { normal: 1, special: 0, critical: 0 }
   } else {
@@ -263,17 +272,24 @@ export function resolveAttack(
     const blast = specialX(mode, 'Blast')
     if (blast !== undefined) {
       note(
-        `Blast (${blast}"): a hit covers ${covered} models (adjust in the controls); scatter residue is not modelled.`,
+        tr(
+          'Blast ({blast}"): a hit covers {covered} models (adjust in the controls); scatter residue is not modelled.',
+          { blast, covered },
+        ),
       )
       const { normal, special, critical } = chances
       chances = { normal: normal * covered, special: special * covered, critical: critical * covered }
     }
   }
   for (const [rule, effect] of NO_CHANGE) {
-    if (hasSpecial(mode, rule)) note(`${rule} (${effect}) does not change the expected numbers here.`)
+    if (hasSpecial(mode, rule)) {
+      note(tr('{rule} ({effect}) does not change the expected numbers here.', { rule, effect: tr(effect) }))
+    }
   }
   const overload = specialX(mode, 'Overload')
-  if (overload !== undefined) note(`Overload (${overload}): misfire self-hits are not modelled.`)
+  if (overload !== undefined) {
+    note(tr('Overload ({overload}): misfire self-hits are not modelled.', { overload }))
+  }
 
   const hits = attacks * (chances.normal + chances.special)
   const outcome =
@@ -303,9 +319,9 @@ function againstVehicle(
   const glances = unsaved * (pierces ? 0 : even)
   const penetrations = unsaved * (beyond + (pierces ? even : 0))
   if (superHeavyOrFlyer) {
-    note('Super-heavies and Flyers never roll the damage table: a glance strips 1 Hull Point.')
+    note(tr('Super-heavies and Flyers never roll the damage table: a glance strips 1 Hull Point.'))
   } else if (even && !pierces) {
-    note('Glancing hits roll the damage table (a status); the repeat-strip hull point is not modelled.')
+    note(tr('Glancing hits roll the damage table (a status); the repeat-strip hull point is not modelled.'))
   }
   const each = Math.min(hp, Math.max(0, damage) * (melts ? 2 : 1))
   const hullPoints = Math.min(hp, penetrations * each + (superHeavyOrFlyer ? glances : 0))
@@ -341,12 +357,19 @@ function againstModels(
   // Special hits wound without a roll, and have all that the roll could have brought.
   wound(attacks * (special - critical), 6)
   wound(attacks * critical, 6, 1)
-  if (woundOn === NEVER && poisoned === NEVER && normal > 0) note(`S${strength} cannot wound T${t}.`)
+  if (woundOn === NEVER && poisoned === NEVER && normal > 0) {
+    note(tr('S{strength} cannot wound T{t}.', { strength, t }))
+  }
 
   const deflagrate = specialX(mode, 'Deflagrate') ?? 0
   const follows = woundTarget(Math.min(deflagrate, 10), Math.min(t, 10))
   if (deflagrate && sum.unsaved && follows < NEVER) {
-    note(`Deflagrate (${deflagrate}): ${sum.unsaved.toFixed(2)} follow-on hits resolved once.`)
+    note(
+      tr('Deflagrate ({deflagrate}): {hits} follow-on hits resolved once.', {
+        deflagrate,
+        hits: sum.unsaved.toFixed(2),
+      }),
+    )
     const wounds = sum.unsaved * rolls(follows)
     const unsaved = wounds * fails(armour, ...others)
     sum.wounds += wounds
@@ -354,6 +377,6 @@ function againstModels(
     sum.damage += unsaved
     sum.slain += unsaved * Math.min(1, w)
   }
-  note('Expected slain treats each unsaved wound as min(D, W); mid-model carryover is not modelled.')
+  note(tr('Expected slain treats each unsaved wound as min(D, W); mid-model carryover is not modelled.'))
   return { ...sum, slain: Math.min(models, sum.slain / Math.max(1, w)) }
 }
