@@ -1,5 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
 import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3StatMod, HH3Unit } from '../data/records'
 import { modelCount } from '../lists/modelCounts'
 import { groupKeyOf, picksIn } from '../lists/optionGroups'
@@ -139,8 +141,8 @@ function notesOf(cells: HH3Cells): string[] {
   const transport = told(cells['Transport Capacity']) ?? told(cells.Transport)
   const access = told(cells['Access Points'])
   return [
-    ...(transport ? [`Transport capacity ${transport}`] : []),
-    ...(access && !/not specified/i.test(access) ? [access] : []),
+    ...(transport ? [tr('Transport capacity {transport}', { transport })] : []),
+    ...(access && !/not specified/i.test(access) ? [tg(access)] : []),
   ]
 }
 
