@@ -7,6 +7,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
+import { spokenHeadings } from './optionHeadings'
 import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
 import { updateRules } from './rulesTexts'
 import { sourceTexts } from './sourceTexts'
@@ -53,8 +54,8 @@ for (const language of TRANSLATED) {
   writeFileSync(file, `${JSON.stringify(Object.fromEntries(sorted), null, 1)}\n`)
 }
 if (!options.includes('--check')) {
-  const { sentences, isName } = spokenRules(root)
-  updateRules(root, sentences, isName, options.includes('--prune'))
+  const { sentences, headings } = spokenRules(root)
+  updateRules(root, [...sentences, ...spokenHeadings(headings)], options.includes('--prune'))
   writePacks(root, keys)
 }
 process.exitCode = faulty > 0 ? 1 : 0

@@ -32,7 +32,9 @@ function rulesTexts(): Set<string> {
       // Some files keep a record as a line of text.
       if (/^(\{"|\[[{"])/.test(value)) visit(JSON.parse(value))
       else if (!isFoldableName(value)) texts.add(value)
-    } else if (value && typeof value === 'object') Object.values(value).forEach(visit)
+    } else if (value && typeof value === 'object')
+      // Headings over options are names, too: they mix languages by design.
+      for (const [field, inner] of Object.entries(value)) if (field !== 'name') visit(inner)
   }
   visit([playedFactions(), stored('server/files/data/hh3.json'), killTeamRules, killTeams])
   visit([CORE_STRATAGEMS, CORE_STRATAGEMS_10E, SECONDARY_INFO, primaryMissions, TWISTS])

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
 import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { type Lang, TRANSLATED } from '../../src/i18n/tr'
@@ -8,7 +9,8 @@ import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
-import { localSlots, readRules, ruleNames, ruleSentences, translatedSentences } from './rulesTexts'
+import { optionHeadings, translatedHeadings } from './optionHeadings'
+import { localSlots, readRules, ruleNames, ruleSentences, spokenSentence, translationOf } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
 interface Names {
@@ -78,7 +80,11 @@ const playedKeywords = () =>
   playedFactions().flatMap(({ name, units }) => [
     'Warlord',
     name,
-    ...units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])]),
+    ...units.flatMap((unit) => [
+      ...unit.keywords,
+      ...(unit.cardFactionKeywords ?? []),
+      ...(unit.modelKeywords ?? []).map(({ keyword }) => keyword),
+    ]),
   ])
 
 /**
@@ -126,11 +132,16 @@ export function buildPack(
   return { t, f, ...(n.length && { n }), kw }
 }
 
-/** All rules that the games say in sentences, and what these call by its name. */
+/** All that rules say: sentences, and the headings over the wargear of the Horus Heresy. */
 export function spokenRules(root: string) {
   const factions = playedFactions()
   const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
-  return { sentences: ruleSentences([factions, heresy]), isName: ruleNames(factions) }
+  const isName = ruleNames(factions)
+  const sentences = [...ruleSentences([factions, heresy, HH3_TRIGGERS])]
+  return {
+    sentences: sentences.map((text) => spokenSentence(text, isName)),
+    headings: optionHeadings(heresy),
+  }
 }
 
 /** Writes what the web service gives out: a pack a language, and the manifest with their hashes. */
@@ -138,12 +149,12 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
   const folder = join(root, 'server', 'files', 'i18n')
   mkdirSync(folder, { recursive: true })
   const content = join(root, 'tools', 'i18n', 'content')
+  const { sentences, headings } = spokenRules(root)
   const names = gameNames()
+  for (const { text } of sentences)
+    for (const [, keyword = ''] of text.matchAll(/\[([^[\]]+)\]/g)) names.add(keyword)
   const fielded = fieldedNames()
   const keywords = playedKeywords()
-  const { sentences, isName } = spokenRules(root)
-  for (const sentence of sentences)
-    for (const [, keyword = ''] of sentence.matchAll(/\[([^[\]]+)\]/g)) names.add(keyword)
   const rules = readRules(root)
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
@@ -151,11 +162,19 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
     const printed = tableTexts(root, language)
     const pack = buildPack(language, source, names, interfaceTexts, printed, fielded)
     const localOf = localSlots(language, pack, fielded, keywords)
-    const said = translatedSentences(sentences, isName, rules, language, localOf)
+    const said = sentences.flatMap((sentence): [string, string][] => {
+      const local = translationOf(sentence, rules, language, localOf)
+      return local ? [[sentence.text, local]] : []
+    })
     console.log(
-      `${language}: ${sentences.size - said.size} of ${sentences.size} sentences of rules in English`,
+      `${language}: ${sentences.length - said.length} of ${sentences.length} sentences of rules in English`,
     )
-    const t = Object.fromEntries([...said].map(([english, local]) => [contentKey(english), local]))
+    const headed = translatedHeadings(
+      headings,
+      (heading) => translationOf(heading, rules, language, (name) => name),
+      language === 'fr' ? '\u00a0:' : ':',
+    )
+    const t = Object.fromEntries([...said, ...headed].map(([english, local]) => [contentKey(english), local]))
     const text = JSON.stringify({ ...pack, t: { ...pack.t, ...t } })
     writeFileSync(join(folder, `${language}.json`), text)
     packs[language] = {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { contentKey } from '../../src/i18n/content'
 import { formOf } from './rulesForms'
-import { localSlots, ruleSentences, translatedSentences } from './rulesTexts'
+import { localSlots, ruleSentences, spokenSentence, translationOf } from './rulesTexts'
 
 const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
 
@@ -14,9 +15,19 @@ test('one translation serves all sentences that differ in ranges, keywords and n
   ]
   const localOf = localSlots('de', {}, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
   const rules = new Map([[formOf(en).form, { en, de }]])
-  expect([...translatedSentences(sentences, isName, rules, 'de', localOf)]).toEqual([
-    [sentences[0], 'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.'],
+  const translate = (text: string) => translationOf(spokenSentence(text, isName), rules, 'de', localOf)
+  expect(sentences.map(translate)).toEqual([
+    'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.',
+    undefined,
+    undefined,
   ])
+})
+
+test('a keyword without a translation stays whole', () => {
+  const f = { [contentKey('beast')]: contentKey('Beast'), [contentKey('infantry')]: contentKey('Infantry') }
+  const t = { [contentKey('Beast')]: 'Bestie', [contentKey('Infantry')]: 'Infanterie' }
+  const localOf = localSlots('de', { t, f }, [], ['Beast', 'Beast Snagga', 'Infantry'])
+  expect(['BEASTS', 'BEAST SNAGGA INFANTRY'].map(localOf)).toEqual(['BESTIE', 'BEAST SNAGGA INFANTERIE'])
 })
 
 test('the sentences of a rule stand without their bullets, labels and headings', () => {

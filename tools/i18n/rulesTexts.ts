@@ -8,7 +8,7 @@ import { eachLongest, formOf, marked } from './rulesForms'
 
 /** The fields of the game data that hold rules in sentences. */
 const PROSE = new Set(
-  'description text effect target when restrictions trigger ruleText wargearText'.split(' '),
+  'description text effect target when restrictions trigger ruleText wargearText note'.split(' '),
 )
 
 /** Every sentence of rules that the data says, each once. */
@@ -30,7 +30,10 @@ const proseOf = (text: string): string[] =>
     .split('\n')
     .map((line) => contentNormal(line.replace(/^\s*[•▪■◦]\s*/, '')))
     .flatMap((line) => sentencesOf(line).map((sentence) => sentence.text))
-    .filter((sentence) => /[a-z]{2}/.test(sentence) && /[.!?:]$/.test(sentence))
+    .filter((sentence) => /[a-z]{2}/.test(sentence) && (/[.!?:]$/.test(sentence) || PHRASE.test(sentence)))
+
+/** What a list can hold besides names: "6" of a friendly unit". */
+const PHRASE = /^[a-z\d]| models? /
 
 /** Names that sentences use as words of their own. */
 const PLAIN_WORDS = new Set(
@@ -62,7 +65,7 @@ export function ruleNames(factions: readonly Faction[]): (text: string) => boole
 /** The forms of sentences in all languages: a row each, with what changes in braces. */
 const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
 
-type Row = Partial<Record<Lang, string>>
+export type Row = Partial<Record<Lang, string>>
 
 /** By form, its English sentence and the translations. */
 export function readRules(root: string): Map<string, Row> {
@@ -79,20 +82,28 @@ export function readRules(root: string): Map<string, Row> {
   )
 }
 
-/** Adds an empty row for each new form. With `prune`, those that no rule has any more are dropped. */
-export function updateRules(
-  root: string,
-  sentences: Iterable<string>,
-  isName: (text: string) => boolean,
-  prune: boolean,
-): void {
+/** What the app says, and how it can stand in the table: with what changes in braces. */
+export interface Spoken {
+  text: string
+  /** The first one is added where the table has none. */
+  marked: readonly string[]
+}
+
+/** With its names in braces or without: the Horus Heresy keeps its names as printed, so there they are words. */
+export const spokenSentence = (text: string, isName: (text: string) => boolean): Spoken => ({
+  text,
+  marked: [marked(text, isName), marked(text, () => false)],
+})
+
+/** Adds an empty row for each new form. With `prune`, those that nothing has any more are dropped. */
+export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): void {
   const rows = readRules(root)
   const said = new Set<string>()
-  for (const sentence of sentences) {
-    const forms = formsOf(sentence, isName)
-    const { form, text } = forms.find((known) => rows.has(known.form)) ?? forms[0]!
+  for (const { marked } of spoken) {
+    const forms = marked.map((text) => formOf(text).form)
+    const form = forms.find((known) => rows.has(known)) ?? forms[0]!
     said.add(form)
-    if (!rows.has(form)) rows.set(form, { en: text })
+    if (!rows.has(form)) rows.set(form, { en: marked[0] })
   }
   const kept = [...rows].filter(([form]) => said.has(form) || !prune).map(([, row]) => row)
   kept.sort((a, b) => (a.en! < b.en! ? -1 : 1))
@@ -101,34 +112,20 @@ export function updateRules(
   writeFileSync(tableOf(root), `${[languages.join('\t'), ...lines].join('\n')}\n`)
 }
 
-/** With its names in braces and without: the Horus Heresy keeps its names as printed, so there they are words. */
-const formsOf = (sentence: string, isName: (text: string) => boolean) =>
-  [isName, () => false].map((named) => {
-    const text = marked(sentence, named)
-    return { text, ...formOf(text) }
-  })
-
-/** The translations of all sentences whose form has one. */
-export function translatedSentences(
-  sentences: Iterable<string>,
-  isName: (text: string) => boolean,
+/** The translation that the text's form has, with its own places filled in. */
+export function translationOf(
+  { marked }: Spoken,
   rules: ReadonlyMap<string, Row>,
   language: Lang,
   localOf: (slot: string) => string,
-): Map<string, string> {
-  const result = new Map<string, string>()
-  for (const sentence of sentences)
-    for (const { form, slots } of formsOf(sentence, isName)) {
-      const { en = '', [language]: local } = rules.get(form) ?? {}
-      if (!local) continue
-      const places = formOf(en).slots
-      const filled = local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
-        localOf(slots[places.indexOf(place)]!),
-      )
-      result.set(sentence, filled)
-      break
-    }
-  return result
+): string | undefined {
+  for (const text of marked) {
+    const { form, slots } = formOf(text)
+    const { en = '', [language]: local } = rules.get(form) ?? {}
+    if (!local) continue
+    const places = formOf(en).slots
+    return local.replace(/\{([^{}]*)\}/g, (_, place: string) => localOf(slots[places.indexOf(place)]!))
+  }
 }
 
 /** "6" dice carry another letter in some languages. */

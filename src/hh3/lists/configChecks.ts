@@ -1,4 +1,5 @@
 import { remember, rememberPair } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3OptionGroup, HH3PrimeAdvantage, HH3SubUnit, HH3UnitBody } from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
@@ -23,6 +24,7 @@ import {
   eachGroupPicks,
   exchangedPicks,
   groupKeyOf,
+  groupTitle,
   groupUnlocked,
   hasPicks,
   optionNamed,
@@ -40,12 +42,10 @@ import type { HH3Counts, HH3FillConfig } from './records'
 
 // Every breach of a unit's own rules, as finished sentences in a fixed order. Gates are not asked here.
 
-/** "Power fist:" and "Or: Power fist" as "Power fist". */
-const slotName = (name: string) => name.replace(/\s*:\s*$/, '')
-const bareName = (name: string) => slotName(name.replace(/^Or:?\s+/, ''))
+/** "Or: Power fist" as "Power fist". */
+const bareName = (name: string) => groupTitle(name.replace(/^Or:?\s+/, ''))
 
-const anyOf = (names: readonly string[], form: (name: string) => string = (name) => name) =>
-  names.map(form).join(tr(' or '))
+const anyOf = (names: readonly string[], form = tg) => names.map(form).join(tr(' or '))
 
 const atLeast = (name: string, lo: number) => tr('{name}: at least {lo} required', { name, lo })
 const atMost = (name: string, hi: number) => tr('{name}: at most {hi} allowed', { name, hi })
@@ -90,7 +90,7 @@ export function groupPickIssues(
   models: number,
   bearers = 1,
 ): string[] {
-  const name = slotName(group.name)
+  const name = groupTitle(group.name)
   const issues: string[] = []
   let total = 0
   for (const [optName, count] of Object.entries(picks)) {
@@ -140,7 +140,7 @@ export function zeroedIssues(
   const picks = picksIn(config, key)
   const total = picksTotal(picks)
   const { capFromPicks, zeroedBy } = group
-  const name = slotName(group.name)
+  const name = groupTitle(group.name)
   if (capFromPicks && total > 0) {
     const allowed = pickWeightedCap(unit, config, group, cap)
     if (total > allowed) {
@@ -158,14 +158,14 @@ export function zeroedIssues(
     if (closing > 0 && total > capLess(cap, group, closing)) {
       issues.push(
         tr('{name}: cannot be taken alongside {join}', {
-          name: bareName(name),
+          name: bareName(group.name),
           join: anyOf(zeroedBy, bareName),
         }),
       )
     }
     const need = Math.min((group.min ?? 0) * Math.max(bearers, 1), cap)
     if (closing === 0 && !group.default && !group.printedKit && total < need) {
-      issues.push(tr('{name}: choose {need}', { name: bareName(name), need }))
+      issues.push(tr('{name}: choose {need}', { name: bareName(group.name), need }))
     }
   }
   for (const [optName, count] of Object.entries(picks)) {
@@ -199,7 +199,7 @@ export function subsetCapIssues(
     const capV = capOf(capMax, capPer, capPerAdd, models)
     if (total <= capV) return []
     const v2 = capPer ? tr(' (per {capPer} models)', { capPer }) : ''
-    return [tr('{v}: at most {capV} per unit{v2}', { v: key.split('#', 1)[0], capV, v2 })]
+    return [tr('{v}: at most {capV} per unit{v2}', { v: groupTitle(key.split('#', 1)[0]!), capV, v2 })]
   })
 }
 
@@ -227,12 +227,12 @@ function exchangeIssues(
         .filter(({ group, own }) => group !== owner && own > 0)
         .map(({ group }) =>
           tr('{name}: cannot be taken alongside {join}', {
-            name: slotName(group.name),
-            join: anyOf(outside, slotName),
+            name: groupTitle(group.name),
+            join: anyOf(outside, groupTitle),
           }),
         )
     }
-    const name = slotName((owner ?? mates[0]!.group).name)
+    const name = groupTitle((owner ?? mates[0]!.group).name)
     return [
       tr('{name}: {total} picks across its lists, and its models may make {allowed}', {
         name,
@@ -275,8 +275,8 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
     hasPicks(picksIn(config, key)) && !groupUnlocked(unit, config, group, advantageName)
       ? [
           tr('{name}: needs {requiresOption} picked first', {
-            name: slotName(group.name),
-            requiresOption: group.requiresOption!,
+            name: groupTitle(group.name),
+            requiresOption: tg(group.requiresOption!),
           }),
         ]
       : []

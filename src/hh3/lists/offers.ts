@@ -21,6 +21,7 @@ import {
   groupCapOf,
   groupKeyOf,
   groupsOf,
+  groupTitle,
   groupUnlocked,
   hasPicks,
   optionNamed,
@@ -173,7 +174,7 @@ export const unarmedIssues = (
       const taken = picksTotal(picksIn(config, key))
       // Too few picks beside something that closes the group are told by the configuration's own checks.
       if (taken >= need || (taken > 0 && group.zeroedBy)) return []
-      return [tr('{name}: choose {need}', { name: group.name.replace(/\s*:$/, ''), need })]
+      return [tr('{name}: choose {need}', { name: groupTitle(group.name), need })]
     })
 }
 

@@ -1,5 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
 import type {
   HH3Model,
   HH3Option,
@@ -21,6 +22,9 @@ import {
 } from './modelCounts'
 import { foldSpaces, sameLetters } from './names'
 import type { HH3Counts, HH3FillConfig } from './records'
+
+/** What stands over a group's options, as a sentence names it: without its colon. */
+export const groupTitle = (name: string): string => tg(name.replace(/\s*:\s*$/, ''))
 
 const NO_LIMIT = Number.POSITIVE_INFINITY
 

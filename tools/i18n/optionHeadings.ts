@@ -1,0 +1,81 @@
+import { contentNormal } from '../../src/i18n/content'
+import type { Spoken } from './rulesTexts'
+
+/**
+ * What the datasheets of the Horus Heresy print over their options: "May exchange bolter for:". Its names are printed in
+ * English only and stay so: they stand in braces, and one translation serves all headings that differ in them.
+ */
+
+const SAYS = /\b(?:may|must|can|have|takes?|swaps?|exchange[ds]?|selects?|options?|one of|one in|equip)\b/i
+const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
+const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
+/** Also names of wargear, which headings use as words of their own. */
+const PLAIN_WORDS = ['weapon', 'missile', 'mounted', 'melee', 'pistol', 'hunter']
+
+/** A heading in its pieces: "May take (Traitor):" says "May take", and "Traitor" behind it. */
+const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
+
+export interface Headings {
+  texts: ReadonlySet<string>
+  /** What a heading says, with what it names in braces. */
+  spoken: (said: string) => Spoken
+}
+
+export function optionHeadings(data: unknown): Headings {
+  const texts = new Set<string>()
+  const names = new Set<string>()
+  const visit = (value: unknown, field = '') => {
+    if (Array.isArray(value)) for (const item of value) visit(item, field)
+    else if (value && typeof value === 'object') {
+      for (const [key, inner] of Object.entries(value)) {
+        if (typeof inner !== 'string') visit(inner, key)
+        else if (key === 'capKey') texts.add(inner.split('#', 1)[0]!)
+        else if (key === 'name' && NAMED.has(field)) {
+          if (!SAYS.test(inner)) names.add(contentNormal(inner).toLowerCase())
+          else if (HEADED.has(field)) texts.add(inner)
+        }
+      }
+    }
+  }
+  visit(data)
+  for (const word of PLAIN_WORDS) names.delete(word)
+  const longestFirst = [...names].filter((name) => name.length > 2).sort((a, b) => b.length - a.length)
+  const escaped = longestFirst.map((name) => name.replace(/[^\w\s]/g, String.raw`\$&`)).join('|')
+  const named = new RegExp(String.raw`(?<![\w-])(?:${escaped})s?(?![\w-])`, 'gi')
+  return { texts, spoken: (said) => ({ text: said, marked: [said.replace(named, '{$&}')] }) }
+}
+
+const piecesOf = (heading: string): [said: string, behind: string] => {
+  const [, said = '', behind = ''] = HEADING.exec(contentNormal(heading)) ?? []
+  return [said, behind]
+}
+
+/** All that headings say, each piece by itself. */
+export const spokenHeadings = ({ texts, spoken }: Headings): Spoken[] =>
+  [...texts]
+    .flatMap((heading) => {
+      const [said, behind] = piecesOf(heading)
+      return [said, ...[...behind.matchAll(/\(([^()]*)\)/g)].map(([, inner = '']) => inner)]
+    })
+    .filter((said) => SAYS.test(said))
+    .map(spoken)
+
+/** Under the keys by which the app asks: "hh3::May take", and "May take:" as a sentence. */
+export function translatedHeadings(
+  { texts, spoken }: Headings,
+  translate: (said: Spoken) => string | undefined,
+  colon = ':',
+): Map<string, string> {
+  const result = new Map<string, string>()
+  for (const heading of texts) {
+    const [said, behind] = piecesOf(heading)
+    const local = translate(spoken(said))
+    if (!local) continue
+    const localBehind = behind.replace(/\(([^()]*)\)/g, (same, inner) =>
+      SAYS.test(inner) ? `(${translate(spoken(inner)) ?? inner})` : same,
+    )
+    result.set(`hh3::${said}${behind}`, local + localBehind)
+    result.set(`${said}${behind}:`, local + localBehind + colon)
+  }
+  return result
+}
