@@ -39,10 +39,14 @@ export const isFromHere = (request: IncomingMessage, address: URL): boolean =>
   isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
 
 /** The network address that asks; for a proxy on this machine, the one that it has added last. */
-export function callerOf(request: IncomingMessage): string {
+export function askingAddress(request: IncomingMessage): string {
   const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()
-  const address = isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
-  // Of IPv6 a home has a whole network, which its first four groups name.
+  return isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
+}
+
+/** By whom a request is counted: of IPv6 a home has a whole network, which its first four groups name. */
+export function callerOf(request: IncomingMessage): string {
+  const address = askingAddress(request)
   if (isIP(address) !== 6 || address.includes('.')) return address
   return address.split('::')[0]!.split(':').slice(0, 4).join(':')
 }

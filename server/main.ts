@@ -3,6 +3,7 @@ import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { openCities } from './cities.ts'
 import { startServer } from './server.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -49,6 +50,12 @@ function placeOf(text: string | undefined) {
   return end('PLACE has to be a latitude, a longitude and a name, for example "48.14, 11.58, Munich".')
 }
 
+const cities = env.CITY_DATABASE
+  ? await openCities(resolve(project, env.CITY_DATABASE)).catch((error: Error) =>
+      end(`CITY_DATABASE has to be the file of a city database: ${error.message}`),
+    )
+  : undefined
+
 const webDir = resolve(project, given.web)
 const server = await startServer({
   port: Number(given.port),
@@ -56,6 +63,7 @@ const server = await startServer({
   webDir,
   host: given.host,
   hostNames: env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [],
+  cities,
   place: placeOf(env.PLACE),
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },

@@ -11,11 +11,14 @@ import { callerOf } from './hosts.ts'
 import { startServer } from './server.ts'
 import { codeFor, connect, signUp } from './testing.ts'
 
+const ABROAD = '2001:db8:1:2:3::4'
+
 let server: Awaited<ReturnType<typeof startServer>>
 let webDir: string
 beforeAll(async () => {
   webDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
-  server = await startServer({ webDir, hostNames: ['attic.example'] })
+  const cities = (address: string) => (address === ABROAD ? { lat: 48.4, lng: 10, city: 'Ulm' } : undefined)
+  server = await startServer({ webDir, hostNames: ['attic.example'], cities })
 })
 afterAll(async () => {
   await server.close()
@@ -208,6 +211,11 @@ test('who takes anything gets the page at an address of the app, and no page for
     expect(await statusOf(path)).toBe(200)
   }
   for (const path of ['/missing.js', '/api/geo']) expect(await statusOf(path, anything)).toBe(404)
+})
+
+test('who asks where they are is told by their own address, not by that of the proxy', async () => {
+  const answer = await fetch(`${server.url}/api/geo`, { headers: { 'x-forwarded-for': ABROAD } })
+  expect(await answer.json()).toEqual({ lat: 48.4, lng: 10, city: 'Ulm' })
 })
 
 test('phones that go out of reach while they send hold up nobody else of their address', async () => {

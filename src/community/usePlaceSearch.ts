@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type DistanceUnit, type Place, type RADIUS_CHOICES, toKm } from './places'
-import { fetchApproxLocation } from './service/location'
+import { findPlayer } from './service/location'
 
 type Radius = (typeof RADIUS_CHOICES)[number]
 
@@ -14,7 +14,7 @@ export function usePlaceSearch() {
   const locate = async () => {
     setLocating(true)
     setNotFound(false)
-    const place = await fetchApproxLocation()
+    const place = await findPlayer()
     setLocating(false)
     // A venue may have been chosen meanwhile.
     if (place) setCenter((chosen) => chosen ?? place)

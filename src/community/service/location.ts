@@ -8,7 +8,7 @@ const degrees = (value: unknown, most: number): number | undefined => {
 }
 
 /** Roughly where the player is, as the web service sees it; null when it doesn't know. */
-export async function fetchApproxLocation(): Promise<Place | null> {
+async function fetchApproxLocation(): Promise<Place | null> {
   try {
     const reply = await fetch(`${webService}/api/geo`)
     if (!reply.ok) return null
@@ -21,3 +21,20 @@ export async function fetchApproxLocation(): Promise<Place | null> {
     return null
   }
 }
+
+/** The device's own position, if it has one and the player lets it be told; null otherwise. */
+export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
+  const service: Geolocation | undefined = globalThis.navigator?.geolocation
+  if (!service?.getCurrentPosition) return Promise.resolve(null)
+  return new Promise((resolve) => {
+    service.getCurrentPosition(
+      ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude }),
+      () => resolve(null),
+      { timeout, maximumAge: 300_000 },
+    )
+  })
+}
+
+/** Where the player is: the device is asked only when the web service doesn't know. */
+export const findPlayer = async (): Promise<Place | null> =>
+  (await fetchApproxLocation()) ?? fetchPreciseLocation()

@@ -1,0 +1,16 @@
+import { type CityResponse, open } from 'maxmind'
+import type { Place } from './server.ts'
+
+/**
+ * Reads a database of cities, which tells where a network address is. Where it knows the country alone, it names the
+ * middle of that, which is near nobody.
+ */
+export async function openCities(file: string): Promise<(address: string) => Place | undefined> {
+  const database = await open<CityResponse>(file)
+  return (address) => {
+    const { city, location } = database.get(address.replace(/^::ffff:/, '')) ?? {}
+    return city && location
+      ? { lat: location.latitude, lng: location.longitude, city: city.names.en }
+      : undefined
+  }
+}

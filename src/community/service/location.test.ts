@@ -1,0 +1,25 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { findPlayer } from './location'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const serviceSays = (place?: object) =>
+  vi.stubGlobal('fetch', async () => (place ? Response.json(place) : new Response('', { status: 404 })))
+const deviceSays = (tell?: (found: PositionCallback, refused: () => void) => void) =>
+  vi.stubGlobal('navigator', { geolocation: tell && { getCurrentPosition: tell } })
+
+test('the device is asked where it is only when the service has no answer', async () => {
+  const tell = vi.fn((found: PositionCallback) =>
+    found({ coords: { latitude: 48.4, longitude: 10 } } as GeolocationPosition),
+  )
+  deviceSays(tell)
+  serviceSays({ lat: 0, lng: 0, city: 'Null' })
+  expect(await findPlayer()).toEqual({ lat: 0, lng: 0, city: 'Null' })
+  expect(tell).not.toHaveBeenCalled()
+  serviceSays()
+  expect(await findPlayer()).toEqual({ lat: 48.4, lng: 10 })
+  deviceSays((_, refused) => refused())
+  expect(await findPlayer()).toBeNull()
+  deviceSays()
+  expect(await findPlayer()).toBeNull()
+})
