@@ -97,21 +97,22 @@ export function MyListPicker(props: PickerProps) {
     change(({ choices }) => withList(choices, roster))
     setFaction(roster.factionId, roster.colour)
   }
-  const makePatrol = useMakePatrol(pick)
+  const make = useMakeList(pick)
   return (
     <PickerSheet {...props} eyebrow={tr('BATTLE SETUP · YOU')} title={tr('Your Army')}>
-      <MyLists onPick={pick} onMake={makePatrol} onClose={props.onClose} />
+      <MyLists onPick={pick} onMake={make} onClose={props.onClose} />
     </PickerSheet>
   )
 }
 
-/** Leads to a new Combat Patrol list. The one that the player makes there is picked once they are back. */
-function useMakePatrol(pick: (roster: Roster) => void): () => void {
+/** Leads to a new list. The one that the player makes there is picked once they are back. */
+function useMakeList(pick: (roster: Roster) => void): (forPatrol: boolean) => void {
   const router = useRouter()
   const getRoster = useRosters((state) => state.getRoster)
   const latest = useRef(pick)
   latest.current = pick
   const made = useRef<string>(undefined)
+  const wantsPatrol = useRef(false)
   const stopListening = useRef(() => {})
   usePageEffect(() => () => stopListening.current(), [])
   useFocusEffect(
@@ -119,14 +120,15 @@ function useMakePatrol(pick: (roster: Roster) => void): () => void {
       stopListening.current()
       const roster = made.current && getRoster(made.current)
       made.current = undefined
-      if (roster && isPatrol(roster)) latest.current(roster)
+      if (roster && (isPatrol(roster) || !wantsPatrol.current)) latest.current(roster)
     }, [getRoster]),
   )
-  return () => {
+  return (forPatrol) => {
+    wantsPatrol.current = forPatrol
     stopListening.current = onRosterEvent((event) => {
       if (event.type === 'created') made.current = event.roster.id
     })
-    router.push({ pathname: '/roster/new', params: { size: PATROL_TYPE } })
+    router.push({ pathname: '/roster/new', params: forPatrol ? { size: PATROL_TYPE } : {} })
   }
 }
 
@@ -135,24 +137,26 @@ const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(chan
 
 interface MyListsProps extends Pick<PickerProps, 'onClose'> {
   onPick: (roster: Roster) => void
-  onMake: () => void
+  onMake: (forPatrol: boolean) => void
 }
 
 function MyLists({ onPick, onMake, onClose }: MyListsProps) {
   const forPatrol = useSetup((setup) => playedGameType(setup) === 'combat-patrol')
   const rosters = useRosters((state) => state.rosters)
   const lists = forPatrol ? rosters.filter(isPatrol) : rosters
-  if (forPatrol && !lists.length)
+  if (!lists.length)
     return (
       <>
-        <Text tone="muted">{tr('No Combat Patrol lists yet.')}</Text>
+        <Text tone="muted">
+          {forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')}
+        </Text>
         <AccentButton
           variant="outline"
           size="sm"
-          title={tr('New Combat Patrol List')}
+          title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
           onPress={() => {
             onClose()
-            onMake()
+            onMake(forPatrol)
           }}
         />
       </>
