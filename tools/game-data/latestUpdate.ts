@@ -1,24 +1,25 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PriceChanges, PriceRow } from '@/w40k/data/latestPrices'
+import type { RuleChange } from '@/w40k/data/latestRules'
 import type { LatestUpdate } from '@/w40k/data/latestUpdate'
 import type { Datasheet, Faction, PricingTier } from '@/w40k/data/records'
+import { cardChanges } from './cardChanges'
+import { printedFor, readCards, readOlderCards } from './source/cards'
 import { NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'
 import { type PointsDocument, type PricedUnit, readPoints } from './source/points'
 
-/** What the latest version of the points document changed, told from it and the version before. */
+/** What the latest version of the points document and the new codexes changed, told from them and those before. */
 
 export interface Update {
   latest: LatestUpdate
   prices: Record<string, PriceChanges>
+  rules: Record<string, RuleChange[]>
 }
 
 /** The documents bear no date of their own; their newest versions came out then. */
 const DATE = 'October 2026'
-
-/** The documents at hand tell of points alone. */
-const TABLE_CHANGES = { missionsChanged: false, layoutsChanged: false }
 
 const dataDir = join(import.meta.dirname, '../../src/w40k/data')
 
@@ -128,19 +129,28 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
 
 /** SOURCES without the version before tell of no changes. */
 export function updateOf(sourceDir: string, factions: Faction[]): Update {
-  const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {} }
+  const update: Update = { latest: { date: DATE, factions: [] }, prices: {}, rules: {} }
+  const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
   for (const faction of existsSync(join(sourceDir, 'mfm-before')) ? factions : []) {
-    const [was, now] = ['mfm-before', 'mfm'].map((dir) =>
-      readPoints(join(sourceDir, dir, `${faction.id}.yaml`)),
-    ) as [PointsDocument, PointsDocument]
-    const changes = priceChanges(was, now, faction)
-    if (was.version === now.version || !Object.keys(changes).length) continue
+    const { id } = faction
+    const [was, now] = ['mfm-before', 'mfm'].map((dir) => readPoints(join(sourceDir, dir, `${id}.yaml`))) as [
+      PointsDocument,
+      PointsDocument,
+    ]
+    const prices = was.version === now.version ? {} : priceChanges(was, now, faction)
+    const book = cards.get(id)
+    const rules = book?.codex ? cardChanges(faction, printedFor(id, older), printedFor(id, cards)) : []
+    if (!Object.keys(prices).length && !rules.length) continue
+    const sharedBy = rules.length
+      ? factions.filter((other) => cards.get(other.id)?.parent === book?.name)
+      : []
     update.latest.factions.push({
-      factionId: faction.id,
-      docs: [{ doc: 'mfm', version: now.version }],
-      rules: [],
+      factionId: id,
+      docs: [{ doc: 'mfm', version: now.version }, ...(rules.length ? [{ doc: 'codex' as const }] : [])],
+      ...(sharedBy.length && { alsoFor: sharedBy.map((other) => other.id) }),
     })
-    update.prices[faction.id] = changes
+    update.prices[id] = prices
+    if (rules.length) update.rules[id] = rules
   }
   return update
 }
@@ -172,8 +182,13 @@ export const readPrices = (): Pick<Update, 'prices'> => ({
 })
 
 /** A faction a line, so that a change shows as its lines. */
-export function writeUpdate({ latest, prices }: Update): void {
+const table = (rows: Record<string, unknown>) =>
+  `{\n${Object.entries(rows)
+    .map(([id, changes]) => `"${id}": ${JSON.stringify(changes)}`)
+    .join(',\n')}\n}\n`
+
+export function writeUpdate({ latest, prices, rules }: Update): void {
   writeFileSync(join(dataDir, 'latestUpdate.json'), `${JSON.stringify(latest, null, 2)}\n`)
-  const lines = Object.entries(prices).map(([id, changes]) => `"${id}": ${JSON.stringify(changes)}`)
-  writeFileSync(pricesFile, `{\n${lines.join(',\n')}\n}\n`)
+  writeFileSync(pricesFile, table(prices))
+  writeFileSync(join(dataDir, 'latestRules.json'), table(rules))
 }

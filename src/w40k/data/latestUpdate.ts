@@ -8,34 +8,24 @@ export const UPDATE_DOCS = {
   pack: 'Faction Pack',
   ppu: 'Printed Product Updates',
   companion: 'Event Companion',
+  codex: 'Codex',
 } as const
-
-export type RuleChangeKind =
-  'army-rule' | 'detachment-rule' | 'enhancement' | 'stratagem' | 'datasheet' | 'faq' | 'base'
-
-export interface RuleChange {
-  kind: RuleChangeKind
-  name: string
-  detachment?: string
-  unitId?: string
-  /** The change in our own words. */
-  text: string
-}
 
 export interface UpdateSection {
   factionId: string
-  docs: { doc: keyof typeof UPDATE_DOCS; version: string }[]
+  /** A codex has no version. */
+  docs: { doc: keyof typeof UPDATE_DOCS; version?: string }[]
   lead?: string
   /** Other factions on whose datasheets the rule changes stand too. */
   alsoFor?: string[]
-  rules: RuleChange[]
 }
 
 export interface LatestUpdate {
   /** As printed: "22 July 2026", or the month and year alone. */
   date: string
-  missionsChanged: boolean
-  layoutsChanged: boolean
+  /** Absent where nothing was compared. */
+  missionsChanged?: boolean
+  layoutsChanged?: boolean
   factions: UpdateSection[]
 }
 

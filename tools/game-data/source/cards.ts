@@ -434,11 +434,18 @@ const CODEXES: Record<string, string> = {
 
 const ADDED = /-additions\.json$/
 
+const OLDER = ['11e-cards']
+
 /** The printed factions by our ids. `dir` is the folder of all sources: a codex takes the place of older cards. */
-export function readCards(dir: string): Map<string, PrintedFaction> {
+export const readCards = (dir: string) => readFolders(dir, [...OLDER, '11e-codex'])
+
+/** The same as they were before any codex of this edition. */
+export const readOlderCards = (dir: string) => readFolders(dir, OLDER)
+
+function readFolders(dir: string, folders: readonly string[]): Map<string, PrintedFaction> {
   const known = new Map(Object.entries(FILES).map(([id, file]) => [`${file}.json`, id]))
   const printed = new Map<string, PrintedFaction>()
-  for (const folder of ['11e-cards', '11e-codex'].map((name) => join(dir, name))) {
+  for (const folder of folders.map((name) => join(dir, name))) {
     for (const file of existsSync(folder) ? readdirSync(folder) : []) {
       if (!file.endsWith('.json')) continue
       const name = file.replace(ADDED, '.json')

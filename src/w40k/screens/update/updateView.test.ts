@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PriceRow } from '@/w40k/data/latestPrices'
-import type { RuleChange, UpdateSection } from '@/w40k/data/latestUpdate'
+import type { RuleChange } from '@/w40k/data/latestRules'
+import type { UpdateSection } from '@/w40k/data/latestUpdate'
 import { latestUpdateView, priceLines, sectionOf, unitUpdateLines } from './updateView'
 
 const row = (models: number, points: number, first = 1, last: number | null = null): PriceRow => ({
@@ -38,15 +39,15 @@ const change = (more: Partial<RuleChange>): RuleChange => ({
   text: 'Yes.',
   ...more,
 })
-const section = (rules: RuleChange[], more: Partial<UpdateSection> = {}): UpdateSection => ({
+const section = (more: Partial<UpdateSection> = {}): UpdateSection => ({
   factionId: 'necrons',
   docs: [{ doc: 'mfm', version: '1.5' }],
-  rules,
   ...more,
 })
 
 test('a section has only the groups that something stands in, and units that are gone are not new', () => {
-  const rulings = sectionOf(section([change({ unitId: 'nobody' }), change({ unitId: 'immortals' })]))
+  const changes = [change({ unitId: 'nobody' }), change({ unitId: 'immortals' })]
+  const rulings = sectionOf(section(), changes)
   expect(rulings.groups.map(({ key, rows }) => [key, rows.map(({ sub }) => sub)])).toEqual([
     ['faqs', ['FAQ', 'FAQ · Immortals']],
   ])
@@ -55,22 +56,40 @@ test('a section has only the groups that something stands in, and units that are
     'Munitorum Field Manual 1.5',
     '2 FAQs',
   ])
-  const prices = { goneUnits: [{ name: 'Pylon' }], enhancements: [] }
-  const gone = sectionOf(section([]), prices)
+  const gone = sectionOf(section(), [], { goneUnits: [{ name: 'Pylon' }], enhancements: [] })
   expect([gone.groups.map(({ key }) => key), gone.summary]).toEqual([['units'], ''])
 })
 
-test('a datasheet tells of rulings made in the section of another faction, but not of its prices', () => {
-  const rules = [change({ unitId: 'immortals' }), change({ kind: 'datasheet', unitId: 'immortals' })]
-  const factions = [section(rules, { alsoFor: ['orks'] })]
-  const update = { date: '', missionsChanged: false, layoutsChanged: false, factions }
-  const told = ['Aura (FAQ): Yes.', 'Aura: Yes.']
-  expect(unitUpdateLines('orks', 'immortals', update)).toEqual(told)
-  expect(unitUpdateLines('necrons', 'immortals', update)).toEqual([
-    ...told,
-    '5 models: 70 → 65 pts',
-    '10 models: 140 → 130 pts',
-  ])
+test('a datasheet tells of changes in the section of another faction, unless it has its own, and never of its prices', () => {
+  const rules: Record<string, RuleChange[]> = {
+    necrons: [
+      change({ unitId: 'immortals' }),
+      {
+        kind: 'datasheet',
+        name: 'Immortals',
+        unitId: 'immortals',
+        lines: [
+          { figures: [['T', '5', '6']] },
+          { of: 'Gauss Blaster', figures: [['S', '5', '6']] },
+          { change: 'changedWeapons', names: ['Blade'] },
+          { change: 'newAbilities', names: ['Stealth', 'Aura'] },
+        ],
+      },
+    ],
+    orks: [change({ unitId: 'immortals', kind: 'datasheet', text: 'No.' })],
+  }
+  const sections = [section({ alsoFor: ['orks', 'aeldari'] }), section({ factionId: 'orks' })]
+  const linesOf = (id: string) =>
+    unitUpdateLines(id, 'immortals', sections, (faction) => rules[faction] ?? [])
+  const told = [
+    'Aura (FAQ): Yes.',
+    'T 5 → 6',
+    'New abilities: Stealth, Aura',
+    'Changed weapons: Gauss Blaster, Blade',
+  ]
+  expect(linesOf('aeldari')).toEqual(told)
+  expect(linesOf('orks')).toEqual(['Aura: No.'])
+  expect(linesOf('necrons')).toEqual([...told, '5 models: 70 → 65 pts', '10 models: 140 → 130 pts'])
 })
 
 test('the faction of the active list comes first, the others by name', () => {

@@ -1,5 +1,6 @@
 import { tg } from '@/i18n/content'
 import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
+import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import {
   type CopiesRange,
@@ -9,13 +10,13 @@ import {
   type UnitPriceChange,
 } from '@/w40k/data/latestPrices'
 import {
-  LATEST_UPDATE,
-  type LatestUpdate,
+  type ChangeLine,
+  type NamesChange,
   type RuleChange,
   type RuleChangeKind,
-  UPDATE_DOCS,
-  type UpdateSection,
-} from '@/w40k/data/latestUpdate'
+  ruleChangesOf,
+} from '@/w40k/data/latestRules'
+import { LATEST_UPDATE, type LatestUpdate, UPDATE_DOCS, type UpdateSection } from '@/w40k/data/latestUpdate'
 import { canonDisposition } from '@/w40k/data/missions'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 
@@ -51,6 +52,7 @@ export interface SectionView {
 
 const RULE_KINDS: Readonly<Record<RuleChangeKind, string>> = {
   'army-rule': trk('Army Rule'),
+  detachment: trk('Detachment'),
   'detachment-rule': trk('Detachment Rule'),
   enhancement: trk('Enhancement'),
   stratagem: trk('Stratagem'),
@@ -102,27 +104,87 @@ export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): 
   return was.length ? [tr('Was {list}', { list: priceList(was) }), list] : [list]
 }
 
+// ---- Rules ----
+
+const NAMES_CHANGES: Readonly<Record<NamesChange, (names: string) => string>> = {
+  newAbilities: (names) => tr('New abilities: {names}', { names }),
+  changedAbilities: (names) => tr('Changed abilities: {names}', { names }),
+  goneAbilities: (names) => tr('Abilities gone: {names}', { names }),
+  newWeapons: (names) => tr('New weapons: {names}', { names }),
+  changedWeapons: (names) => tr('Other weapon changes: {names}', { names }),
+  goneWeapons: (names) => tr('Weapons gone: {names}', { names }),
+  newRules: (names) => tr('New rules: {names}', { names }),
+  changedRules: (names) => tr('Changed rules: {names}', { names }),
+  goneRules: (names) => tr('Rules gone: {names}', { names }),
+  newStratagems: (names) => tr('New Stratagems: {names}', { names }),
+  changedStratagems: (names) => tr('Changed Stratagems: {names}', { names }),
+  goneStratagems: (names) => tr('Stratagems gone: {names}', { names }),
+  newEnhancements: (names) => tr('New Enhancements: {names}', { names }),
+  changedEnhancements: (names) => tr('Changed Enhancements: {names}', { names }),
+  goneEnhancements: (names) => tr('Enhancements gone: {names}', { names }),
+}
+
+function changeLine(line: ChangeLine): string {
+  if ('names' in line) return NAMES_CHANGES[line.change](line.names.map(tg).join(', '))
+  const figures = line.figures
+    .map(([figure, from, to]) => {
+      const label = profileLabel(figure) ?? weaponLabel(figure) ?? tr('CP')
+      return `${label} ${tg(from)} → ${tg(to)}`
+    })
+    .join(' · ')
+  return line.of ? paired(tg(line.of), figures) : figures
+}
+
 // ---- One unit ----
 
-const unitChanges = (factionId: string, unitId: string, update = LATEST_UPDATE) =>
-  update.factions
-    .filter((section) => section.factionId === factionId || section.alsoFor?.includes(factionId))
-    .flatMap((section) =>
-      section.rules
-        .filter((change) => change.unitId === unitId)
-        .map((change): { section: UpdateSection; change: RuleChange } => ({ section, change })),
-    )
+/** A Chapter's own card of a unit counts before the one that all share. */
+function unitChanges(
+  factionId: string,
+  unitId: string,
+  sections: readonly UpdateSection[],
+  rulesOf: typeof ruleChangesOf,
+): RuleChange[] {
+  const changesIn = (section: UpdateSection) =>
+    rulesOf(section.factionId).filter((change) => change.unitId === unitId)
+  const own = sections.filter((section) => section.factionId === factionId).flatMap(changesIn)
+  return own.length
+    ? own
+    : sections.filter(({ alsoFor = [] }) => alsoFor.includes(factionId)).flatMap(changesIn)
+}
 
 const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | undefined =>
   priceChangesOf(factionId)?.units?.find((change) => change.unitId === unitId)
 
+/** A datasheet shows its weapons anyway: of those that changed, the names are enough there. */
+function besideWeapons(lines: readonly ChangeLine[]): string[] {
+  const changed = lines.flatMap((line) => {
+    if ('names' in line) return line.change === 'changedWeapons' ? line.names : []
+    return line.of && line.figures.some(([figure]) => weaponLabel(figure)) ? [line.of] : []
+  })
+  const names = [...new Set(changed)]
+  const others = lines.filter((line) =>
+    'names' in line ? !line.change.endsWith('Weapons') : !line.of || !names.includes(line.of),
+  )
+  return [
+    ...others.map(changeLine),
+    ...(names.length ? [tr('Changed weapons: {names}', { names: names.map(tg).join(', ') })] : []),
+  ]
+}
+
 /** What a unit's datasheet tells of the update; nothing where it left the unit alone. */
-export function unitUpdateLines(factionId: string, unitId: string, update = LATEST_UPDATE): string[] {
+export function unitUpdateLines(
+  factionId: string,
+  unitId: string,
+  sections: readonly UpdateSection[] = LATEST_UPDATE.factions,
+  rulesOf = ruleChangesOf,
+): string[] {
   const price = unitPriceChange(factionId, unitId)
   return [
-    ...unitChanges(factionId, unitId, update).map(({ change }) => {
-      const [name, text] = [tg(change.name), tg(change.text)]
-      return change.kind === 'faq' ? tr('{name} (FAQ): {text}', { name, text }) : paired(name, text)
+    ...unitChanges(factionId, unitId, sections, rulesOf).flatMap(({ kind, name, text, lines = [] }) => {
+      const values = { name: tg(name), text: text && tg(text) }
+      const told =
+        text && (kind === 'faq' ? tr('{name} (FAQ): {text}', values) : paired(values.name, values.text))
+      return [...(told ? [told] : []), ...besideWeapons(lines)]
     }),
     ...(price ? priceLines(price.was, price.now) : []),
   ]
@@ -131,13 +193,15 @@ export function unitUpdateLines(factionId: string, unitId: string, update = LATE
 // ---- The page ----
 
 function ruleRows(changes: readonly RuleChange[], factionId: string): UpdateRow[] {
-  return changes.map(({ kind, name, detachment, unitId, text }, at) => {
-    const owner = detachment ?? (unitId && getUnit(PRESENT_EDITION, factionId, unitId)?.name)
+  return changes.map(({ kind, name, detachment, unitId, text, lines }, at) => {
+    const unit = unitId && getUnit(PRESENT_EDITION, factionId, unitId)?.name
+    const owner = detachment ?? (unit === name ? undefined : unit)
     return {
       key: [kind, at, name].join('-'),
       name: tg(name),
       sub: tr(RULE_KINDS[kind]) + (owner ? ` · ${tg(owner)}` : ''),
       text,
+      lines: lines?.map(changeLine),
       unitId,
     }
   })
@@ -200,7 +264,7 @@ const enhancementRows = ({ enhancements = [] }: PriceChanges): UpdateRow[] =>
   }))
 
 /** The groups with something in them. */
-function groupsOf({ factionId, rules }: UpdateSection, prices: PriceChanges): UpdateGroup[] {
+function groupsOf(factionId: string, rules: readonly RuleChange[], prices: PriceChanges): UpdateGroup[] {
   const changes = (faq: boolean) =>
     ruleRows(
       rules.filter(({ kind }) => (kind === 'faq') === faq),
@@ -226,9 +290,18 @@ const COUNTS: Readonly<Record<UpdateGroup['key'], (n: number) => string>> = {
   enhancements: (n) => trn(n, '{n} Enhancement', '{n} Enhancements'),
 }
 
-export function sectionOf(section: UpdateSection, prices: PriceChanges = {}): SectionView {
+const codexLead = () =>
+  tr(
+    'This army has a new codex, which words every rule anew. One that kept its name is listed only if it clearly does something else.',
+  )
+
+export function sectionOf(
+  section: UpdateSection,
+  rules: readonly RuleChange[] = [],
+  prices: PriceChanges = {},
+): SectionView {
   const { factionId, docs, lead, alsoFor } = section
-  const groups = groupsOf(section, prices)
+  const groups = groupsOf(factionId, rules, prices)
   // Units that are gone are no new ones.
   const counted = ({ key, rows }: UpdateGroup) =>
     key === 'units' ? (prices.newUnits?.length ?? 0) : rows.length
@@ -236,13 +309,16 @@ export function sectionOf(section: UpdateSection, prices: PriceChanges = {}): Se
     factionId,
     name: factionName(factionId),
     docs: docs
-      .map(({ doc, version }) => tr('{doc} {version}', { doc: tg(UPDATE_DOCS[doc]), version }))
+      .map(({ doc, version }) => {
+        const name = tg(UPDATE_DOCS[doc])
+        return version ? tr('{doc} {version}', { doc: name, version }) : name
+      })
       .join(' · '),
     summary: groups
       .filter((group) => counted(group) > 0)
       .map((group) => COUNTS[group.key](counted(group)))
       .join(' · '),
-    lead: lead && tg(lead),
+    lead: lead ? tg(lead) : docs.some(({ doc }) => doc === 'codex') ? codexLead() : undefined,
     alsoFor: alsoFor?.length
       ? tr('Also on the {factions} datasheets.', { factions: alsoFor.map(factionName).join(', ') })
       : undefined,
@@ -256,7 +332,7 @@ export function latestUpdateView(
 ): Omit<LatestUpdate, 'factions'> & { sections: SectionView[] } {
   const { factions, ...head } = LATEST_UPDATE
   const sections = factions
-    .map((section) => sectionOf(section, priceChangesOf(section.factionId)))
+    .map((section) => sectionOf(section, ruleChangesOf(section.factionId), priceChangesOf(section.factionId)))
     .sort((a, b) => a.name.localeCompare(b.name, currentLanguage()))
   const isOwn = (section: SectionView) => section.factionId === factionId
   return {

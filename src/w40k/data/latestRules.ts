@@ -1,0 +1,34 @@
+import { lookupTable } from '@/basics/lookupTable'
+import latest from './latestRules.json'
+
+/** The rules that the publisher's latest update changed. There are many: only the pages that show them read them. */
+
+export type RuleChangeKind =
+  'army-rule' | 'detachment' | 'detachment-rule' | 'enhancement' | 'stratagem' | 'datasheet' | 'faq' | 'base'
+
+export type NamesChange =
+  `${'new' | 'changed' | 'gone'}${'Abilities' | 'Weapons' | 'Rules' | 'Stratagems' | 'Enhancements'}`
+
+/** `figure` is the head of its column. */
+export type FigureChange = readonly [figure: string, was: string, now: string]
+
+/** Things by name, or the figures of one: of a model, a weapon, a stratagem, or of the whole unit. */
+export type ChangeLine =
+  { change: NamesChange; names: readonly string[] } | { of?: string; figures: readonly FigureChange[] }
+
+export interface RuleChange {
+  kind: RuleChangeKind
+  name: string
+  detachment?: string
+  unitId?: string
+  /** The change in our own words. */
+  text?: string
+  lines?: readonly ChangeLine[]
+}
+
+let rules: Readonly<Record<string, readonly RuleChange[] | undefined>> | undefined
+
+export function ruleChangesOf(factionId: string): readonly RuleChange[] {
+  rules ??= lookupTable(Object.entries(latest as unknown as Record<string, RuleChange[]>))
+  return rules[factionId] ?? []
+}

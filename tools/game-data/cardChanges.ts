@@ -1,0 +1,212 @@
+import { distinctBy } from '@/basics/grouping'
+import type { ChangeLine, FigureChange, NamesChange, RuleChange } from '@/w40k/data/latestRules'
+import type { Faction, WeaponProfile } from '@/w40k/data/records'
+import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
+import { areOtherRules } from './ruleMatters'
+import { bare, ruleKey, takeAlike, withoutRemark } from './source/alike'
+import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } from './source/cards'
+import { CORE_RULES, fold, foldPlural, straight } from './source/names'
+import { itemName, LEADS } from './source/printed'
+
+/** What a new codex changed on the cards of its faction, told from them and those before. */
+
+type Sort = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
+
+const named = (change: NamesChange, names: string[]): ChangeLine[] =>
+  names.length ? [{ change, names: [...new Set(names)] }] : []
+
+const nameKey = (name: string) => foldPlural(withoutRemark(bare(name)))
+const figuresIn = (name: string) => name.replace(/\D/g, '')
+
+/** Pairs what kept its name, or has it in another spelling. */
+function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[]): { was?: T; now?: T }[] {
+  const left = [...was]
+  const take = (isIt: (old: T) => boolean) => {
+    const at = left.findIndex(isIt)
+    return at < 0 ? undefined : left.splice(at, 1)[0]
+  }
+  const kept = now.map((rule) => ({
+    was: take((old) => nameKey(old.name) === nameKey(rule.name)),
+    now: rule,
+  }))
+  for (const pair of kept.filter((each) => !each.was)) {
+    const sameFigures = left.filter(({ name }) => figuresIn(name) === figuresIn(pair.now.name))
+    const alike = takeAlike(
+      sameFigures.map(({ name }) => name),
+      pair.now.name,
+    )
+    if (alike) pair.was = take(({ name }) => name === alike)
+  }
+  return [...kept, ...left.map((old) => ({ was: old }))]
+}
+
+/** Rules by their names. One that kept its name counts as changed only if it surely does something else. */
+function rulesApart<T extends { name: string }>(
+  sort: Sort,
+  was: readonly T[],
+  now: readonly T[],
+  areOther: (old: T, rule: T) => boolean,
+): ChangeLine[] {
+  const found = pairs(was, now)
+  const names = (isIt: (pair: { was?: T; now?: T }) => boolean) =>
+    found.filter(isIt).map((pair) => (pair.now ?? pair.was)!.name)
+  return [
+    ...named(
+      `new${sort}`,
+      names((pair) => !pair.was),
+    ),
+    ...named(
+      `changed${sort}`,
+      names(({ was: old, now: rule }) => !!old && !!rule && areOther(old, rule)),
+    ),
+    ...named(
+      `gone${sort}`,
+      names((pair) => !pair.now),
+    ),
+  ]
+}
+
+const doOther = (old: PrintedRule, rule: PrintedRule) => areOtherRules(old.text, rule.text)
+
+// ---- Datasheets ----
+
+/** Those follow from the points document, the size of the unit or its wounds. */
+const FOLLOWS = /^(?:Attached Unit|Transport|Damaged: .*)$/i
+
+const STATS = [
+  ['M', 'M'],
+  ['T', 'T'],
+  ['SV', 'Sv'],
+  ['W', 'W'],
+  ['LD', 'Ld'],
+  ['OC', 'OC'],
+] as const
+
+const figuresApart = (rows: (readonly [string, string | undefined, string | undefined])[]): FigureChange[] =>
+  rows.flatMap(([figure, was = '-', now = '-']) => (was === now ? [] : [[figure, was, now] as const]))
+
+const saveOf = ({ invulnerable }: PrintedSheet) => invulnerable && straight(invulnerable)
+
+function statlines(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
+  const isOnly = was.statlines.length === 1 && now.statlines.length === 1
+  const saves = figuresApart([['INV', saveOf(was), saveOf(now)]])
+  const lines = now.statlines.flatMap((line): ChangeLine[] => {
+    const old = isOnly
+      ? was.statlines[0]
+      : was.statlines.find(({ label }) => foldPlural(label) === foldPlural(line.label))
+    const figures = figuresApart(old ? STATS.map(([label, key]) => [label, old[key], line[key]]) : [])
+    if (isOnly) figures.push(...saves)
+    return figures.length ? [{ ...(!isOnly && { of: line.label }), figures }] : []
+  })
+  return isOnly || !saves.length ? lines : [...lines, { figures: saves }]
+}
+
+/** Older cards name some abilities of weapons otherwise. */
+const abilitiesOf = ({ keywords }: WeaponProfile) =>
+  keywords
+    .map((word) => word.toLowerCase().replace(/^pistol$/, 'close-quarters'))
+    .sort()
+    .join()
+    .replace(/anti-monster (\d\+),anti-vehicle \1/, 'anti-monster/vehicle $1')
+
+function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
+  const weaponKey = (name: string) => foldPlural(name).replace(/^astartes/, '')
+  const itemKey = ({ name }: WeaponProfile) => weaponKey(itemName(name))
+  const profileKey = ({ kind, name }: WeaponProfile) => `${kind} ${weaponKey(name)}`
+  const before = new Map(was.weapons.map((weapon) => [profileKey(weapon), weapon]))
+  const [older, newer] = [was, now].map((sheet) => new Set(sheet.weapons.map(itemKey))) as [
+    Set<string>,
+    Set<string>,
+  ]
+  const others: string[] = []
+  const lines = now.weapons.flatMap((weapon): ChangeLine[] => {
+    const old = before.get(profileKey(weapon))
+    const figures = figuresApart(
+      old ? weaponColumns(weapon.kind).map(({ key, label }) => [label, old[key], weapon[key]]) : [],
+    )
+    if (figures.length) return [{ of: weapon.name.replace(/^➤ /, ''), figures }]
+    const isOther = old ? abilitiesOf(old) !== abilitiesOf(weapon) : older.has(itemKey(weapon))
+    if (isOther) others.push(itemName(weapon.name))
+    return []
+  })
+  const names = (sheet: PrintedSheet, known: Set<string>) =>
+    sheet.weapons.filter((weapon) => !known.has(itemKey(weapon))).map(({ name }) => itemName(name))
+  return [
+    ...lines,
+    ...named('newWeapons', names(now, older)),
+    ...named('changedWeapons', others),
+    ...named('goneWeapons', names(was, newer)),
+  ]
+}
+
+/** Army rules are told once for the whole army. */
+const abilities = ({ abilities: rules }: PrintedSheet) =>
+  rules.filter(
+    ({ name, text }) => (text || CORE_RULES.test(name)) && !LEADS.test(name) && !FOLLOWS.test(name),
+  )
+
+// ---- Detachments ----
+
+function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): ChangeLine[] {
+  const costs = now.stratagems.flatMap(({ name, cost }): ChangeLine[] => {
+    const old = was.stratagems.find((card) => nameKey(card.name) === nameKey(name))
+    const figures = figuresApart([['CP', String(old?.cost ?? cost), String(cost)]])
+    return figures.length ? [{ of: name, figures }] : []
+  })
+  return [
+    ...rulesApart('Rules', was.rules, now.rules, doOther),
+    ...rulesApart('Enhancements', was.enhancements, now.enhancements, doOther),
+    ...rulesApart('Stratagems', was.stratagems, now.stratagems, (old, card) =>
+      areOtherRules(old.effect, card.effect),
+    ),
+    ...costs,
+  ]
+}
+
+// ---- All of it ----
+
+/** Army rules that do much of what they did, and yet work otherwise. */
+const REWORKED = new Set(['Waaagh!', "Martial Ka'tah"])
+
+/**
+ * `was` and `now` are the books that the faction uses, its own first. Names and ids are those of the faction's own
+ * records.
+ */
+export function cardChanges(faction: Faction, was: PrintedFaction[], now: PrintedFaction[]): RuleChange[] {
+  const units = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
+  const inForce = new Set((faction.armyRules ?? []).map(({ name }) => ruleKey(name)))
+  const armyRules = (books: PrintedFaction[]) =>
+    distinctBy(
+      books.flatMap((book) => book.armyRules),
+      ({ name }) => ruleKey(name),
+    )
+  for (const { name } of armyRules(was)) inForce.add(ruleKey(name))
+  const army = rulesApart(
+    'Rules',
+    armyRules(was),
+    armyRules(now).filter(({ name }) => inForce.has(ruleKey(name))),
+    (old, rule) => REWORKED.has(rule.name) || doOther(old, rule),
+  )
+  const [own] = now
+  const changes: RuleChange[] = [
+    { kind: 'army-rule', name: faction.name, lines: army },
+    ...(own?.detachments ?? []).flatMap((each): RuleChange[] => {
+      const known = was.flatMap(({ detachments }) => detachments)
+      const old = known.find(({ name }) => fold(name) === fold(each.name))
+      return old ? [{ kind: 'detachment', name: each.name, lines: detachmentLines(old, each) }] : []
+    }),
+    ...(own?.sheets ?? []).flatMap((sheet): RuleChange[] => {
+      const isSheet = ({ name }: { name: string }) => foldPlural(name) === foldPlural(sheet.name)
+      const unit = units.get(foldPlural(sheet.name))
+      const old = was.flatMap(({ sheets }) => sheets).find(isSheet)
+      if (!unit || !old) return []
+      const lines = [
+        ...statlines(old, sheet),
+        ...weapons(old, sheet),
+        ...rulesApart('Abilities', abilities(old), abilities(sheet), doOther),
+      ]
+      return [{ kind: 'datasheet', name: unit.name, unitId: unit.id, lines }]
+    }),
+  ]
+  return changes.filter(({ lines }) => lines?.length)
+}
