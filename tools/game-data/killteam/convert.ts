@@ -15,9 +15,10 @@ import { composed } from './composition'
 import {
   ACTION_NAMES,
   allianceOf,
+  FIRST_IDS,
   MERGED_CHOICES,
   mendCard,
-  NAMES,
+  mendedName,
   NO_KEYWORDS,
   sharedAbilities,
 } from './corrections'
@@ -159,7 +160,7 @@ class TeamReader {
         })),
       )
     }
-    return arms.map((arm) => ({ ...arm, names: arm.names.length ? arm.names : [node.name] }))
+    return arms.map((arm) => ({ ...arm, names: arm.names.length ? arm.names : [mendedName(node.name)] }))
   }
 
   private groupArms(group: View, state: State, card: Card): Arm[] {
@@ -207,8 +208,8 @@ class TeamReader {
   }
 
   private operative(entry: Node, profile: Node, state: State): KTOperative {
-    const team = NAMES.get(this.root.name!) ?? this.root.name!
-    const name = NAMES.get(entry.name!) ?? entry.name!
+    const team = mendedName(this.root.name!)
+    const name = mendedName(entry.name!)
     const card = this.cardOf(entry, state)
     const categories = (entry.categoryLinks ?? []).map(({ targetId }) =>
       (this.tree.target(targetId)?.name ?? '').replace(/:$/, '').replace(/[’‘]/g, "'").trim(),
@@ -223,7 +224,7 @@ class TeamReader {
     const abilities = [...card.abilities, ...sharedAbilities(team, name)]
     const actions: KTAction[] = [...card.actions].map(([action, ap]) => ({ name: action, ap }))
     return mendCard(team, {
-      id: slug(name),
+      id: FIRST_IDS.get(name) ?? slug(name),
       name,
       keywords,
       apl: Number(characteristic(profile, 'APL')),
@@ -286,7 +287,7 @@ export function cleanName(name: string): string {
     .replace(/[’‘]/g, "'")
     .replace(/\s+/g, ' ')
     .trim()
-  return NAMES.get(clean) ?? clean
+  return mendedName(clean)
 }
 
 const sameWeapon = (weapon: KTWeapon): string => JSON.stringify({ ...weapon, id: '', group: '' })
@@ -345,7 +346,7 @@ export function convertTeams(catalogues: Catalogues): KTTeam[] {
     .filter((root) => root.type === 'catalogue')
     .map((root): KTTeam => {
       const reader = new TeamReader(catalogues, root)
-      const name = NAMES.get(root.name!) ?? root.name!
+      const name = mendedName(root.name!)
       const id = slug(name)
       const team = { id, name, alliance: allianceOf(id), rules: [], equipment: reader.equipment() }
       return composed({ ...team, operatives: reader.operatives(), limits: [] }, reader.limits())

@@ -1,11 +1,11 @@
-import type { KTAlliance, KTOperative } from '@/killteam/data/records'
+import type { KTAlliance, KTOperative, KTWeapon } from '@/killteam/data/records'
 import type { View } from '../source/tree'
 import type { Arm } from './convert'
 
 /** What the catalogues get wrong or leave open, and how it is mended. */
 
 /** Names that are misspelt there, or say more than the name. */
-export const NAMES = new Map([
+const NAMES = new Map([
   ['Elucia Vayne', 'Elucia Vhane'],
   ['Requisitioned Gun Servitor', 'Gun Servitor'],
   ['MV33 Grav-Inhibiter Drone', 'MV33 Grav-Inhibitor Drone'],
@@ -27,7 +27,18 @@ export const NAMES = new Map([
   ['Long-range scope', 'Long-range Scope'],
   ['Combat blades', 'Combat Blades'],
   ['Plague bells', 'Plague Bells'],
+  ['Ventriloquar', 'Ventrilokar'],
+  ['Boltpistol', 'Bolt pistol'],
+  ['Knuclebustas', 'Knucklebustas'],
+  ['Prosperine kopesh', 'Prosperine khopesh'],
+  ['Condemnor stake thrower', 'Condemnor stakethrower'],
+  ['Atomizer beam', 'Atomiser beam'],
 ])
+
+export const mendedName = (name: string): string => NAMES.get(name) ?? name
+
+/** Rosters hold an operative by the name that it had when it was given out. */
+export const FIRST_IDS = new Map([['Ventrilokar', 'ventriloquar']])
 
 /** Unique actions that are named after their operative there. */
 export const ACTION_NAMES = new Map([
@@ -152,6 +163,7 @@ const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] 
   ['Elucidian Starstriders', /^Elucia/, 'Elucia Vayne', 'Elucia Vhane'],
   ['Blades of Khaine', /./, 'Asuryanl', 'Asuryani'],
   ['Hearthkyn Salvagers', /^Kinlynk/, 'Kynlink', 'Kinlynk'],
+  ['Nemesis Claw', /^Ventrilokar/, 'Ventriloquar', 'Ventrilokar'],
 ]
 
 /** Keywords that a card has like the rest of its team. */
@@ -165,6 +177,36 @@ const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
   ['Warpcoven', /^Sorcerer/, 'WARPCOVEN'],
 ]
 
+/** What the catalogue leaves out: the Bomber has no other weapon for fights. */
+const WEAPONS_LACKING: Record<string, KTWeapon> = {
+  'Ratling/Ratling Bomber': {
+    id: 'b10a-1c00-a2b0-3b0e',
+    name: 'Bionic arm',
+    melee: true,
+    atk: '3',
+    hit: '5+',
+    dmg: '3/4',
+    wr: '',
+  },
+}
+
+const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
+  'Plasma gun (standard)': { dmg: '4/6' },
+  'Plasma gun (supercharge)': { dmg: '5/6' },
+}
+
+/** Weapons with figures that are not theirs: a plasma pistol's, or others than on the same card in its own team. */
+const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
+  'Nemesis Claw/Gunner': PLASMA_GUN,
+  'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
+  'Inquisitorial Agents/Navis Gunner': {
+    'Navis las-volley (focused)': { wr: 'Heavy (Dash only), Rending' },
+  },
+  'Inquisitorial Agents/Navis Void-Jammer': {
+    'Gheistskull detonator': { wr: 'Blast 1", Lethal 4+, Limited 1, Silent, Stun, Detonate*' },
+  },
+}
+
 /** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
 const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
@@ -175,6 +217,9 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     ...list.map((each) => wrong.find(([, , from]) => from === each)?.[3] ?? each),
     ...lacking.map(([, , keyword]) => keyword),
   ]
+  const place = `${team}/${card.name}`
+  const figures = WEAPONS_MENDED[place] ?? {}
+  const lackingWeapon = WEAPONS_LACKING[place]
   const shield = SAVES.get(team)
   const choices = card.choices?.map((choice) => ({
     ...choice,
@@ -187,6 +232,10 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     ...card,
     keywords: mended(card.keywords),
     cats: mended(card.cats),
+    weapons: [
+      ...card.weapons.map((weapon) => ({ ...weapon, ...figures[weapon.name] })),
+      ...(lackingWeapon ? [lackingWeapon] : []),
+    ],
     ...(choices && { choices }),
     ...(actions && { actions: actions.length ? actions : undefined }),
   }

@@ -123,6 +123,21 @@ test('a roster can pick as many options as its team has', () => {
   })
 })
 
+test('operatives that an Inquisitor requisitions carry the weapons of their own team', () => {
+  const figures = (teamId: string, name: string) =>
+    Object.fromEntries(
+      ktTeam(teamId)!
+        .operatives.filter((op) => op.name === name)
+        .flatMap(({ weapons }) =>
+          weapons.map((weapon) => [weapon.name, { ...weapon, id: '', group: undefined }]),
+        ),
+    )
+  const lent = ktTeam('inquisitorial-agents')!.operatives.map(({ name }) => name)
+  for (const own of ['death-korps', 'exaction-squad', 'imperial-navy-breachers'])
+    for (const { name } of ktTeam(own)!.operatives.filter((op) => lent.includes(op.name)))
+      expect(figures('inquisitorial-agents', name), name).toEqual(figures(own, name))
+})
+
 test('two tactics picked change the weapons, and the other six are silent', () => {
   const rules = ktTeamRules('angels-of-death')
   const card = ktOperative(ktTeam('angels-of-death'), 'intercessor-sergeant')!

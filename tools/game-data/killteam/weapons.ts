@@ -1,5 +1,6 @@
 import type { KTWeapon } from '@/killteam/data/records'
 import type { Node } from '../source/catalogue'
+import { mendedName } from './corrections'
 
 /** Signs before a weapon's name tell melee from ranged; some lack them, and then a range tells. */
 const SIGNS = /^\s*[⚔⌖]?\uFE0F?\s*/u
@@ -35,8 +36,9 @@ export function weaponOf(profile: Node, printed: Node): KTWeapon {
   if (atk.endsWith('+')) [atk, hit] = [characteristic(printed, 'ATK'), atk]
   return {
     id: profile.id,
-    name: name.replace(SIGNS, '').replace(/\s+/g, ' ').trim(),
-    melee: !/\bRange \d/.test(wr) && !name.includes('⌖'),
+    name: mendedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),
+    // One melee profile bears the sign of the ranged one beside it.
+    melee: name.includes('(melee)') || (!/\bRange \d/.test(wr) && !name.includes('⌖')),
     atk,
     hit,
     dmg: /^\d+\/\d+$/.test(dmg) ? dmg : '0/0',
