@@ -3,12 +3,19 @@ import { campaignConfig, closePhase, withPhaseClosed } from '../campaign'
 import { pairingRoomCode } from '../codes'
 import { EVENT_KIND_LABEL, type EventKind, pairingForKind, teamFormatFor } from '../kinds'
 import { planRound } from '../nextRound'
+import { ritualState } from '../ritual'
 import { computeStandings } from '../swiss'
 import { computeTeamStandings, teamRosters } from '../teams'
 import { type EventResult, STALE_WRITE } from './answers'
 import { addGuest, joinEvent } from './entries'
 import { eventPage, getEventBundle, getEventById } from './reads'
-import { reportLeagueGame, reportPairingResult, updatePairing, updateTeamMatch } from './results'
+import {
+  reportLeagueGame,
+  reportPairingResult,
+  reportTeamMatch,
+  updatePairing,
+  updateTeamMatch,
+} from './results'
 import {
   assignPlayerToTeam,
   clearRitual,
@@ -224,6 +231,102 @@ test('captains commit each choice once, and know the other’s only after their 
   expect((await bundle(id)).pairings).toMatchObject([{ matchId: match!.id, role: 'main', layout: 'A' }])
   await got(host, () => deleteTeamMatches(id, 1))
   expect(await bundle(id)).toMatchObject({ pairings: [], matches: [] })
+})
+
+/** A match of two teams with so many guests each, whose captains have no accounts. */
+async function newMatch(size: number) {
+  const { id, entries } = await newEvent({ kind: 'teams' }, 2 * size)
+  const guests = entries.slice(2)
+  const members = { t1: guests.slice(0, size), t2: guests.slice(size) }
+  const teams = {
+    t1: (await got(host, () => createTeam(id, 'Orcs'))).id,
+    t2: (await got(host, () => createTeam(id, 'Elves'))).id,
+  }
+  for (const side of ['t1', 't2'] as const)
+    for (const [seat, entry] of members[side].entries())
+      await got(host, () => assignPlayerToTeam(entry, teams[side], seat))
+  const [match] = await got(host, () => createTeamMatches(id, 2, [{ p1: teams.t1, p2: teams.t2 }]))
+  return { id, entries, members, teams, match: match!.id }
+}
+
+test.each([3, 4, 5, 6, 7, 8])(
+  'the last choice of two teams of %i places the games that both saw coming',
+  async (size) => {
+    const { id, members, teams, match } = await newMatch(size)
+    const stateNow = async () =>
+      ritualState({
+        teamSize: size,
+        teams,
+        members,
+        round: 2,
+        bids: await got(host, () => fetchRitualBids(match)),
+      })
+    let state = await stateNow()
+    for (; !state.complete; state = await stateNow()) {
+      const { step, moduleIndex, available } = state
+      const offered = (await got(host, () => fetchRitualBids(match))).filter(
+        (bid) => bid.step === 'attackers' && bid.moduleIndex === moduleIndex,
+      )
+      for (const side of ['t1', 't2'] as const) {
+        const others = offered.find(({ teamId }) => teamId !== teams[side])?.value ?? []
+        const value = {
+          defender: available[side].slice(-1),
+          attackers: available[side].slice(0, 2),
+          choice: others.slice(side === 't1' ? 1 : 0).slice(0, 1),
+          layout: [side === 't1' ? 'C' : 'A'],
+        }[step!]
+        await got(host, () => placeRitualBid(match, { teamId: teams[side], moduleIndex, step: step!, value }))
+      }
+    }
+    const { pairings } = await bundle(id)
+    const drawn = pairings.map(({ role, p1, p2, layout, tableNo }) => [tableNo, role, p1, p2, layout])
+    expect(drawn).toEqual(
+      state.games.map(({ role, t1Player, t2Player, layout }, at) => [
+        at + 1,
+        role,
+        t1Player,
+        t2Player,
+        layout,
+      ]),
+    )
+    expect(drawn).toHaveLength(size)
+  },
+)
+
+test('for a team chooses its captain, and for one without an account who runs the event', async () => {
+  const { id, entries, members, teams, match } = await newMatch(3)
+  const [annEntry, bobEntry] = entries as [string, string]
+  await got(host, () => assignPlayerToTeam(annEntry, teams.t1, 4))
+  await got(host, () => updateTeam(teams.t1, { captainId: annEntry }))
+  await got(host, () => updateTeam(teams.t2, { captainId: members.t2[0]! }))
+  const choose = (teamId: string, value: string[]) => () =>
+    placeRitualBid(match, { teamId, moduleIndex: 0, step: 'defender', value })
+  const own = choose(teams.t1, [annEntry])
+  // Bob is a stranger to both teams, and then a member of one.
+  expect(await refused(bob, own)).not.toBeNull()
+  await got(host, () => assignPlayerToTeam(bobEntry, teams.t1, 5))
+  expect(await refused(bob, own)).not.toBeNull()
+  expect(await refused(host, own)).not.toBeNull()
+  expect(await refused(ann, choose(teams.t2, [members.t2[0]!]))).not.toBeNull()
+  expect(await refused(ann, choose(teams.t1, [members.t2[0]!]))).toBe('The team can’t choose that.')
+  expect(await got(host, () => fetchRitualBids(match))).toEqual([])
+  await got(ann, own)
+  await got(host, choose(teams.t2, [members.t2[0]!]))
+  expect(await got(bob, () => fetchRitualBids(match))).toHaveLength(2)
+  expect((await bundle(id)).pairings).toEqual([])
+})
+
+test('a captain’s report is decided by the lead that a team of its size needs', async () => {
+  const { id, entries, teams, match } = await newMatch(3)
+  await got(host, () => assignPlayerToTeam(entries[0]!, teams.t2))
+  await got(host, () => updateTeam(teams.t2, { captainId: entries[0] }))
+  for (const [mine, theirs, result] of [
+    [31, 29, 'draw'],
+    [32, 28, 'p2'],
+  ] as const) {
+    await got(ann, () => reportTeamMatch(match, mine, theirs))
+    expect((await bundle(id)).matches).toMatchObject([{ t1Score: theirs, t2Score: mine, result }])
+  }
 })
 
 test('of two who end a phase at once one is told, and the next phase begins by the service’s clock', async () => {
