@@ -175,6 +175,19 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await shown(phone.page, 'YOUR TEAM')
   await shown(phone.page, 'vs Elves')
   await button(page, /^Result of/).click()
+  // For a captain without an account the organizer chooses.
+  const defend = async (on: Page, name: string) => {
+    await on.getByRole('radio', { name }).click()
+    await press(on, 'Confirm')
+  }
+  await defend(phone.page, 'Ann')
+  await defend(page, 'Eve')
+  await shown(phone.page, 'Offer two players against Eve.')
+  await shown(page, 'Offer two players against Ann.')
+  await shot('organizer/match-pairing')
+  await press(page, 'Pair Anew')
+  await press(page, 'Pair Anew')
+  await shown(phone.page, 'Choose your Defender.')
   await page.getByLabel('Score of Orcs').fill('34')
   await page.getByLabel('Score of Elves').fill('26')
   await shot('organizer/match')
@@ -193,6 +206,76 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await press(page, 'Make Co-organizer')
   await shown(phone.page, 'Run This Event')
   await shown(page, 'Run by Host, Ann')
+})
+
+test('two captains pair their teams on their phones, and play', async () => {
+  const [host, ann, bob, cem] = await players(product, 'Host', 'Ann', 'Bob', 'Cem')
+  const event = await eventOf(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
+  const [annEntry, bobEntry, cemEntry] = [
+    await enter(event, ann!, 'Ann', { faction_id: 'orks' }),
+    await enter(event, bob!, 'Bob', { faction_id: 'necrons' }),
+    await enter(event, cem!, 'Cem'),
+  ]
+  const [dan, eve, fay] = await guests(host!, event, ['Dan', 'Eve', 'Fay'])
+  const seat = async (name: string, members: string[]) => {
+    const teams = host!.client.from('event_teams')
+    const { data } = await teams.insert({ event_id: event.id, name }).select('id').single().throwOnError()
+    const { id } = data as { id: string }
+    await host!.client.from('event_players').update({ team_id: id }).in('id', members).throwOnError()
+    await host!.client.from('event_teams').update({ captain_id: members[0] }).eq('id', id).throwOnError()
+    return id
+  }
+  const [t1, t2] = [
+    await seat('Orcs', [annEntry, cemEntry, dan!]),
+    await seat('Elves', [bobEntry, eve!, fay!]),
+  ]
+  const match = { event_id: event.id, round: 1, table_no: 1, t1, t2, status: 'pending' }
+  await host!.client.from('event_team_matches').insert(match).throwOnError()
+
+  const phones: Device[] = []
+  for (const who of [ann!, bob!, cem!]) {
+    const phone = await deviceOf(product, who, PHONE)
+    await phone.open(`/events/${event.code}`)
+    phones.push(phone)
+  }
+  const [annPhone, bobPhone, cemPhone] = phones as [Device, Device, Device]
+  const choose = async ({ page }: Device, question: string, ...picks: string[]) => {
+    await shown(page, question)
+    for (const pick of picks)
+      await page.getByRole(picks.length > 1 ? 'switch' : 'radio', { name: pick }).click()
+    await press(page, 'Confirm')
+  }
+  await choose(annPhone, 'Choose your Defender.', 'Ann')
+  await shown(annPhone.page, 'Waiting for Elves.')
+  await shown(cemPhone.page, 'Waiting for Elves.')
+  // Nobody learns the other choice before the own one.
+  expect(await bobPhone.page.getByText('Ann vs').count()).toBe(0)
+  await choose(bobPhone, 'Choose your Defender.', 'Bob')
+  await annPhone.shot('organizer/pairing')
+  await choose(annPhone, 'Offer two players against Bob.', 'Cem', 'Dan')
+  await choose(bobPhone, 'Offer two players against Ann.', 'Eve', 'Fay')
+  await shown(cemPhone.page, 'Ann vs Eve / Fay')
+  await cemPhone.shot('organizer/pairing-member')
+  await choose(annPhone, 'Whom does Ann play?', 'Eve')
+  await choose(bobPhone, 'Whom does Bob play?', 'Cem')
+  await choose(annPhone, 'On which layout does Ann play?', 'C')
+  await choose(bobPhone, 'On which layout does Bob play?', 'B')
+  await shown(annPhone.page, 'Your game: vs Eve  ·  Layout C  ·  main')
+  await shown(cemPhone.page, 'Your game: vs Bob  ·  Layout B  ·  main')
+  await button(cemPhone.page, 'Track This Game in Battle Mode').waitFor()
+  await annPhone.shot('organizer/paired')
+
+  // All of Ann’s team win by 30, and its captain reports what that makes.
+  const games = host!.client.from('event_pairings')
+  const won = { p1_score: 80, p2_score: 50, result: 'p1', status: 'complete' }
+  await games.update(won).eq('event_id', event.id).throwOnError()
+  await shown(annPhone.page, '80 - 50')
+  await press(annPhone.page, 'Report a Result')
+  expect(await annPhone.page.getByLabel('Score of Orcs').inputValue()).toBe('45')
+  await annPhone.shot('organizer/team-report')
+  await press(annPhone.page, 'Report Result')
+  await shown(bobPhone.page, 'Final: 45-15')
+  expect(await button(cemPhone.page, 'Report a Result').count()).toBe(0)
 })
 
 test('a Crusade event shows alliances and forces, and its phase is ended once', async () => {
@@ -263,4 +346,5 @@ test('an event and an adjustment whose answers were lost are there once after an
   expect(events).toHaveLength(1)
   const adjustments = host!.client.from('event_adjustments').select('points')
   expect((await adjustments.eq('event_id', events![0]!.id)).data).toEqual([{ points: 5 }])
+})
 })

@@ -226,6 +226,12 @@ export function pairTeamRound(
 
 // ---- Who may line up ----
 
+const LAST_SEAT = 99
+
+export const bySeat = (a: Seated, b: Seated): number =>
+  (a.seat ?? LAST_SEAT) - (b.seat ?? LAST_SEAT) || a.name.localeCompare(b.name)
+type Seated = Pick<EventPlayer, 'name' | 'seat'>
+
 /** The most members that may share a disposition, and the fewest that each needs. */
 export const maxPerDisposition = (members: number, dispositions: number): number =>
   Math.max(1, Math.ceil(Math.max(0, members) / Math.max(1, dispositions)))

@@ -36,7 +36,8 @@ interface RoundPanelProps {
 
 function RoundPanel({ round, games, folded }: RoundPanelProps) {
   const isMine = useIsMine()
-  const layout = games.find((game) => game.layout)?.layout
+  // Captains choose one for each game.
+  const layout = games.every((game) => game.layout === games[0]?.layout) && games[0]?.layout
   const title = [
     games.some(({ stage }) => stage === 'cut') && cutRoundLabel(games.length),
     tr('Round {round}', { round }),

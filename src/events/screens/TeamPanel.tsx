@@ -3,22 +3,22 @@ import { isRunning } from '@/events/entryRules'
 import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer, EventTeam, TeamMatch } from '@/events/records'
 import { PAIRING_ROLE_LABEL } from '@/events/ritual'
-import { currentMatchOf } from '@/events/teams'
+import { bySeat, currentMatchOf } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { ColourBar } from './ColourBar'
-import { useEvent } from './EventProvider'
+import { contestOfMatch } from './contests'
+import { useEvent, useEventAction } from './EventProvider'
 import { MarkedRow } from './GameRow'
+import { ResultSheet, useNames } from './ResultSheet'
 import { teamRecord, useTeamStandings } from './Standings'
-
-const LAST_SEAT = 99
-
-export const bySeat = (a: EventPlayer, b: EventPlayer): number =>
-  (a.seat ?? LAST_SEAT) - (b.seat ?? LAST_SEAT) || a.name.localeCompare(b.name)
+import { TeamPairing } from './TeamPairing'
 
 /** The reader's own team or pair: its record, its seats and its match. */
 export function TeamPanel() {
@@ -117,6 +117,8 @@ function Match({ match, team, doubles }: MatchProps) {
         )
       )}
       {!doubles && opponent !== null && <MyGame match={match} />}
+      <TeamPairing match={match} />
+      {opponent !== null && <ReportButton match={match} team={team} />}
     </>
   )
 }
@@ -142,6 +144,39 @@ function MyGame({ match }: { match: TeamMatch }) {
         v3: role ? `  ·  ${tr(PAIRING_ROLE_LABEL[role])}` : '',
       })}
     </Text>
+  )
+}
+
+/** For a team speaks its captain, or anybody in a team that has none. */
+function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
+  const view = useEvent()
+  const { event, me } = view
+  const action = useEventAction()
+  const sheet = useSheetOf<'report'>()
+  const nameOf = useNames()
+  if (event.status !== 'active' || match.organizerRuled || (team.captainId ?? me?.id) !== me?.id) return null
+  const captainOf = match.t1 === team.id ? 't1' : 't2'
+  return (
+    <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={match[`${captainOf}Report`] ? tr('Correct Your Result') : tr('Report a Result')}
+        {...sheet.way('report')}
+      />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <ResultSheet
+            {...action}
+            captainOf={captainOf}
+            contest={contestOfMatch(match, view)}
+            nameOf={nameOf}
+            visible={isOpen}
+            onClose={sheet.close}
+          />
+        )}
+      </SheetHost>
+    </>
   )
 }
 

@@ -4,12 +4,13 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import type { SeatResult } from '@/events/records'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
-import type { Contest } from './contests'
+import type { Contest } from '../contests'
 import { Results } from './Results'
 
 const service = vi.hoisted(() => ({ updatePairing: vi.fn() }))
 vi.mock('@/events/service/results', () => service)
 vi.mock('./TakeBackButton', () => ({ TakeBackButton: () => null }))
+vi.mock('../TeamPairing', () => ({ TeamPairing: () => null }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 vi.mock('@/ui/CrusadeSheet', () => ({
   CrusadeSheet: (sheet: { children: ReactNode; primary: { title: string; onPress: () => void } }) => (

@@ -20,8 +20,8 @@ import { Labelled } from '@/ui/Labelled'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { type Contest, contestsOf } from '../contests'
 import { type Running, type Telling, useEvent } from '../EventProvider'
-import { type Contest, contestsOf } from './contests'
 import { Results } from './Results'
 
 /** Draws the next round, and takes the results of the others. */

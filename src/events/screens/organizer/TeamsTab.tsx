@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import type { EventPlayer, EventTeam } from '@/events/records'
 import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
-import { validateTeamMuster } from '@/events/teams'
+import { bySeat, validateTeamMuster } from '@/events/teams'
 import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -14,7 +14,6 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { type Running, useEvent } from '../EventProvider'
 import { useEventGame } from '../game'
-import { bySeat } from '../TeamPanel'
 import { AddByName } from './PlayersTab'
 
 /** Names teams and seats their players. */

@@ -2,7 +2,7 @@ import { isOrganizerRow } from '@/events/league'
 import type { EventBundle, Pairing, SeatResult, TeamMatch } from '@/events/records'
 import { teamBattlePoints } from '@/events/teams'
 
-/** A game or a match between teams, as the organizer enters how it ended. */
+/** A game or a match between teams, as somebody enters how it ended. */
 export interface Contest {
   id: string
   round: number
@@ -38,11 +38,11 @@ const ofGame = (game: Pairing): Contest => ({
 })
 
 /** Of a match whose games were played, the score follows from them. */
-function ofMatch(match: TeamMatch, { players, pairings }: EventBundle): Contest {
+export function contestOfMatch(match: TeamMatch, { players, pairings }: EventBundle): Contest {
   const games = pairings.filter(({ matchId }) => matchId === match.id)
   const points = (team: string | null) =>
     teamBattlePoints(games, new Set(players.filter(({ teamId }) => teamId === team).map(({ id }) => id)))
-  const played = games.some(({ result }) => result)
+  const played = games.length > 0 && games.every(({ result }) => result)
   return {
     id: match.id,
     round: match.round,
@@ -60,4 +60,6 @@ function ofMatch(match: TeamMatch, { players, pairings }: EventBundle): Contest 
 
 /** In an event of teams their matches, else all games. */
 export const contestsOf = (bundle: EventBundle): Contest[] =>
-  bundle.teams.length ? bundle.matches.map((match) => ofMatch(match, bundle)) : bundle.pairings.map(ofGame)
+  bundle.teams.length
+    ? bundle.matches.map((match) => contestOfMatch(match, bundle))
+    : bundle.pairings.map(ofGame)

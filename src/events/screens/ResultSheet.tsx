@@ -1,0 +1,140 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { HAND_SCORE_MAX, readScore } from '@/events/handReports'
+import type { SeatResult } from '@/events/records'
+import { seatResult } from '@/events/seatResult'
+import { reportTeamMatch, updatePairing, updateTeamMatch } from '@/events/service/results'
+import { MOST_MATCH_POINTS, TEAM_POINTS, teamMatchOutcome } from '@/events/teams'
+import { tr, trc } from '@/i18n/tr'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Field } from '@/ui/Field'
+import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
+import { rowStyles } from '@/ui/rowStyles'
+import { Segments } from '@/ui/Segments'
+import { Text } from '@/ui/Text'
+import type { Contest } from './contests'
+import { type Telling, useEvent } from './EventProvider'
+import { TeamPairing } from './TeamPairing'
+
+export type NameOf = (id: string | null) => string
+
+/** Of a team or an entry. */
+export function useNames(): NameOf {
+  const { teams, nameOf } = useEvent()
+  const names = new Map(teams.map(({ id, name }) => [id, name]))
+  return (id) => (id && names.get(id)) ?? nameOf(id)
+}
+
+interface ResultSheetProps extends Telling, PickerProps {
+  contest: Contest
+  nameOf: NameOf
+  /** The team whose captain reports. Without one the organizer rules. */
+  captainOf?: 't1' | 't2'
+}
+
+/** What the reader has changed; until then the sheet shows what is recorded. */
+interface ResultForm {
+  typed: string[]
+  /** Whoever concedes can lose with the higher score. */
+  ruled?: SeatResult
+}
+
+export function ResultSheet(props: ResultSheetProps) {
+  const { contest, nameOf, captainOf, busy, problem, run, visible, onClose } = props
+  const { event, players } = useEvent()
+  const { id, first, second, scores, reports, disputed, match } = contest
+  const [changed, setChanged] = useState<ResultForm>()
+  const { typed, ruled } = changed ?? {
+    typed: [scores?.[0] ?? '', scores?.[1] ?? ''].map(String),
+    ruled: contest.result,
+  }
+  const [sent, setSent] = useState(false)
+  const ofTeams = match !== undefined && event.kind === 'teams'
+  const most = ofTeams ? MOST_MATCH_POINTS : HAND_SCORE_MAX
+  const [a, b] = typed.map((text) => readScore(text, most))
+  const isWrong = typed.some((text) => text.trim() !== '' && readScore(text, most) === undefined)
+  const names = [nameOf(first), nameOf(second)] as const
+  const size = players.filter(({ teamId }) => teamId === first).length
+  const followed = () => {
+    if (a === undefined || b === undefined) return undefined
+    return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
+  }
+  const result = ruled ?? followed()
+  const type = (at: number, text: string) =>
+    setChanged({ typed: typed.map((before, each) => (each === at ? text : before)) })
+  const save = async () => {
+    if (a === undefined || b === undefined || !result) return
+    setSent(true)
+    const [t1Tp, t2Tp] = ofTeams ? TEAM_POINTS[result] : []
+    const saved = await run(() => {
+      if (captainOf) return captainOf === 't1' ? reportTeamMatch(id, a, b) : reportTeamMatch(id, b, a)
+      return match
+        ? updateTeamMatch(id, { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' })
+        : updatePairing(id, { p1Score: a, p2Score: b, result, status: 'complete' })
+    })
+    if (saved) onClose()
+  }
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="laurel"
+      eyebrow={tr('RESULT')}
+      title={`${names[0]} ${tr('vs')} ${names[1]}`}
+      caption={ofTeams ? tr('In battle points of the teams.') : undefined}
+      primary={{
+        title: captainOf ? tr('Report Result') : disputed ? trc('verb', 'Rule') : tr('Save'),
+        disabled: busy || a === undefined || b === undefined,
+        onPress: () => void save(),
+      }}
+    >
+      {reports.map(
+        (report, at) =>
+          report && (
+            <Text key={names[at]} variant="bodySm" tone={disputed ? 'warning' : 'muted'}>
+              {tr('{name} reported {v}-{v2}.', { name: names[at], v: report[0], v2: report[1] })}
+            </Text>
+          ),
+      )}
+      <View style={rowStyles.row}>
+        {names.map((name, at) => (
+          <View key={at} style={rowStyles.name}>
+            <Text variant="caption" tone="muted" numberOfLines={1}>
+              {name}
+            </Text>
+            <Field
+              numeric
+              maxLength={3}
+              label={tr('Score of {name}', { name })}
+              placeholder="0"
+              value={typed[at]!}
+              onChangeText={(text) => type(at, text)}
+            />
+          </View>
+        ))}
+      </View>
+      {isWrong && (
+        <Text variant="caption" tone="warning">
+          {tr('A score is a whole number from 0 to {max}.', { max: most })}
+        </Text>
+      )}
+      {result && !captainOf && (
+        <Labelled tone="muted" label={tr('WINNER')}>
+          <Segments<SeatResult>
+            value={result}
+            onChange={(winner) => setChanged({ typed, ruled: winner })}
+            options={[
+              { value: 'p1', label: names[0] },
+              { value: 'draw', label: tr('DRAW') },
+              { value: 'p2', label: names[1] },
+            ]}
+          />
+        </Labelled>
+      )}
+      <Notice tone="danger" text={sent ? problem : undefined} />
+      {match && !captainOf && <TeamPairing match={match} />}
+    </CrusadeSheet>
+  )
+}

@@ -1,0 +1,270 @@
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useAnswer } from '@/community/useAnswer'
+import type { TeamMatch } from '@/events/records'
+import {
+  PAIRING_LAYOUTS,
+  type RitualBid,
+  type RitualState,
+  type RitualStep,
+  ritualModules,
+  ritualState,
+  validateBid,
+} from '@/events/ritual'
+import { subscribeRitual } from '@/events/service/live'
+import {
+  clearRitual,
+  clearRitualStep,
+  deleteMatchGames,
+  fetchRitualBids,
+  placeRitualBid,
+} from '@/events/service/rounds'
+import { bySeat } from '@/events/teams'
+import { tg } from '@/i18n/content'
+import { tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
+import { Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
+import { confirm } from '@/ui/confirm'
+import { Labelled } from '@/ui/Labelled'
+import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { useEvent, useEventAction } from './EventProvider'
+
+type Side = 't1' | 't2'
+const SIDES = ['t1', 't2'] as const
+const otherSide = (side: Side): Side => (side === 't1' ? 't2' : 't1')
+
+interface PairingProps {
+  match: TeamMatch
+}
+
+/** How the captains of two teams pair their players, choice by choice, until the games of the match stand. */
+export function TeamPairing({ match }: PairingProps) {
+  const { event, pairings, runs } = useEvent()
+  const games = pairings.filter(({ matchId }) => matchId === match.id)
+  const isOpen = event.kind === 'teams' && event.status === 'active' && match.t2 !== null && !match.result
+  if (!isOpen || games.some(({ result, disputed }) => result || disputed)) return null
+  if (!games.length) return <OpenPairing match={match} />
+  return runs ? <PairAnew match={match} /> : null
+}
+
+function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
+  const { players, teams, userId, runs, me } = useEvent()
+  const { busy, problem, run } = useEventAction()
+  const { data: bids, error, reload } = useAnswer(id, () => fetchRitualBids(id))
+  usePageEffect(() => subscribeRitual(id, reload), [id, reload])
+
+  const sides = { t1, t2: t2! }
+  const team = (side: Side) => teams.find((each) => each.id === sides[side])
+  const nameOfTeam = (side: Side) => team(side)?.name ?? tr('n/a')
+  const membersOf = (side: Side) =>
+    players
+      .filter(({ teamId, dropped }) => teamId === sides[side] && !dropped)
+      .sort(bySeat)
+      .map((member) => member.id)
+  const members = { t1: membersOf('t1'), t2: membersOf('t2') }
+  const teamSize = members.t1.length
+  if (teamSize !== members.t2.length || !ritualModules(teamSize).length)
+    return (
+      <Text variant="caption" tone="warning">
+        {tr('The captains can pair once both teams have the same number of players, from 3 to 8.')}
+      </Text>
+    )
+  if (!bids) return <Notice tone="warning" text={error} />
+
+  const state = ritualState({ teamSize, teams: sides, members, bids, round })
+  const { step, moduleIndex, awaiting } = state
+  /** For a team without a captain, or whose captain has no account, chooses whoever runs the event. */
+  const mayChoose = (side: Side) => {
+    const captain = players.find(
+      (player) => player.id === team(side)?.captainId && player.teamId === sides[side],
+    )
+    return captain?.userId ? captain.userId === userId : runs
+  }
+  const awaited = SIDES.filter((side) => awaiting[side])
+  const choosing = awaited.filter(mayChoose)
+  /** The other team’s choice shows once both have made theirs, also to whoever chooses for one of them. */
+  const known = bids.filter(
+    (bid) => bid.moduleIndex !== moduleIndex || bid.step !== step || bid.teamId === me?.teamId,
+  )
+  const own = awaited.filter((side) => !runs && sides[side] === me?.teamId)
+  const waiting = (own.length ? own : awaited).map(nameOfTeam).join(tr(' and '))
+  const choose = async (side: Side, value: string[]) => {
+    await run(() => placeRitualBid(id, { teamId: sides[side], moduleIndex, step: step!, value }))
+    reload()
+  }
+  return (
+    <Labelled tone="muted" label={tr('PAIRING')}>
+      <Drawn state={state} sides={sides} bids={known} />
+      {step &&
+        choosing.map((side) => (
+          <Choice
+            key={[side, moduleIndex, step].join()}
+            side={side}
+            step={step}
+            state={state}
+            team={sides[side] === me?.teamId ? undefined : nameOfTeam(side)}
+            offered={choiceIn(bids, sides[otherSide(side)], moduleIndex, 'attackers')}
+            busy={busy}
+            onChoose={(value) => void choose(side, value)}
+          />
+        ))}
+      {awaited.length > 0 && !choosing.length && (
+        <Text tone="secondary">{tr('Waiting for {teams}.', { teams: waiting })}</Text>
+      )}
+      <Notice tone="danger" text={problem} />
+      {runs && bids.length > 0 && <PairAnew match={match} module={moduleIndex} onDone={reload} />}
+    </Labelled>
+  )
+}
+
+const choiceIn = (bids: readonly RitualBid[], team: string, module: number, step: RitualStep) =>
+  bids.find((bid) => bid.teamId === team && bid.moduleIndex === module && bid.step === step)?.value ?? []
+
+// ---- What is settled ----
+
+interface DrawnProps {
+  state: RitualState
+  sides: Record<Side, string>
+  bids: readonly RitualBid[]
+}
+
+/** The games that stand, and each Defender with those who may still face them. */
+function Drawn({ state: { games, moduleIndex }, sides, bids }: DrawnProps) {
+  const { nameOf } = useEvent()
+  const made = (side: Side, step: RitualStep) => choiceIn(bids, sides[side], moduleIndex, step)
+  const open = SIDES.flatMap((side) => {
+    const [defender] = made(side, 'defender')
+    const chosen = made(side, 'choice')
+    const rivals = chosen.length ? chosen : made(otherSide(side), 'attackers')
+    return defender ? [{ defender, rivals, layout: made(side, 'layout')[0] }] : []
+  })
+  const rows = [
+    ...games.map(({ t1Player, t2Player, layout }) => ({ defender: t1Player, rivals: [t2Player], layout })),
+    ...open,
+  ]
+  return rows.map(({ defender, rivals, layout }) => (
+    <Text key={defender} variant="bodySm">
+      {`${nameOf(defender)} ${tr('vs')} ${rivals.map(nameOf).join(' / ') || '…'}`}
+      {layout && `  ·  ${tr('Layout {layout}', { layout })}`}
+    </Text>
+  ))
+}
+
+// ---- A choice ----
+
+interface ChoiceProps {
+  side: Side
+  step: RitualStep
+  state: RitualState
+  /** Named where it isn’t the reader’s own. */
+  team: string | undefined
+  /** The Attackers of the other team. */
+  offered: readonly string[]
+  busy: boolean
+  onChoose: (value: string[]) => void
+}
+
+function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProps) {
+  const { players, nameOf } = useEvent()
+  const [picked, setPicked] = useState<string[]>([])
+  const { available, defending } = state
+  const several = step === 'attackers'
+  const own = nameOf(defending[side] ?? null)
+  const questions: Record<RitualStep, () => string> = {
+    defender: () => tr('Choose your Defender. The other team offers two players, and you pick one to face.'),
+    attackers: () =>
+      tr('Offer two players against {name}.', { name: nameOf(defending[otherSide(side)] ?? null) }),
+    choice: () => tr('Whom does {name} play?', { name: own }),
+    layout: () => tr('On which layout does {name} play?', { name: own }),
+  }
+  const options = {
+    defender: available[side],
+    attackers: available[side],
+    choice: offered,
+    layout: PAIRING_LAYOUTS,
+  }
+  const pick = (option: string) =>
+    setPicked((before) =>
+      before.includes(option)
+        ? before.filter((each) => each !== option)
+        : [...before, option].slice(several ? -2 : -1),
+    )
+  return (
+    <>
+      <Text>{[team, questions[step]()].filter(Boolean).join(': ')}</Text>
+      <View accessibilityRole={several ? undefined : 'radiogroup'} style={rowStyles.pills}>
+        {options[step].map((option) => {
+          const faction = players.find(({ id }) => id === option)?.factionId
+          return (
+            <Chip
+              key={option}
+              role={several ? 'switch' : 'radio'}
+              label={step === 'layout' ? option : nameOf(option)}
+              sub={faction && tg(Factions[faction]?.name ?? faction)}
+              style={styles.player}
+              on={picked.includes(option)}
+              onPress={() => pick(option)}
+            />
+          )
+        })}
+      </View>
+      <AccentButton
+        fullWidth
+        title={tr('Confirm')}
+        disabled={busy || validateBid(state, side, step, picked, offered) !== null}
+        onPress={() => onChoose(picked)}
+      />
+    </>
+  )
+}
+
+// ---- Once more ----
+
+interface PairAnewProps extends PairingProps {
+  /** The one that is open. */
+  module?: number
+  onDone?: () => void
+}
+
+/** What a captain has chosen stands, unless whoever runs the event lets both choose again. */
+function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
+  const { busy, problem, run } = useEventAction()
+  const clear = async (change: Parameters<typeof run>[0]) => {
+    await run(change)
+    onDone?.()
+  }
+  const all = async () => {
+    const games = await deleteMatchGames(id)
+    return games.error === null ? clearRitual(id) : games
+  }
+  const ask = () =>
+    confirm({
+      title: tr('Pair Anew?'),
+      message: tr('Both captains choose again.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        ...(module > 0
+          ? [
+              {
+                text: tr('Keep the Games So Far'),
+                onPress: () => void clear(() => clearRitualStep(id, module)),
+              },
+            ]
+          : []),
+        { text: tr('Pair Anew'), style: 'destructive', onPress: () => void clear(all) },
+      ],
+    })
+  return (
+    <>
+      <AccentButton fullWidth variant="ghost" title={tr('Pair Anew')} disabled={busy} onPress={ask} />
+      <Notice tone="danger" text={problem} />
+    </>
+  )
+}
+
+const styles = themedSheet(() => ({ player: { paddingVertical: Spacing.one } }))
