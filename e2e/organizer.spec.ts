@@ -318,6 +318,37 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await shot('organizer/campaign-wide')
 })
 
+test('an organizer corrects an event', async () => {
+  const [host] = await players(product, 'Host')
+  const event = await eventOf(host!, { description: 'Bring dice.', max_players: 8 })
+  const { page, open, shot } = await deviceOf(product, host!, PHONE)
+  await open(`/events/${event.code}`)
+  await press(page, 'Edit the Event')
+  await page.getByRole('radio', { name: '1000' }).click()
+  await shot('organizer/edit')
+  await fill(page, 'NAME', 'Summer GT')
+  await fill(page, 'PLACE', 'Town Hall')
+  await fill(page, 'MOST PLAYERS', '')
+  await page.getByText('Pick a day').click()
+  await press(page, 'Next month')
+  const day = page.getByRole('button', { name: /-15$/ })
+  const startsOn = await day.getAttribute('aria-label')
+  await day.click()
+  await press(page, 'Save')
+  await page.getByRole('heading', { name: 'Summer GT' }).waitFor()
+  const stored = host!.client.from('events').select('*').eq('id', event.id)
+  expect((await stored.single()).data).toMatchObject({
+    name: 'Summer GT',
+    kind: 'tournament',
+    points_limit: 1000,
+    rounds: 3,
+    starts_on: startsOn,
+    location: 'Town Hall',
+    description: 'Bring dice.',
+    max_players: null,
+  })
+})
+
 test('an event and an adjustment whose answers were lost are there once after another press', async () => {
   const [host] = await players(product, 'Host')
   const { page, open } = await deviceOf(product, host!, TABLET)

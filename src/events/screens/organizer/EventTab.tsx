@@ -16,6 +16,7 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { TextField } from '@/ui/TextField'
 import { type Running, useEvent } from '../EventProvider'
+import { EditButton } from './EditButton'
 
 /** The event's state: who gets in, whether it runs, its code and its end. */
 export function EventTab({ busy, run }: Running) {
@@ -67,6 +68,7 @@ export function EventTab({ busy, run }: Running) {
           />
         </>
       )}
+      <EditButton busy={busy} />
       {status === 'setup' && (
         <AccentButton fullWidth title={tr('Start the Event')} disabled={busy} onPress={() => set('active')} />
       )}

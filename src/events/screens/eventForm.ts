@@ -3,8 +3,8 @@ import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import type { Venue } from '@/community/records'
 import { type EventKind, type PairingMethod, pairingForKind } from '@/events/kinds'
 import { escalationProblem } from '@/events/league'
-import type { LeagueSettings } from '@/events/records'
-import type { NewEvent } from '@/events/service/running'
+import type { Event, LeagueSettings } from '@/events/records'
+import type { EventPatch, NewEvent } from '@/events/service/running'
 import { tr } from '@/i18n/tr'
 
 export interface StepForm {
@@ -12,7 +12,7 @@ export interface StepForm {
   weeks: string
 }
 
-/** What is typed and chosen for a new event. Numbers stay texts, empty where there is none. */
+/** What is typed and chosen for an event. Numbers stay texts, empty where there is none. */
 export interface EventForm {
   name: string
   kind: EventKind
@@ -36,6 +36,8 @@ export interface EventForm {
   maxGames: string
   maxGamesPerOpponent: string
   minGames: string
+  /** Of a stored event, with what no field shows. */
+  league?: Event['league']
 }
 
 export const NEW_EVENT: EventForm = {
@@ -74,6 +76,7 @@ function leagueOf(form: EventForm): Partial<LeagueSettings> | undefined {
     weeks: number(step.weeks) ?? 0,
   }))
   const league = withFields<Partial<LeagueSettings>>(
+    form.league ?? {},
     form.kind === 'league'
       ? {
           lockLists,
@@ -90,7 +93,7 @@ function leagueOf(form: EventForm): Partial<LeagueSettings> | undefined {
   return Object.keys(league).length ? league : undefined
 }
 
-/** What still keeps the event from being created. */
+/** What still keeps the event from being stored. */
 export function formProblem(form: EventForm): string | undefined {
   if (!form.name.trim()) return tr('Give the event a name.')
   const league = leagueOf(form)
@@ -123,4 +126,48 @@ export function newEventOf(form: EventForm): NewEvent {
     venueId: venue?.id,
     private: form.isPrivate || undefined,
   })
+}
+
+const typed = (value: number | undefined): string => (value ? String(value) : '')
+
+/** An event as its organizer finds it in the form. */
+export function formOf(event: Event, venue?: Venue): EventForm {
+  const { league, location = '', city = '' } = event
+  return withFields<EventForm>({
+    name: event.name,
+    kind: event.kind,
+    pairing: event.pairing,
+    pointsLimit: event.pointsLimit,
+    rounds: typed(event.rounds),
+    startsOn: event.startsOn,
+    // The venue's own go with it.
+    location: location === venue?.name ? '' : location,
+    city: city === venue?.city ? '' : city,
+    venue,
+    clubId: event.clubId,
+    description: event.description ?? '',
+    maxPlayers: typed(event.maxPlayers),
+    registrationOpen: event.registrationOpen,
+    isPrivate: event.private === true,
+    lockLists: league?.lockLists === true,
+    ladder: league?.ranking === 'ladder',
+    seasonStart: league?.seasonStart,
+    seasonEnd: league?.seasonEnd,
+    steps: (league?.escalation ?? []).map(({ points, weeks }) => ({
+      points: typed(points),
+      weeks: typed(weeks),
+    })),
+    maxGames: typed(league?.maxGames),
+    maxGamesPerOpponent: typed(league?.maxGamesPerOpponent),
+    minGames: typed(league?.minGames),
+    league,
+  })
+}
+
+/** What the organizer has changed. The rest is not sent: somebody else may have changed that meanwhile. */
+export function changesTo(before: EventForm, form: EventForm): EventPatch {
+  const [old, now] = [newEventOf(before), newEventOf(form)]
+  const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
+  const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))
+  return Object.fromEntries(changed.map((field) => [field, now[field] ?? null]))
 }

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { toEvent } from '@/events/records'
+import { changesTo, formOf, formProblem, NEW_EVENT, newEventOf, withKind } from './eventForm'
+
+test('a new event has what was chosen, and nothing where nothing was', () => {
+  expect(newEventOf({ ...NEW_EVENT, name: ' GT ' })).toEqual({
+    name: 'GT',
+    kind: 'tournament',
+    pairing: 'swiss',
+    pointsLimit: 2000,
+    rounds: 3,
+    registrationOpen: true,
+  })
+  const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', steps: [{ points: '500', weeks: '' }] }
+  expect(league.pairing).toBe('open')
+  expect(newEventOf(league).rounds).toBe(0)
+  expect(formProblem(league)).toMatch('season starts')
+  const dated = { ...league, seasonStart: '2027-01-01', lockLists: true }
+  expect(formProblem(dated)).toBeUndefined()
+  expect(newEventOf(dated).league).toEqual({
+    lockLists: true,
+    seasonStart: '2027-01-01',
+    escalation: [{ points: 500, weeks: 0 }],
+  })
+  expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
+})
+
+test('of a stored event only what was changed is sent, and a league keeps what no field shows', () => {
+  const league = { winPoints: 5, escalation: [{ points: 500, weeks: 0 }], seasonStart: '2027-01-01' }
+  const venue = {
+    id: 'v',
+    name: 'Hall',
+    city: 'Ulm',
+    kind: 'hall',
+    visibility: 'public',
+    createdAt: '',
+  } as const
+  const event = toEvent({
+    ...{ id: 'e', name: 'L', kind: 'league', pairing: 'open', points_limit: 1000, rounds: 0, max_players: 8 },
+    ...{ venue_id: 'v', location: 'Hall', city: 'Ulm', description: 'Bring dice.', league },
+  })
+  const before = formOf(event, venue)
+  expect(changesTo(before, before)).toEqual({})
+  const after = { ...before, name: 'M ', maxPlayers: '', venue: undefined, maxGames: '3' }
+  expect(changesTo(before, after)).toEqual({
+    ...{ name: 'M', maxPlayers: null, venueId: null, location: null, city: null },
+    league: { ...league, maxGames: 3 },
+  })
+})

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import type { Venue } from '@/community/records'
+import { getVenue } from '@/community/service/venues'
+import { useAnswer } from '@/community/useAnswer'
+import { updateEvent } from '@/events/service/running'
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Notice } from '@/ui/Notice'
+import type { PickerProps } from '@/ui/PickerSheet'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { EventFields } from '../EventFields'
+import { useEvent, useEventAction } from '../EventProvider'
+import { changesTo, type EventForm, formOf, formProblem } from '../eventForm'
+
+/** Corrects what was said when the event was created. */
+export function EditButton({ busy }: { busy: boolean }) {
+  const { venueId } = useEvent().event
+  const venue = useAnswer(venueId, () => getVenue(venueId!))
+  const sheet = useSheetOf<'event'>()
+  return (
+    <>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Edit the Event')}
+        disabled={busy || (venueId !== undefined && !venue.data && !venue.error)}
+        {...sheet.way('event')}
+      />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => <EditSheet venue={venue.data} visible={isOpen} onClose={sheet.close} />}
+      </SheetHost>
+    </>
+  )
+}
+
+function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | null | undefined }) {
+  const { event, pairings, matches, userId } = useEvent()
+  const { busy, problem, run } = useEventAction()
+  const [before] = useState(() => formOf(event, venue ?? undefined))
+  const [form, setForm] = useState(before)
+  const [missing, setMissing] = useState<string>()
+  const change = (patch: Partial<EventForm>) => {
+    setForm((present) => ({ ...present, ...patch }))
+    setMissing(undefined)
+  }
+  const save = async () => {
+    const wrong = formProblem(form)
+    setMissing(wrong)
+    if (wrong) return
+    const changes = changesTo(before, form)
+    if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) onClose()
+  }
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      icon="laurel"
+      eyebrow={tr('EVENT')}
+      title={tr('Edit the Event')}
+      primary={{ title: busy ? tr('Saving…') : tr('Save'), disabled: busy, onPress: () => void save() }}
+      footer={<Notice tone="danger" text={missing ?? problem} />}
+    >
+      <EventFields
+        form={form}
+        change={change}
+        userId={userId!}
+        stored={{ hasRounds: pairings.length > 0 || matches.length > 0 }}
+      />
+    </CrusadeSheet>
+  )
+}
