@@ -318,9 +318,11 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await shot('organizer/campaign-wide')
 })
 
-test('an organizer corrects an event', async () => {
-  const [host] = await players(product, 'Host')
+test('an organizer corrects an event, and hands it on', async () => {
+  const [host, ann] = await players(product, 'Host', 'Ann')
   const event = await eventOf(host!, { description: 'Bring dice.', max_players: 8 })
+  await enter(event, ann!, 'Ann')
+  await host!.client.rpc('add_event_admin', { p_event: event.id, p_user: ann!.id }).throwOnError()
   const { page, open, shot } = await deviceOf(product, host!, PHONE)
   await open(`/events/${event.code}`)
   await press(page, 'Edit the Event')
@@ -347,6 +349,17 @@ test('an organizer corrects an event', async () => {
     description: 'Bring dice.',
     max_players: null,
   })
+
+  await tab(page, 'PLAYERS')
+  await press(page, 'Ann')
+  await press(page, 'Hand the Event Over')
+  await press(page, 'Hand Over')
+  await shown(page, 'Run by Ann, Host')
+  // The former organizer may still step down.
+  await press(page, 'Host')
+  await shot('organizer/co-organizer')
+  await press(page, 'Step Down')
+  await page.getByText('Run This Event').waitFor({ state: 'hidden' })
 })
 
 test('an event and an adjustment whose answers were lost are there once after another press', async () => {
@@ -377,5 +390,8 @@ test('an event and an adjustment whose answers were lost are there once after an
   expect(events).toHaveLength(1)
   const adjustments = host!.client.from('event_adjustments').select('points')
   expect((await adjustments.eq('event_id', events![0]!.id)).data).toEqual([{ points: 5 }])
-})
+
+  await press(page, 'Withdraw: Cem')
+  await press(page, 'Withdraw')
+  await page.getByText(/^Painted/).waitFor({ state: 'hidden' })
 })

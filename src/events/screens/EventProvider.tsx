@@ -48,7 +48,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
     [organizerId],
   )
-  const { data, reload } = useAnswer<readonly EventRunner[]>(
+  const { latest, reload } = useAnswer<readonly EventRunner[]>(
     event && `${event.id}|${event.organizerId}`,
     async () => {
       if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
@@ -59,7 +59,8 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  return data ?? unnamed
+  // Also while they are asked for anew, since the event has another organizer.
+  return latest ?? unnamed
 }
 
 /** The list that was entered is held while the organizer locks lists, and let go after that. */

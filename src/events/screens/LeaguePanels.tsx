@@ -14,14 +14,19 @@ import {
 import type { EventAdjustment } from '@/events/records'
 import { subscribeEventAdjustments } from '@/events/service/live'
 import { leagueAdjustmentsAvailable, listEventAdjustments } from '@/events/service/reads'
-import { decimalsLocal, tr, trn } from '@/i18n/tr'
+import { removeEventAdjustment } from '@/events/service/running'
+import { decimalsLocal, paired, tr, trn } from '@/i18n/tr'
+import { isWebApp } from '@/platform/webApp'
 import { themedSheet } from '@/theme/tokens'
+import { confirm } from '@/ui/confirm'
 import { todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
+import { LinkButton } from '@/ui/LinkButton'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { useEvent } from './EventProvider'
+import { useEvent, useEventAction } from './EventProvider'
 import { eventDay } from './eventTexts'
 import { MarkedRow } from './GameRow'
 import { StandingRow } from './Standings'
@@ -139,7 +144,21 @@ interface AdjustmentsProps {
 }
 
 function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
-  const { players, me } = useEvent()
+  const { players, me, runs } = useEvent()
+  const { busy, problem, run } = useEventAction()
+  const askToWithdraw = ({ id, points, reason }: EventAdjustment, name: string) =>
+    confirm({
+      title: tr('Withdraw this adjustment?'),
+      message: `${name}: ${signedPoints(points)} · ${reason}`,
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        {
+          text: tr('Withdraw'),
+          style: 'destructive',
+          onPress: () => void run(() => removeEventAdjustment(id)),
+        },
+      ],
+    })
   return (
     <Panel title={tr('Adjustments')}>
       {failed && (
@@ -151,10 +170,11 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
         const { id, playerId, points, reason } = adjustment
         const player = players.find((each) => each.id === playerId)
         const day = eventDay(gameDay(adjustment))
+        const name = player?.name ?? tr('a player')
         return (
           <MarkedRow key={id} mine={playerId === me?.id} faded={player?.dropped}>
             <View style={styles.texts}>
-              <Text numberOfLines={1}>{player?.name ?? tr('a player')}</Text>
+              <Text numberOfLines={1}>{name}</Text>
               <Text variant="caption" tone="muted">
                 {day ? `${reason} · ${day}` : reason}
               </Text>
@@ -162,6 +182,15 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
             <Text variant="mono" tone={points > 0 ? 'success' : 'danger'}>
               {signedPoints(points)}
             </Text>
+            {runs && isWebApp && (
+              <LinkButton
+                small
+                label={tr('WITHDRAW')}
+                accessibilityLabel={paired(tr('Withdraw'), name)}
+                disabled={busy}
+                onPress={() => askToWithdraw(adjustment, name)}
+              />
+            )}
           </MarkedRow>
         )
       })}
@@ -170,6 +199,7 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
           {tr('Not counted: this league ranks on win rate.')}
         </Text>
       )}
+      <Notice tone="danger" text={problem} />
     </Panel>
   )
 }

@@ -1,14 +1,22 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
+import { playerLabel } from '@/community/labels'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import type { PlayerHit } from '@/community/records'
 import { adjustmentProblem } from '@/events/league'
-import type { EventPlayer } from '@/events/records'
+import type { EventPlayer, EventRunner } from '@/events/records'
 import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
-import { addEventAdjustment, addEventAdmin, invitePlayer } from '@/events/service/running'
+import {
+  addEventAdjustment,
+  addEventAdmin,
+  handOverEvent,
+  invitePlayer,
+  removeEventAdmin,
+} from '@/events/service/running'
 import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
@@ -19,7 +27,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { type Telling, useEvent } from '../EventProvider'
+import { type Running, type Telling, useEvent } from '../EventProvider'
 import { MarkedRow } from '../GameRow'
 
 /** Who is asked, who plays and who helps. */
@@ -99,12 +107,70 @@ export function PlayersTab(action: Telling) {
           ))}
         </Labelled>
       )}
+      <CoOrganizers {...action} />
       <SheetHost of={adjusting}>
         {(player, isOpen) => (
           <AdjustSheet {...action} player={player} visible={isOpen} onClose={adjusting.close} />
         )}
       </SheetHost>
     </>
+  )
+}
+
+/** Their organizer takes them back or hands the event to one of them, and each can step down. */
+function CoOrganizers({ busy, run }: Running) {
+  const { event, runners, userId } = useEvent()
+  const others = runners.filter(({ role }) => role === 'co-organizer')
+  const owns = event.organizerId === userId
+  if (!others.length) return null
+  const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
+  const manage = (runner: EventRunner) => {
+    const name = playerLabel(runner, tr('an organizer'))
+    const remove: ConfirmButton = {
+      text: runner.userId === userId ? tr('Step Down') : tr('Remove as Co-organizer'),
+      style: 'destructive',
+      onPress: () => void run(() => removeEventAdmin(event.id, runner.userId)),
+    }
+    const askToHandOver = () =>
+      confirm({
+        title: tr('Hand the event over to {name}?', { name }),
+        message: tr(
+          'You stay a co-organizer. Only the organizer can delete the event or choose who runs it.',
+        ),
+        buttons: [
+          cancel,
+          {
+            text: tr('Hand Over'),
+            style: 'destructive',
+            onPress: () => void run(() => handOverEvent(event.id, runner.userId)),
+          },
+        ],
+      })
+    confirm({
+      eyebrow: tr('CO-ORGANIZER'),
+      title: name,
+      buttons: [
+        ...(owns ? [{ text: tr('Hand the Event Over'), onPress: askToHandOver }] : []),
+        remove,
+        cancel,
+      ],
+    })
+  }
+  return (
+    <Labelled tone="muted" label={tr('CO-ORGANIZERS')}>
+      <View style={rowStyles.pills}>
+        {others.map((runner) => (
+          <Chip
+            key={runner.userId}
+            small
+            on={false}
+            label={playerLabel(runner, tr('an organizer'))}
+            disabled={busy || !(owns || runner.userId === userId)}
+            onPress={() => manage(runner)}
+          />
+        ))}
+      </View>
+    </Labelled>
   )
 }
 
