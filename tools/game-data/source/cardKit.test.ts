@@ -92,6 +92,27 @@ test('"their Pistol" is one of two', () => {
   ])
 })
 
+test('who can exchange nothing else afterwards has exchanged nothing before', () => {
+  const { models } = kit(
+    ['Gun', 'Sword', 'Fist'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 1 Gun; 1 Sword.'],
+      wargear: [
+        "This model's Gun can be replaced with 1 Shield (this model's Sword cannot be replaced).",
+        "This model's Sword can be replaced with 1 Fist.",
+      ],
+    },
+    [1],
+    ['Shield'],
+  )
+  expect(models[0]!.weaponGroups[0]!.options.map(({ name }) => name)).toEqual([
+    'Gun and sword',
+    'Sword and shield',
+    'Gun and fist',
+  ])
+})
+
 test('picks from before the codex move to what they are called now, and what is gone keeps its name', () => {
   const now = kit(
     ['Gun', 'Knife', 'Master-crafted axe'],

@@ -231,6 +231,8 @@ interface Way {
 /** What a model has after the change, or nothing where it lacks what it would give away. */
 function changed(way: Way, change: Change, to: Item[]): Way | undefined {
   const items = way.items.map((item) => ({ ...item }))
+  // What can't be exchanged afterwards can't be gone before.
+  if (change.keeps.some((kept) => !items.some(({ key }) => key === kept))) return undefined
   for (const gone of change.from) {
     const held = items.find(({ key }) => key === gone.key)
     if (!held || held.count < gone.count || way.keeps.includes(gone.key)) return undefined
