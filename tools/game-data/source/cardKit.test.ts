@@ -113,6 +113,24 @@ test('who can exchange nothing else afterwards has exchanged nothing before', ()
   ])
 })
 
+test('several pieces of gear: those that a model comes with, and more of them in a larger unit', () => {
+  const { models, sharedCaps } = kit(
+    ['Gun'],
+    {
+      composition: ['1 Boss', '4-9 Fighters'],
+      loadout: ['The Boss is equipped with: 2 Charm.', 'Every Fighter is equipped with: 1 Gun.'],
+      wargear: ['For every 5 models in this unit, this unit can be equipped with 2 Bomb.'],
+    },
+    [5, 10],
+    ['Bomb', 'Charm'],
+  )
+  expect(models[0]!.weaponGroups).toMatchObject([
+    { kind: 'multi', max: 2, options: [{ name: '2 Bomb' }] },
+    { kind: 'one', options: [{ name: '2 Charm', grantsAbility: ['Charm'] }] },
+  ])
+  expect(sharedCaps).toMatchObject([{ max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }])
+})
+
 test('picks from before the codex move to what they are called now, and what is gone keeps its name', () => {
   const now = kit(
     ['Gun', 'Knife', 'Master-crafted axe'],

@@ -378,6 +378,7 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
       )
     }
     for (const change of own.filter(({ from }) => !from.length)) {
+      const most = change.upTo ?? (change.ofUnit ? mostOf(change, sizes.at(-1)!) : 1)
       const options = change.to.map((items): WeaponOption => {
         const one = change.upTo ? items.map((item) => ({ ...item, count: 1 })) : items
         const counted = one.map((item) => ({ ...item, count: item.count || 1 }))
@@ -391,8 +392,8 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
       add(
         {
           name: title,
-          kind: change.upTo ? 'multi' : 'optional',
-          ...((change.upTo || options.length > 1) && { max: change.upTo ?? 1 }),
+          kind: change.upTo || most > 1 ? 'multi' : 'optional',
+          ...((change.upTo || most > 1 || options.length > 1) && { max: most }),
           options,
         },
         options.map(() => [change.id]),
@@ -403,7 +404,12 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
     const several = fixed.filter(({ count, weapons }) => count > 1 && weapons.length)
     if (several.length)
       model.fixedWeaponCounts = Object.fromEntries(several.map(({ name, count }) => [weaponKey(name), count]))
-    const gear = fixed.flatMap(({ ability }) => ability ?? [])
+    // Of some gear it has two pieces, which only an option can tell.
+    for (const item of fixed.filter(({ ability, count }) => ability && count > 1)) {
+      const option = optionOf([item], card)
+      add({ name: option.name, kind: 'one', options: [option] }, [])
+    }
+    const gear = fixed.flatMap(({ ability, count }) => (ability && count === 1 ? ability : []))
     if (gear.length) model.fixedAbilities = gear.map((name) => ({ name, text: '' }))
     if (!single) setCounts(model, ranges[i]!, sizes)
     if (i === fill && !single) {
@@ -417,11 +423,15 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
   const caps = changes.flatMap(({ id, limit }): (SharedCap & { maxes: number[] })[] => {
     const options = limited.get(id)
     if (!limit || !options) return []
-    const maxes = sizes.map((size) => limit.max * (limit.per ? Math.floor(size / limit.per) : 1))
+    const maxes = sizes.map((size) => mostOf({ limit }, size))
     return [{ key: '', max: maxes[0]!, maxes, options }]
   })
   return composed(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
 }
+
+/** How often a unit of this size can make the change. */
+const mostOf = ({ limit }: Pick<Change, 'limit'>, size: number): number =>
+  (limit?.max ?? 1) * (limit?.per ? Math.floor(size / limit.per) : 1)
 
 /** Whether the model has the item, from the start or by another exchange. */
 const carries = (kind: Kind, changes: Change[], key: string): boolean =>
