@@ -196,6 +196,8 @@ export interface HH3Gates {
   /** Beside `legionGate`: open to others too that use the armoury of one of these. */
   panoplyGate?: string[]
   oathGate?: string
+  /** What the army must fight for. */
+  allegianceGate?: HH3Allegiance
   subTypeGate?: string[]
   modelTypeGate?: string[]
 }

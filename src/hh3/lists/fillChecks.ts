@@ -2,7 +2,7 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
-import { type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
+import { causeAllows, type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, picksIn } from './optionGroups'
 import { advantageNamed } from './pack'
@@ -72,6 +72,10 @@ function closedGate(
   if (oath) {
     const text = tr('{name}: {optName} needs the {oath} Oath of Moment sworn', { ...values, oath })
     return text.replace('the The', 'The')
+  }
+  const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
+  if (allegiance) {
+    return paired(unit.name, paired(option.name, tr('{allegiance} forces only', { allegiance })))
   }
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)

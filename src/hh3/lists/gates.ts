@@ -1,4 +1,5 @@
 import type {
+  HH3Allegiance,
   HH3Data,
   HH3Gates,
   HH3Model,
@@ -20,6 +21,7 @@ export interface HH3OfferContext {
   oaths?: readonly string[]
   /** Empty where none is chosen; without it no provenance is asked for. */
   subFaction?: string
+  allegiance?: HH3Allegiance
   /** The legion whose armoury a sworn oath opens. */
   panoply?: string
   advantage?: HH3PrimeAdvantage
@@ -44,6 +46,7 @@ export function offerCtxFor(
   return {
     legion: detLegion(force, detachment),
     subFaction: detSubFaction(data, force, detachment).subFaction ?? '',
+    allegiance: force.allegiance,
     ...(oaths.length > 0 && { oaths }),
     ...(panoply && { panoply }),
     ...(advantage && { advantage }),
@@ -68,6 +71,11 @@ export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): 
 export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | undefined): boolean =>
   !oathGate || !!oaths?.includes(oathGate)
 
+export const causeAllows = (
+  { allegianceGate }: HH3Gates,
+  { allegiance }: HH3OfferContext,
+): boolean => !allegianceGate || !allegiance || allegiance === allegianceGate
+
 export const modelAllows = (
   { subTypeGate, modelTypeGate }: HH3Gates,
   { subTypes, modelType }: HH3OfferContext,
@@ -86,6 +94,7 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   !node.gateUnresolved &&
   legionAllows(node, context) &&
   oathAllows(node, context.oaths) &&
+  causeAllows(node, context) &&
   modelAllows(node, context)
 
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>

@@ -1,5 +1,5 @@
 import { remember } from '@/basics/remember'
-import type { HH3ConditionalRule, HH3Gates } from '@/hh3/data/records'
+import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
@@ -148,7 +148,7 @@ export interface Gated extends HH3Gates {
   zeroedBy?: string[]
   /** Options of which one has to be picked first. */
   requires?: string[]
-  /** A provenance or a cause that the army must have, which no gate can ask for. */
+  /** A provenance or a cause that the army must have. */
   under?: string
   goesWith?: Partner
   /** A list of which the model must have something: a combat shield goes with a blade. */
@@ -176,6 +176,20 @@ export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<stri
   }
   walk(node)
   return names
+}
+
+/** How the app asks for the cause of an army. A provenance is told by the name of the list alone: some armies have two. */
+export function causeGate(army: string | undefined): HH3Gates {
+  const cause = HH3_ALLEGIANCES.find((side) => side === army?.toLowerCase())
+  return cause ? { allegianceGate: cause } : {}
+}
+
+/** The cause without which something is closed that an army of none could have. */
+function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates {
+  const closers = armies.causes.filter((id) => !open(way, withArmy(world, id)))
+  const closed = new Set(closers.map((id) => tree.target(id)?.name?.toLowerCase()))
+  const left = HH3_ALLEGIANCES.filter((side) => !closed.has(side))
+  return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
 /** Which armies can have it, and what closes it; nothing for what nobody can have. */
@@ -213,10 +227,16 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       .map((id) => ({ id, legions: lists.filter((list) => open(way, inList(place, list, id))) }))
       .find(({ legions }) => legions.length)
     const closers = givenUp(way, place)
+    const beside = [...armies.provenances, ...armies.causes]
+      .map((id) => ({ id, picks: asked.filter((pick) => open(way, withPick(place, withArmy(world, id), pick))) }))
+      .find(({ picks }) => picks.length)
     if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
     else if (army) gated.under = nameOfCause(army)
     else if (sworn) Object.assign(gated, { under: nameOfCause(sworn.id), legionGate: sworn.legions })
-    else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
+    else if (beside) {
+      gated.under = nameOfCause(beside.id)
+      gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]
+    } else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
       const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
       if (!list) return undefined
@@ -226,6 +246,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
   }
   const inside = here ? world : inList(place, everywhere[0] ?? place.home)
   if (open(way, inside)) {
+    Object.assign(gated, causeFor(way, inside, place))
     const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, inside, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     const kept = givenUp(way, place).filter((id) => !open(way, without([id], inside)))
