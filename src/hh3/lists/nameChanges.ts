@@ -148,6 +148,8 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
   return from.options.find(({ name, points }) => !points && name !== from.default && opens(name))?.name
 }
 
+const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
+
 /** A pick that its group has no more follows to the group of the same model that offers it now. */
 function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): Record<string, HH3Counts> {
   const groups = [...names.groups.values()]
@@ -169,6 +171,13 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       if (!home) continue
       const there = next.get(home.key)
       const option = home.byFold.get(name)!
+      const [held, ...more] = Object.keys(there ?? {})
+      // Where there is room for one thing, the two change places.
+      if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(foldSpaces(held))) {
+        next.set(key, { ...rest, [held]: 1 })
+        next.set(home.key, { [option]: 1 })
+        continue
+      }
       next.set(home.key, { ...there, [option]: (ownValue(there, option) ?? 0) + count })
       const half = otherHalf(group, home)
       if (half) next.set(key, { ...next.get(key), [half]: (ownValue(next.get(key), half) ?? 0) + count })
