@@ -71,10 +71,8 @@ export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): 
 export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | undefined): boolean =>
   !oathGate || !!oaths?.includes(oathGate)
 
-export const causeAllows = (
-  { allegianceGate }: HH3Gates,
-  { allegiance }: HH3OfferContext,
-): boolean => !allegianceGate || !allegiance || allegiance === allegianceGate
+export const causeAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3OfferContext): boolean =>
+  !allegianceGate || !allegiance || allegiance === allegianceGate
 
 export const modelAllows = (
   { subTypeGate, modelTypeGate }: HH3Gates,

@@ -228,7 +228,10 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       .find(({ legions }) => legions.length)
     const closers = givenUp(way, place)
     const beside = [...armies.provenances, ...armies.causes]
-      .map((id) => ({ id, picks: asked.filter((pick) => open(way, withPick(place, withArmy(world, id), pick))) }))
+      .map((id) => ({
+        id,
+        picks: asked.filter((pick) => open(way, withPick(place, withArmy(world, id), pick))),
+      }))
       .find(({ picks }) => picks.length)
     if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
     else if (army) gated.under = nameOfCause(army)

@@ -60,6 +60,9 @@ function summedUp(group: Child, place: Place): Child[] {
   // "Its bolt pistol and/or chainsword exchanged for" two of a list: the heading tells what there is to exchange.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
+  // "One of them may: exchange its pistol for, exchange its blade for".
+  const exchanges = children.filter((child) => child.group && /^exchange\b/i.test(child.name ?? ''))
+  if (exchanges.length > 1 && exchanges.length === children.length) return exchanges
   const single = children.filter((child) => child.group && most(child, world) === 1)
   return single.length > 1 && single.length === most(group, world) ? single : []
 }
