@@ -21,6 +21,7 @@ export function readSources(dir: string): Sources {
   withoutHeading(newer.byId.get(RAIDERS_WEAPONS))
   eachNode(older.byId.get(WARMONGER), withoutTwin)
   for (const id of REAVERS_CLAWS) Object.assign(newer.byId.get(id) ?? {}, { name: FOR_CLAWS })
+  carryAll(newer.byId.get(TECHNICIANS))
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -87,6 +88,15 @@ const REAVERS_CLAWS = [
 
 /** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
 const FOR_CLAWS = 'May exchange chainaxe and bolt pistol for'
+
+const TECHNICIANS = 'ed5e-b201-07ad-e41e'
+
+/** Grenades and a decrypter are printed wargear. For this section alone the catalogue doesn't say that they are there. */
+function carryAll(unit: Node | undefined): void {
+  const items = [...(unit?.selectionEntries ?? []), ...(unit?.entryLinks ?? [])]
+  for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$/.test(name)))
+    item.constraints = [{ id: `${item.id}-min`, type: 'min', value: 1, field: 'selections', scope: 'parent' }]
+}
 
 const VETERANS_GUNS = '367c-1556-77bd-119e'
 const BREACHERS_GUNS = '40ff-2a99-443f-b3fd'
