@@ -22,6 +22,7 @@ export function readSources(dir: string): Sources {
   eachNode(older.byId.get(WARMONGER), withoutTwin)
   for (const id of REAVERS_CLAWS) Object.assign(newer.byId.get(id) ?? {}, { name: FOR_CLAWS })
   carryAll(newer.byId.get(TECHNICIANS))
+  takeOne(newer.byId.get(AUXILIA_PINTLES))
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -96,6 +97,14 @@ function carryAll(unit: Node | undefined): void {
   const items = [...(unit?.selectionEntries ?? []), ...(unit?.entryLinks ?? [])]
   for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$/.test(name)))
     item.constraints = [{ id: `${item.id}-min`, type: 'min', value: 1, field: 'selections', scope: 'parent' }]
+}
+
+const AUXILIA_PINTLES = '0266-b015-86e4-8953'
+
+/** One gun stands on a pintle. The catalogue says so for half of the tanks. */
+function takeOne(list: Node | undefined): void {
+  const limit = { id: AUXILIA_PINTLES, type: 'max' as const, value: 1, field: 'selections', scope: 'parent' }
+  if (list) list.constraints = [limit]
 }
 
 const VETERANS_GUNS = '367c-1556-77bd-119e'

@@ -31,6 +31,9 @@ const SPELT: [RegExp, string][] = [
   [/\bVanguard \((\d)\+\)/g, 'Vanguard ($1)'],
   [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],
   [/\(Secondary$/, '(Secondary)'],
+  [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
+  // The autocannon stays when the turret gets another gun.
+  [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
 ]
 

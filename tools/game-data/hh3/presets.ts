@@ -61,7 +61,9 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
   )
   const printed =
     max === 1 && options.length > 1 && !others.length && !/exchange/i.test(name) ? only : undefined
-  const given = told ?? (group.defaultSelectionEntryId ? free : undefined) ?? printed
+  // "May exchange" something for nothing but the rest of the list: its first thing is what the model has.
+  const isExchange = /^may exchange$/i.test(name)
+  const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
   return given ? [given.name] : []
 }
 
