@@ -61,8 +61,8 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
   )
   const printed =
     max === 1 && options.length > 1 && !others.length && !/exchange/i.test(name) ? only : undefined
-  // "May exchange" something for nothing but the rest of the list: its first thing is what the model has.
-  const isExchange = /^may exchange$/i.test(name)
+  // These don't say what the model has, which is their first thing.
+  const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)
   const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
   return given ? [given.name] : []
 }
