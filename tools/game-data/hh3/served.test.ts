@@ -15,6 +15,7 @@ import { primeAdvantageBlock } from '@/hh3/lists/advantages'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
+import { gateIssues } from '@/hh3/lists/fillChecks'
 import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
 import { upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
@@ -712,4 +713,43 @@ test.each([
   const carried = configuredLoadout(squad, now).flatMap(({ lines }) => lines.map((line) => line.name))
   expect(validateConfig(squad, now)).toEqual([])
   expect(carried).toContain(pick)
+})
+
+test('a Leviathan has one single claw, and a stored one keeps it in the list that still has it', () => {
+  const leviathan = unit('Leviathan Dreadnought')
+  const [claw, storm] = ['Leviathan siege claw and one meltagun', 'Leviathan storm cannon']
+  const [left, right] = [0, 4].map((at) => groupKeyOf('Leviathan Dreadnought', at)) as [string, string]
+  const stored = { choices: { [left]: { [claw]: 1 }, [right]: { [storm]: 1 } } }
+  const now = migrated(leviathan, 'legiones-astartes', stored)
+  expect(now?.choices).toEqual({ [left]: { [storm]: 1 }, [right]: { [claw]: 1 } })
+  expect([validateConfig(leviathan, now), unitCost(leviathan, now)]).toEqual([[], 235])
+})
+
+test('what only Traitors may have is closed to Loyalists, and told where it is stored', () => {
+  const groupsFor = (allegiance: 'loyalist' | 'traitor', name: string) =>
+    offeredGroups(unit(name), {}, { legion: 'emperors-children', allegiance }).flatMap(({ choosable }) =>
+      choosable.map((option) => option.name),
+    )
+  for (const name of ['Palatine Blade Squad', 'Praetor']) {
+    expect(groupsFor('traitor', name)).toContain('Sonic lance')
+    expect(groupsFor('loyalist', name)).not.toContain('Sonic lance')
+  }
+  const praetor = unit('Praetor')
+  const choices = { [keyOffering(praetor, 'Praetor', 'Sonic lance')]: { 'Sonic lance': 1 } }
+  const gate = (allegiance: 'loyalist' | 'traitor') =>
+    gateIssues(praetor, { choices }, { legion: 'emperors-children', allegiance })
+  expect([gate('traitor'), gate('loyalist')]).toEqual([[], ['Praetor: Sonic lance: traitor forces only']])
+})
+
+test.each([
+  ['Crimson Paladins', 'Crimson Paladin', 'Power fist', 'Power sword', 3],
+  ['Procurators', 'Procurant', 'Plasma pistol', 'Bolt pistol', 4],
+  ['Decimator', 'Decimator', 'Butcher cannon', 'Decimator claw w/ Heavy Flamer', undefined],
+])('%s: who takes a %s with a %s gives up one %s', (name, model, pick, given, left) => {
+  const squad = unit(name)
+  const choices = { [keyOffering(squad, model, pick)]: { [pick]: 1 } }
+  const modelCounts = squad.models.length > 1 ? { [model]: left === 3 ? 4 : 5 } : {}
+  const block = configuredLoadout(squad, { choices, modelCounts }).find((each) => each.model === model)
+  expect(block?.lines.find((line) => line.name === given)?.count).toBe(left)
+  expect(block?.lines.map((line) => line.name)).toEqual(expect.arrayContaining([pick, given]))
 })
