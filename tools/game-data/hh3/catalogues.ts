@@ -23,6 +23,7 @@ export function readSources(dir: string): Sources {
   for (const id of REAVERS_CLAWS) Object.assign(newer.byId.get(id) ?? {}, { name: FOR_CLAWS })
   carryAll(newer.byId.get(TECHNICIANS))
   takeOne(newer.byId.get(AUXILIA_PINTLES))
+  equipAs(older.byId.get(MOUNTED_MEDICAE), older.byId.get(MEDICAE))
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -97,6 +98,15 @@ function carryAll(unit: Node | undefined): void {
   const items = [...(unit?.selectionEntries ?? []), ...(unit?.entryLinks ?? [])]
   for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$/.test(name)))
     item.constraints = [{ id: `${item.id}-min`, type: 'min', value: 1, field: 'selections', scope: 'parent' }]
+}
+
+const MEDICAE = '5a3f-b238-4c53-a339'
+const MOUNTED_MEDICAE = '9521-cd8c-4aed-aa7d'
+
+/** Of all mounted officers the catalogue leaves this one without grenades, and without what makes him a medic. */
+function equipAs(rider: Node | undefined, officer: Node | undefined): void {
+  const kit = officer?.entryLinks?.filter(({ name = '' }) => /grenades$|^Narthecium$/.test(name)) ?? []
+  if (rider) rider.entryLinks = [...(rider.entryLinks ?? []), ...kit]
 }
 
 const AUXILIA_PINTLES = '0266-b015-86e4-8953'
