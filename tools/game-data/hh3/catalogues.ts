@@ -24,6 +24,7 @@ export function readSources(dir: string): Sources {
   carryAll(newer.byId.get(TECHNICIANS))
   takeOne(newer.byId.get(AUXILIA_PINTLES))
   equipAs(older.byId.get(MOUNTED_MEDICAE), older.byId.get(MEDICAE))
+  equipAs(older.byId.get(PRAETOR), older.byId.get(CENTURION))
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -102,11 +103,13 @@ function carryAll(unit: Node | undefined): void {
 
 const MEDICAE = '5a3f-b238-4c53-a339'
 const MOUNTED_MEDICAE = '9521-cd8c-4aed-aa7d'
+const CENTURION = '6a17-9220-006e-1cab'
+const PRAETOR = 'eebd-52dd-594a-86fb'
 
-/** Of all mounted officers the catalogue leaves this one without grenades, and without what makes him a medic. */
-function equipAs(rider: Node | undefined, officer: Node | undefined): void {
-  const kit = officer?.entryLinks?.filter(({ name = '' }) => /grenades$|^Narthecium$/.test(name)) ?? []
-  if (rider) rider.entryLinks = [...(rider.entryLinks ?? []), ...kit]
+/** Of all officers the catalogue leaves two without grenades, one of them also without what makes him a medic. */
+function equipAs(officer: Node | undefined, other: Node | undefined): void {
+  const kit = other?.entryLinks?.filter(({ name = '' }) => /grenades$|^Narthecium$/.test(name)) ?? []
+  if (officer) officer.entryLinks = [...(officer.entryLinks ?? []), ...kit]
 }
 
 const AUXILIA_PINTLES = '0266-b015-86e4-8953'
