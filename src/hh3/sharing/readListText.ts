@@ -369,7 +369,13 @@ class ListReading {
       this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
     }
     this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
-    const context = offerCtxFor(data, this.force, detachmentOf(this.force, detKey)!, printed)
+    // Not every list tells its side: what only the other one may have is left to the force's checks.
+    const { allegiance: _, ...context } = offerCtxFor(
+      data,
+      this.force,
+      detachmentOf(this.force, detKey)!,
+      printed,
+    )
     const kit = readKit(unit, context, printed.points, this.tell)
     this.open = { ...printed, detKey, slotKey: slot.slotKey, kit }
   }
