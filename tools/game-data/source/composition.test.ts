@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { carriersIn } from './carriers.ts'
 import type { Condition, ConditionGroup, Node } from './catalogue.ts'
 import {
   atLeast,
@@ -636,4 +638,26 @@ test('whom a Leader can stand beside is no question for a Support, which has a p
   const aide = hero(ability('Leader', text))
   const beside = (support: boolean) => convert(aide, [1], [], { support }).attachAllowance?.alongside
   expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
+})
+
+test('an item of the unit goes to the models that its card names, and saved picks follow it from the leader', () => {
+  const entry = unit({
+    selectionEntries: [sergeant, free('Flag', limits(0, 1)), free('Hound', limits(0, 1))],
+    selectionEntryGroups: [
+      squad(model('Trooper w/ cannon', limits(0, 1), { selectionEntries: [weapon('Cannon')] })),
+    ],
+  })
+  const card = [
+    '1 Trooper that is not equipped with a horn can be equipped with 1 flag.',
+    'This unit can have 1 Hound.',
+  ]
+  const { composition } = convert(entry, [5], [], {}, { carriersFor: () => carriersIn(card) })
+  expect(told(composition)).toEqual([
+    'Sergeant 1-1: Pistol, optional(Hound)',
+    'Trooper fill: Rifle, optional(Flag)',
+    'Trooper w/ cannon 0-1: Cannon, optional(Flag)',
+    'at most 1: Trooper/Flag, Trooper w/ cannon/Flag',
+  ])
+  const saved = { counts: { Sergeant: 1, Trooper: 4 }, weapons: { Sergeant: { Flag: 1, Hound: 1 } } }
+  expect(clampComp(composition!, 5, saved).weapons).toEqual({ Sergeant: { Hound: 1 }, Trooper: { Flag: 1 } })
 })

@@ -1,4 +1,10 @@
-import type { CompModel, Composition, SharedCap, SizeRule } from '../../../src/w40k/data/records.ts'
+import type {
+  CompModel,
+  Composition,
+  OptionMigration,
+  SharedCap,
+  SizeRule,
+} from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import {
   type Caps,
@@ -14,8 +20,9 @@ import {
   readItem,
 } from './loadout.ts'
 import { type Crowd, type Kind, makeUpOf, type Range } from './makeup.ts'
-import { straight } from './names.ts'
+import { foldPlural, straight } from './names.ts'
 import { sameWeapon } from './profiles.ts'
+import { itemKey } from './tables.ts'
 import type { State, View } from './tree.ts'
 
 export interface Built {
@@ -53,12 +60,30 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   const rank = (bearer: (typeof bearers)[number]) =>
     room(bearer.kind, sizes) + (isUsual(reader, bearer.kit.gain) ? 7 : 0) + (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
-  // The catalogue does not say who carries the unit's own wargear: its leader does, else the first model.
+  // The catalogue does not say who carries the unit's own wargear. Where the card names nobody, its leader does, else
+  // the first model.
   const holder = single
     ? bearers[0]!
     : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ??
       bearers.find(({ kind }) => kind === fill)!)
-  for (const item of loose) {
+  const moves: OptionMigration[] = []
+  const named = single ? [] : namedCarriers(reader, loose, bearers, first)
+  for (const { item, carriers } of named) {
+    const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
+    for (const { kit, model } of carriers) {
+      const before = kit.slots.length
+      readItem(reader, item, first, kit)
+      for (const slot of kit.slots.slice(before)) {
+        slot.max = 1
+        for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
+        // Saved lists have it on the leader.
+        for (const { name } of carriers.includes(holder) ? [] : slot.choices)
+          moves.push({ from: [name], to: name, fromModel: holder.model.name, model: model.name })
+      }
+    }
+  }
+  const isNamed = (item: View) => named.some((each) => each.item === item || each.within === item)
+  for (const item of loose.filter((each) => !isNamed(each))) {
     const { min } = tree.limits(item, first)
     for (const bearer of min >= 1 && !item.group ? bearers : [holder]) {
       const before = bearer.kit.slots.length
@@ -108,7 +133,32 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
         fill,
         sizes,
       )
-  return { ...finish(bearers, caps, crowdCaps, single, sizes), misfits }
+  const built = finish(bearers, caps, crowdCaps, single, sizes)
+  if (moves.length) built.composition.optionMigrations = moves
+  return { ...built, misfits }
+}
+
+interface Carried<T> {
+  item: View
+  /** The group of items in which it stands. */
+  within: View
+  carriers: T[]
+}
+
+/** The unit's own wargear of which the card tells the models that can have it. */
+function namedCarriers<T extends { kind: Merged }>(
+  { tree, carriers }: Reader,
+  loose: View[],
+  bearers: T[],
+  state: State,
+): Carried<T>[] {
+  return loose.flatMap((within) =>
+    (within.group ? tree.children(within, state) : [within]).flatMap((item): Carried<T>[] => {
+      const model = foldPlural(carriers.get(itemKey(item.name)) ?? '')
+      const named = bearers.filter(({ kind }) => foldPlural(bare(kind.name)) === model)
+      return named.length ? [{ item, within, carriers: named }] : []
+    }),
+  )
 }
 
 const capsOf = ({ wide, slots }: Kit): string[] => [

@@ -63,12 +63,19 @@ const aids: Aids = {
   baseOf: () => undefined,
   statsOf: () => undefined,
   usualFor: () => new Map(),
+  carriersFor: () => new Map(),
   wording: (text) => text,
   aircraftMove: '-',
 }
 
 /** Converts a unit that is sold at these sizes. `shared` holds what its links lead to. */
-export function convert(entry: Node, sizes: number[], shared: Node[] = [], priced: Partial<PricedUnit> = {}) {
+export function convert(
+  entry: Node,
+  sizes: number[],
+  shared: Node[] = [],
+  priced: Partial<PricedUnit> = {},
+  told: Partial<Aids> = {},
+) {
   const catalogue: Node = { id: 'cat', selectionEntries: [entry], sharedSelectionEntries: shared }
   const tree = new Tree([cataloguesOf(new Map([['cat', catalogue]]))], 'cat')
   const unit: PricedUnit = {
@@ -81,7 +88,7 @@ export function convert(entry: Node, sizes: number[], shared: Node[] = [], price
     leads: [],
     ...priced,
   }
-  return datasheetOf(tree, entry, unit, aids).sheet
+  return datasheetOf(tree, entry, unit, { ...aids, ...told }).sheet
 }
 
 const counts = ({ min, max, fill, sizeRules = [] }: CompModel): string => {

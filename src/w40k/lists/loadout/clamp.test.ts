@@ -230,6 +230,25 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Gunner: 1, Trooper: 4 }, { Gunner: { melta: 1 }, Trooper: { rifle: 4 } }),
   ],
   [
+    'an item that other types have now, of which one is not there',
+    unit(
+      [
+        model('Sergeant', []),
+        ...['Rifleman', 'Gunner'].map((name) => model(name, [group('Icon', ['icon'])])),
+      ],
+      {
+        optionMigrations: ['Rifleman', 'Gunner'].map((to) => ({
+          from: ['icon'],
+          to: 'icon',
+          fromModel: 'Sergeant',
+          model: to,
+        })),
+      },
+    ),
+    comp({ Sergeant: 1, Rifleman: 0, Gunner: 4 }, { Sergeant: { icon: 1 } }),
+    comp({ Sergeant: 1, Rifleman: 0, Gunner: 4 }, { Sergeant: {}, Gunner: { icon: 1 } }),
+  ],
+  [
     'the migration of most keys first, and a name on its first free group',
     unit(
       [

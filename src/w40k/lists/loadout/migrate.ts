@@ -165,10 +165,12 @@ const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
 const without = (picks: PickMap, keys: readonly string[]): PickMap =>
   Object.fromEntries(Object.entries(picks).filter(([key]) => !keys.includes(key)))
 
-/** Unit-level picks whose option now belongs to another model type of the unit. */
+/** Unit-level picks whose option now belongs to another model type of the unit. Of several, one that is there gets it. */
 function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp {
   let weapons = comp.weapons
-  for (const migration of composition.optionMigrations ?? []) {
+  const isAbsent = ({ model = '' }: OptionMigration) => comp.counts[model] === 0
+  const migrations = composition.optionMigrations ?? []
+  for (const migration of [...migrations].sort((a, b) => Number(isAbsent(a)) - Number(isAbsent(b)))) {
     if (!migration.fromModel || !migration.model || migration.fromModel === migration.model) continue
     const from = composition.models.find((model) => model.name === migration.fromModel)
     const to = composition.models.find((model) => model.name === migration.model)

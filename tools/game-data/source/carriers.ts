@@ -1,0 +1,34 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { plainText } from './cards.ts'
+import { foldPlural, straight } from './names.ts'
+import { itemKey } from './tables.ts'
+
+/**
+ * Which models of a unit can have an item of which there is one, or one for every so many models. The catalogues give
+ * such items to the unit, its card names the models: "1 Bloodletter can be equipped with 1 daemonic icon."
+ */
+export type Carriers = (unit: string) => ReadonlyMap<string, string>
+
+const ONE_HAS =
+  /^(?:For every \d+ models in this unit, )?(?:1|One) (.+?)(?: (?:that is )?not equipped with .+?)? can be equipped with (?:1|an?) ([^.,;:(]+)/
+
+export function carriersIn(sentences: string[]): Map<string, string> {
+  const carriers = new Map<string, string>()
+  for (const sentence of sentences) {
+    const [, model = '', item = ''] = ONE_HAS.exec(straight(plainText(sentence))) ?? []
+    if (item && !/\bmodel\b/.test(model)) carriers.set(itemKey(item), model)
+  }
+  return carriers
+}
+
+/** Both editions print these items alike. */
+export function readCarriers(dir: string): Carriers {
+  const units = new Map<string, ReadonlyMap<string, string>>()
+  for (const file of existsSync(dir) ? readdirSync(dir) : []) {
+    if (!file.endsWith('.json')) continue
+    const { datasheets = [] } = JSON.parse(readFileSync(join(dir, file), 'utf8'))
+    for (const { name, wargear } of datasheets) units.set(foldPlural(name), carriersIn(wargear))
+  }
+  return (unit) => units.get(foldPlural(unit)) ?? new Map()
+}
