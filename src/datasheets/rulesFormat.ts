@@ -1,4 +1,4 @@
-import { isLetter } from '@/i18n/naming'
+import { isLetter, LETTERS } from '@/i18n/naming'
 
 /** Cuts rules prose into paragraphs of styled runs, and those into sections under their headings. */
 
@@ -144,7 +144,7 @@ function capitalSpans(text: string, capitals: readonly string[] = []): RulesSpan
   const key = capitals.join('|')
   const pattern =
     capitalPatterns.get(key) ??
-    new RegExp(`(?<!\\p{L})(?:${longestFirst(capitals).map(escaped).join('|')})(?!\\p{L})`, 'gu')
+    new RegExp(`(?<![${LETTERS}])(?:${longestFirst(capitals).map(escaped).join('|')})(?![${LETTERS}])`, 'g')
   capitalPatterns.set(key, pattern)
   return cut<RulesSpan>(text, pattern, {
     match: (found) => ({ text: found, caps: true }),

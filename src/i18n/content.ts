@@ -214,9 +214,11 @@ function sentencedText(text: string): string | null {
   return sentences.includes(null) ? null : sentences.join(' ')
 }
 
-/** "DEATHLY TERROR (Aura)": a heading in capitals stays one. */
-const inItsCase = (english: string, local: string) =>
-  /^[^(\p{Ll}]+(\(|$)/u.test(english) ? local.replace(/^[^(]+/, (name) => name.toUpperCase()) : local
+/** "DEATHLY TERROR (Aura)": what stands in capitals, but for its parentheses, does so in any language. */
+function inItsCase(english: string, local: string): string {
+  const [name = ''] = english.split('(', 1)
+  return name === name.toUpperCase() ? local.replace(/^[^(]+/, (start) => start.toUpperCase()) : local
+}
 
 const labelName = (label: string) => inItsCase(label, entryApart('label', label) ?? tg(label))
 

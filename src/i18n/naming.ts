@@ -109,8 +109,11 @@ function counted(name: string): { name: string; count: number } {
   return rest === undefined ? { name, count: 1 } : { name: rest, count: Number(digits) }
 }
 
-// The phone's engine knows no Unicode classes in patterns; letters without case are left alone anyway.
+// Not every build of the phone's engine knows Unicode classes in patterns; letters without case are left alone anyway.
 export const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
+
+/** The letters of the app's languages, for a class in a pattern. */
+export const LETTERS = String.raw`A-Za-z\u00c0-\u024f\u0300-\u036f`
 
 function raised(word: string, atStart: boolean): string {
   const chars = [...word]

@@ -8,6 +8,7 @@ import {
   type ListLang,
   type ListWord,
 } from '@/i18n/listWords'
+import { LETTERS } from '@/i18n/naming'
 import type { Lang, PluralForms } from '@/i18n/tr'
 
 /** The name of something of the game in a list's language. */
@@ -28,8 +29,7 @@ const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
 const LINE = `^(${SPACE}*)`
 const LINE_END = `(?=${SPACE}*$)`
-/** The phone's engine knows no Unicode classes in patterns. */
-const WORD_END = '(?![A-Za-z\\u00c0-\\u024f\\u0300-\\u036f])'
+const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
 const COLON = `${BLANKS}:`
 /** "2000", "2,000", "2.000" and "2 000" */
