@@ -1,4 +1,5 @@
 import { isLetter, LETTERS } from '@/i18n/naming'
+import { RULE_NAME } from '@/i18n/sentences'
 
 /** Cuts rules prose into paragraphs of styled runs, and those into sections under their headings. */
 
@@ -85,38 +86,35 @@ const BRACKETED = String.raw`\[[^[\]\r\n]{2,60}\]`
 const ANTI = String.raw`\bAnti-[^\s\d[\]().,;:!?]{2,24}(?:\s+\d\+)?`
 const VALUE = String.raw`(?:\s+[DWK]?\d+(?:\+\d+)?)?`
 
-const patterns = new Map<string, RegExp>()
-
-/** One-word names are found in brackets only: prose uses such words in their plain sense, too. */
-function keywordPattern(names: readonly string[]): RegExp {
-  const key = names.join('|')
-  let pattern = patterns.get(key)
-  if (!pattern) {
-    const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
-    const named = longestFirst(long).map(escaped).join('|')
-    const forms = [BRACKETED, ANTI, ...(named ? [`\\b(?:${named})${VALUE}\\b`] : [])]
-    pattern = new RegExp(forms.join('|'), 'gi')
-    patterns.set(key, pattern)
+/** Makes the pattern for a list of names once: text after text comes with the same ones. */
+function patternFor(make: (names: readonly string[]) => RegExp): (names?: readonly string[]) => RegExp {
+  const known = new Map<string, RegExp>()
+  return (names = []) => {
+    const key = names.join('|')
+    const pattern = known.get(key) ?? make(names)
+    known.set(key, pattern)
+    return pattern
   }
-  return pattern
 }
 
-const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] =>
+/** One-word names are found in brackets only: prose uses such words in their plain sense, too. */
+const keywordPattern = patternFor((names) => {
+  const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
+  const named = longestFirst(long).map(escaped).join('|')
+  const forms = [BRACKETED, ANTI, ...(named ? [`\\b(?:${named})${VALUE}\\b`] : [])]
+  return new RegExp(forms.join('|'), 'gi')
+})
+
+const keywordRuns = (text: string, names?: readonly string[]): KeywordRun[] =>
   cut<KeywordRun>(text, keywordPattern(names), {
     match: (found) => ({ text: found, keyword: found }),
     between: (plain) => ({ text: plain }),
   })
 
-const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
-const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
-const CAPITALISED = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
-
-const ruleName = (labels: readonly string[]) =>
-  new RegExp(
-    String.raw`(^|[.!?]\s+|:\s+)((?:${[...labels.map(escaped), CAPITALISED].join('|')})\u00a0?:)(?=\s)`,
-    'g',
-  )
-const RULE_NAME = ruleName([])
+const labelPattern = patternFor((labels) => {
+  const names = [...labels.map(escaped), RULE_NAME].join('|')
+  return new RegExp(String.raw`(^|[.!?]\s+|:\s+)((?:${names})\u00a0?:)(?=\s)`, 'g')
+})
 
 const tidy = (text: unknown): string =>
   `${text ?? ''}`
@@ -137,20 +135,16 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
-const capitalPatterns = new Map<string, RegExp>()
+const capitalsPattern = patternFor((capitals) => {
+  const named = longestFirst(capitals).map(escaped).join('|') || '(?!)'
+  return new RegExp(`(?<![${LETTERS}])(?:${named})(?![${LETTERS}])`, 'g')
+})
 
-function capitalSpans(text: string, capitals: readonly string[] = []): RulesSpan[] {
-  if (!capitals.length) return [{ text }]
-  const key = capitals.join('|')
-  const pattern =
-    capitalPatterns.get(key) ??
-    new RegExp(`(?<![${LETTERS}])(?:${longestFirst(capitals).map(escaped).join('|')})(?![${LETTERS}])`, 'g')
-  capitalPatterns.set(key, pattern)
-  return cut<RulesSpan>(text, pattern, {
+const capitalSpans = (text: string, capitals?: readonly string[]): RulesSpan[] =>
+  cut<RulesSpan>(text, capitalsPattern(capitals), {
     match: (found) => ({ text: found, caps: true }),
     between: (plain) => ({ text: plain }),
   })
-}
 
 function spansOf(text: string, name: string, { names, runs, capitals }: FormatOptions): Paragraph {
   const rest = text.slice(name.length)
@@ -170,11 +164,12 @@ function spansOf(text: string, name: string, { names, runs, capitals }: FormatOp
 /** A line is a paragraph; each rule name in it ("Martial Mastery: …") opens one more. */
 function lineParagraphs(line: string, options: FormatOptions): Paragraph[] {
   if (isCapsHeading(line)) return [[{ text: line, bold: true, heading: true }]]
-  const pattern = options.labels?.length ? ruleName(options.labels) : RULE_NAME
-  const names = [...line.matchAll(pattern)].map(([, before = '', name = ''], at, all) => ({
-    name,
-    start: (all[at]?.index ?? 0) + before.length,
-  }))
+  const names = [...line.matchAll(labelPattern(options.labels))].map(
+    ([, before = '', name = ''], at, all) => ({
+      name,
+      start: (all[at]?.index ?? 0) + before.length,
+    }),
+  )
   const pieces = [
     { name: '', text: line.slice(0, names[0]?.start).trim() },
     ...names.map(({ name, start }, at) => ({ name, text: line.slice(start, names[at + 1]?.start).trim() })),

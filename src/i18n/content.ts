@@ -1,7 +1,7 @@
 import { ruleTitle } from './naming'
-import { sentencesOf } from './sentences'
+import { eachLine, sentencesOf } from './sentences'
 import { installed } from './state'
-import type { TranslationCatalog } from './tr'
+import { colonOf, type TranslationCatalog } from './tr'
 
 /** The game texts of one language. Their keys are hashes of the English texts. */
 export interface ContentPack {
@@ -160,7 +160,7 @@ function labelledText(text: string): string | null {
   const [, english, value] = /^([A-Z][A-Z ]{1,23}):[ \t]+(\S.*)$/.exec(text) ?? []
   if (!english || !value) return null
   const label = installed.language === 'en' ? english : plainEntry(installed.catalog, english)
-  return label && `${label}${installed.language === 'fr' ? '\u00a0' : ''}: ${tg(value)}`
+  return label && `${label}${colonOf(installed.language)} ${tg(value)}`
 }
 
 /** "Oath of Moment: Guided Fire", and "Bolter Discipline: the target is Battle-shocked" whatever the rule's name */
@@ -168,7 +168,7 @@ function pairedText(text: string): string | null {
   const [, first, second = ''] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
   const one = first && (lookupContent(first) ?? (/^[a-z]/.test(second) ? first : null))
   const two = second && (lookupContent(second) ?? targetsText(second))
-  return one && two ? `${one}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${two}` : null
+  return one && two ? `${one}${colonOf(installed.dataLanguage)} ${two}` : null
 }
 
 /** "Anti-Monster/Vehicle 4+" */
@@ -199,20 +199,19 @@ function suffixedText(text: string): string | null {
   return name && name + (inner === undefined ? '' : ` (${tg(inner)})`) + number
 }
 
-/**
- * "Strike: Re-roll Wound rolls of 1. It ends with the phase.": sentence by sentence, or not at all. A label that is also
- * the name of something else has an entry of its own: "label::Strike".
- */
+/** "Strike: Re-roll Wound rolls of 1. It ends with the phase.": sentence by sentence, or not at all. */
 function sentencedText(text: string): string | null {
   if (text.includes('\n') || !/[.!?:]$/.test(text)) return null
   const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
     // What stands in capitals alone is a name or a value.
     const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
-    if (!label || !local) return local
-    return `${labelName(label)}${installed.dataLanguage === 'fr' ? '\u00a0' : ''}: ${local}`
+    return label && local ? `${localLabel(label)}${colonOf(installed.dataLanguage)} ${local}` : local
   })
   return sentences.includes(null) ? null : sentences.join(' ')
 }
+
+/** The name before a sentence; one that also names something else has an entry of its own: "label::Strike". */
+const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tg(label))
 
 /** "DEATHLY TERROR (Aura)": what stands in capitals, but for its parentheses, does so in any language. */
 function inItsCase(english: string, local: string): string {
@@ -220,27 +219,19 @@ function inItsCase(english: string, local: string): string {
   return name === name.toUpperCase() ? local.replace(/^[^(]+/, (start) => start.toUpperCase()) : local
 }
 
-const labelName = (label: string) => inItsCase(label, entryApart('label', label) ?? tg(label))
-
 /** The translated names that stand in a rules text before what they do: "Touches fatales". */
 export const translatedLabels = (text: string): string[] =>
-  text.split('\n').flatMap((line) =>
-    sentencesOf(line).flatMap(({ label }) => {
-      const name = label && labelName(label)
-      return name && name !== label ? [name] : []
-    }),
-  )
+  text
+    .split('\n')
+    .flatMap(sentencesOf)
+    .flatMap(({ label = '' }) => {
+      const local = localLabel(label)
+      return local === label ? [] : [local]
+    })
 
 function linedText(text: string): string | null {
   if (!text.includes('\n')) return null
-  const result = text
-    .split('\n')
-    .map((line) => {
-      const [, bullet, rest] = /^(\s*[•▪■◦]\s*)(\S.*)$/.exec(line) ?? []
-      if (bullet && rest) return bullet + tg(rest)
-      return line.trim() ? inItsCase(line, tg(line)) : line
-    })
-    .join('\n')
+  const result = eachLine(text, (line) => inItsCase(line, tg(line)))
   return result === text ? null : result
 }
 
@@ -263,14 +254,7 @@ export const tgModel = (name: string): string => entryApart('model', name) ?? tg
  * entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
  */
 export const tgHeresy = (text: string): string =>
-  text
-    .split('\n')
-    .map((line) => {
-      const [bullet = ''] = /^\s*[•▪■◦]\s*/.exec(line) ?? []
-      const said = line.slice(bullet.length)
-      return bullet + (/[.:]$|\. /.test(said) ? tg(said) : (entryApart('hh3', said) ?? said))
-    })
-    .join('\n')
+  eachLine(text, (line) => (/[.:]$|\. /.test(line) ? tg(line) : (entryApart('hh3', line) ?? line)))
 
 function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): string | undefined {
   const shown = tg(`${kind}::${name}`)

@@ -1,6 +1,6 @@
 import { tg } from './content'
 import { gearShown } from './gearNames'
-import { dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
+import { colonOf, dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
 
 export type ListLang = Exclude<Lang, 'en'>
 
@@ -329,7 +329,7 @@ export function listVoice(localized = false): ListVoice {
 }
 
 export function labelled(voice: ListVoice, key: ListWord): string {
-  return `${voice.word(key)}${voice.lang === 'fr' ? '\u00a0' : ''}:`
+  return voice.word(key) + colonOf(voice.lang)
 }
 
 export function listSizeName(voice: ListVoice, size: string): string {

@@ -1,9 +1,10 @@
+/** What rules texts are made of: lines, some with a bullet, and sentences, some with a name before them. */
+
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
-/** "Martial Mastery: " before what it does. */
-const LABEL = new RegExp(
-  String.raw`^(${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?):\s+(?=\S)`,
-)
+/** Matches "Martial Mastery" and "Visions of Pain (Psychic)" where a colon follows. */
+export const RULE_NAME = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
+const LABEL = new RegExp(String.raw`^(${RULE_NAME}):\s+(?=\S)`)
 /** A sentence ends before a blank and what can begin the next one. */
 const SENTENCE_END = /(?<=[.!?]["'’”)]?)\s+(?=[A-Z0-9"'“‘([+-])/
 
@@ -19,3 +20,7 @@ export const sentencesOf = (line: string): Sentence[] =>
     const [before = '', label] = LABEL.exec(text) ?? []
     return label ? { label, text: text.slice(before.length) } : { text }
   })
+
+/** Changes what each line says. Its bullet stays. */
+export const eachLine = (text: string, change: (said: string) => string): string =>
+  text.replace(/^(\s*[•▪■◦]\s*)?(.+)$/gm, (_, bullet = '', said: string) => bullet + change(said))

@@ -82,6 +82,9 @@ export function tr(text: string, values?: TextValues): string {
 /** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
 export const paired = (name: TextValue, text: TextValue): string => tr('{name}: {text}', { name, text })
 
+/** French sets a no-break space before it. */
+export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')
+
 export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }
