@@ -21,6 +21,14 @@ export const sentencesOf = (line: string): Sentence[] =>
     return label ? { label, text: text.slice(before.length) } : { text }
   })
 
+export const BULLET = /^\s*[•▪■◦]\s*/
+
 /** Changes what each line says. Its bullet stays. */
 export const eachLine = (text: string, change: (said: string) => string): string =>
-  text.replace(/^(\s*[•▪■◦]\s*)?(.+)$/gm, (_, bullet = '', said: string) => bullet + change(said))
+  text
+    .split('\n')
+    .map((line) => {
+      const [bullet = ''] = BULLET.exec(line) ?? []
+      return bullet + change(line.slice(bullet.length))
+    })
+    .join('\n')

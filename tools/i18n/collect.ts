@@ -1,7 +1,7 @@
 /**
- * Brings the translations up to date: `npm run i18n`. Adds an empty entry for every new text of the app and for every
- * new sentence of the rules, checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune` drops what the
- * app no longer says.
+ * Brings the translations up to date: `npm run i18n`. Adds an empty entry for every new text of the app and every new
+ * sentence of the rules, checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune`
+ * drops what the app no longer says.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -9,7 +9,7 @@ import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
 import { spokenHeadings } from './optionHeadings'
 import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
-import { updateRules } from './rulesTexts'
+import { updateRules } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
 
 const root = join(import.meta.dirname, '..', '..')

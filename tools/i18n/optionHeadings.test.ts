@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import type { Spoken } from './rulesTexts'
+import type { Spoken } from './rulesForms'
 
 test('headings over options are translated around the names that they keep', () => {
   const options = [{ name: 'Power sword' }, { name: 'Bolter' }]

@@ -1,5 +1,5 @@
 import { contentNormal } from '../../src/i18n/content'
-import type { Spoken } from './rulesTexts'
+import type { Spoken } from './rulesForms'
 
 /**
  * What the datasheets of the Horus Heresy print over their options: "May exchange bolter for:". Its names are printed in

@@ -10,7 +10,9 @@ import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import { localSlots, readRules, ruleNames, ruleSentences, spokenSentence, translationOf } from './rulesTexts'
+import { spokenSentence } from './rulesForms'
+import { localDice, localSlots, readRules, translationOf } from './rulesTable'
+import { ruleNames, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
 interface Names {
@@ -42,9 +44,6 @@ export const unnamedStratagems = (texts: Readonly<Record<string, string>>): stri
   [...new Set([...CORE_STRATAGEMS, ...CORE_STRATAGEMS_10E].map(({ name }) => name))].filter(
     (name) => !texts[name],
   )
-
-/** "6" dice carry another letter in some languages. */
-const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
 /** Both editions: the one that the app carries, and the one that it downloads. */
 export function playedFactions(): Faction[] {
@@ -125,7 +124,7 @@ export function buildPack(
     if (localTarget) {
       add(name, `Anti-${localTarget}${roll}`)
       kw.push([name, `Anti-${localTarget}${roll}`])
-    } else if (localRule) add(name, localRule + value.replace('D', DIE[language] ?? 'D'))
+    } else if (localRule) add(name, localRule + localDice(language, value))
     else if (said.has(name.toLowerCase())) f[contentKey(name.toLowerCase())] = contentKey(name)
   }
   const n = [...new Set(fielded.map((name) => contentKey(name.toLowerCase())))].filter((key) => f[key])

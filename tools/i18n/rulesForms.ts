@@ -3,18 +3,30 @@
  * "One {NECRONS} unit within {6"} of it". What is left is the sentence's form, and a form is translated once.
  */
 
+/** What the app says, and how it can stand in the table of translations: with what changes in braces. */
+export interface Spoken {
+  text: string
+  /** The first one is added where the table has none. */
+  marked: readonly string[]
+}
+
+/** With its names in braces or without: the Horus Heresy keeps its names as printed, so there they are words. */
+export const spokenSentence = (text: string, isName: (text: string) => boolean): Spoken => ({
+  text,
+  marked: [marked(text, isName), marked(text, () => false)],
+})
+
 const KEYWORD = "[A-Z](?:[A-Z]|['’-](?=[A-Z]))+(?![a-z])"
-const KEYWORDS = String.raw`\b${KEYWORD}(?: ${KEYWORD})*`
 const DICE = String.raw`\b\d*D[36](?:\+\d+)?\b`
+/** In parentheses as a whole, so that a sentence is cut into these and what stands between them. */
 const SLOTS = new RegExp(
-  [
+  `(${[
     String.raw`\[[^[\]]+\]`,
     String.raw`(?:${DICE}|\b\d+)"`,
     DICE,
     String.raw`\b\d\+(?=[\s.,;:)]|$)`,
-    KEYWORDS,
-  ].join('|'),
-  'g',
+    String.raw`\b${KEYWORD}(?: ${KEYWORD})*`,
+  ].join('|')})`,
 )
 
 /** Letters of a profile and the like, which each language writes in its own way. */
@@ -24,34 +36,25 @@ const BIG = String.raw`[A-Z][\p{L}'’-]*`
 const SMALL = '(?:of|the|and|in|to|with|on|for)'
 const CAPITALISED = new RegExp(`${BIG}(?:(?: ${SMALL})* ${BIG})*`, 'gu')
 
-/** Puts what changes between sentences of one form into braces. */
-export function marked(sentence: string, isName: (text: string) => boolean): string {
-  const pieces: string[] = []
-  let end = 0
-  for (const { 0: found, index } of sentence.matchAll(SLOTS)) {
-    if (NO_KEYWORDS.has(found)) continue
-    pieces.push(markedNames(sentence.slice(end, index), isName), `{${found}}`)
-    end = index + found.length
-  }
-  return [...pieces, markedNames(sentence.slice(end), isName)].join('')
-}
+const marked = (sentence: string, isName: (text: string) => boolean): string =>
+  sentence
+    .split(SLOTS)
+    .map((piece, at) => (at % 2 && !NO_KEYWORDS.has(piece) ? `{${piece}}` : markedNames(piece, isName)))
+    .join('')
 
 /** "While a {Primaris Ancient} leads" */
 const markedNames = (text: string, isName: (text: string) => boolean): string =>
-  text.replace(CAPITALISED, (run) => eachLongest(run, (name) => (isName(name) ? `{${name}}` : null)))
+  text.replace(CAPITALISED, (run) => eachLongest(run, (name) => (isName(name) ? `{${name}}` : undefined)))
 
 /** Changes the longest phrase that begins at each word, where there is one to change. */
-export function eachLongest(
-  text: string,
-  change: (phrase: string) => string | false | null | undefined,
-): string {
+export function eachLongest(text: string, change: (phrase: string) => string | undefined): string {
   const words = text.split(' ')
   const result: string[] = []
   while (words.length) {
     const lengths = words.map((_, at) => words.length - at)
     const length = lengths.find((count) => change(words.slice(0, count).join(' '))) ?? 1
     const phrase = words.splice(0, length).join(' ')
-    result.push(change(phrase) || phrase)
+    result.push(change(phrase) ?? phrase)
   }
   return result.join(' ')
 }

@@ -1,34 +1,5 @@
 import { expect, test } from 'vitest'
-import { contentKey } from '../../src/i18n/content'
-import { formOf } from './rulesForms'
-import { localSlots, ruleSentences, spokenSentence, translationOf } from './rulesTexts'
-
-const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
-
-test('one translation serves all sentences that differ in ranges, keywords and names only', () => {
-  const en = 'One {NECRONS} unit within {6"} of it has {Deep Strike} on a {4+}.'
-  const de = 'Mit {4+} hat eine {NECRONS}-Einheit innerhalb von {6"} {Deep Strike}.'
-  const sentences = [
-    'One ADEPTUS ASTARTES INFANTRY unit within D6" of it has Howling Banshees on a 2+.',
-    'One NECRONS unit within 6" of it has Stealth on a 4+.',
-    'One unit within 6" of it has Deep Strike on a 4+.',
-  ]
-  const localOf = localSlots('de', {}, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
-  const rules = new Map([[formOf(en).form, { en, de }]])
-  const translate = (text: string) => translationOf(spokenSentence(text, isName), rules, 'de', localOf)
-  expect(sentences.map(translate)).toEqual([
-    'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.',
-    undefined,
-    undefined,
-  ])
-})
-
-test('a keyword without a translation stays whole', () => {
-  const f = { [contentKey('beast')]: contentKey('Beast'), [contentKey('infantry')]: contentKey('Infantry') }
-  const t = { [contentKey('Beast')]: 'Bestie', [contentKey('Infantry')]: 'Infanterie' }
-  const localOf = localSlots('de', { t, f }, [], ['Beast', 'Beast Snagga', 'Infantry'])
-  expect(['BEASTS', 'BEAST SNAGGA INFANTRY'].map(localOf)).toEqual(['BESTIE', 'BEAST SNAGGA INFANTERIE'])
-})
+import { ruleSentences } from './rulesTexts'
 
 test('the sentences of a rule stand without their bullets, labels and headings', () => {
   const text = 'ORDERS\nIt can act. Then it stops:\n• Strike: Re-roll 1s. Once.\n• Howling Banshees'

@@ -1,0 +1,86 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type ContentPack, nameInPack } from '../../src/i18n/content'
+import { type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { eachLongest, formOf, type Spoken } from './rulesForms'
+
+/** The translators' table of rules texts: a row for each form, with what changes in braces. */
+const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
+
+export type Row = Partial<Record<Lang, string>>
+
+/** The rows by their forms. */
+export function readRules(root: string): Map<string, Row> {
+  const [head = '', ...lines] = readFileSync(tableOf(root), 'utf8').trimEnd().split('\n')
+  const languages = head.split('\t') as Lang[]
+  return new Map(
+    lines.map((line) => {
+      const cells = line.split('\t')
+      const row: Row = Object.fromEntries(languages.map((language, at) => [language, cells[at]]))
+      return [formOf(row.en!).form, row]
+    }),
+  )
+}
+
+/** Adds an empty row for each new form. With `prune`, those that nothing has any more are dropped. */
+export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): void {
+  const rows = readRules(root)
+  const said = new Set<string>()
+  for (const { marked } of spoken) {
+    const forms = marked.map((text) => formOf(text).form)
+    const form = forms.find((known) => rows.has(known)) ?? forms[0]!
+    said.add(form)
+    if (!rows.has(form)) rows.set(form, { en: marked[0] })
+  }
+  const kept = [...rows].filter(([form]) => said.has(form) || !prune).map(([, row]) => row)
+  kept.sort((a, b) => (a.en! < b.en! ? -1 : 1))
+  const languages: Lang[] = ['en', ...TRANSLATED]
+  const lines = kept.map((row) => languages.map((language) => row[language] ?? '').join('\t'))
+  writeFileSync(tableOf(root), `${[languages.join('\t'), ...lines].join('\n')}\n`)
+}
+
+/** The translation of the text's form, with what this text has in its braces. */
+export function translationOf(
+  { marked }: Spoken,
+  rules: ReadonlyMap<string, Row>,
+  language: Lang,
+  localOf: (slot: string) => string,
+): string | undefined {
+  for (const text of marked) {
+    const { form, slots } = formOf(text)
+    const { en = '', [language]: local } = rules.get(form) ?? {}
+    if (!local) continue
+    const places = formOf(en).slots
+    return local.replace(/\{([^{}]*)\}/g, (_, place: string) => localOf(slots[places.indexOf(place)]!))
+  }
+}
+
+const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
+
+/** "D6+3" as "W6+3": dice carry another letter in some languages. */
+export const localDice = (language: Lang, value: string): string => value.replace('D', DIE[language] ?? 'D')
+
+/** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
+export function localSlots(
+  language: Lang,
+  pack: ContentPack,
+  units: readonly string[],
+  keywords: Iterable<string>,
+): (slot: string) => string {
+  const unitNames = new Set(units)
+  const capitals = new Set([...units, ...keywords].map((name) => name.toUpperCase()))
+  const named = (name: string) => nameInPack(pack, name)?.replace(/\s*\n\s*/g, ' ')
+  // "GREY KNIGHTS INFANTRY" are two keywords, "VEHICLES" are several of one.
+  const localKeyword = (keyword: string) => {
+    if (capitals.has(keyword)) return (named(keyword) ?? keyword).toUpperCase()
+    const single = keyword.replace(/S$/, '')
+    return capitals.has(single) ? named(single)?.toUpperCase() : undefined
+  }
+  return (slot) => {
+    if (unitNames.has(slot)) return `<${slot}>`
+    const bracketed = /^\[(.+)\]$/.exec(slot)?.[1]
+    if (bracketed) return `[${(named(bracketed) ?? bracketed).toUpperCase()}]`
+    if (/\d/.test(slot) && !/[a-z]/.test(slot)) return localDice(language, slot)
+    return slot === slot.toUpperCase() ? eachLongest(slot, localKeyword) : (named(slot) ?? slot)
+  }
+}
