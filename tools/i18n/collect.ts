@@ -9,7 +9,7 @@ import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
 import { spokenHeadings } from './optionHeadings'
 import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
-import { updateRules } from './rulesTable'
+import { readRules, rowFaults, updateRules } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -52,6 +52,10 @@ for (const language of TRANSLATED) {
   if (options.includes('--check')) continue
   const sorted = [...entries].sort(([a], [b]) => order.compare(a, b) || (a < b ? -1 : 1))
   writeFileSync(file, `${JSON.stringify(Object.fromEntries(sorted), null, 1)}\n`)
+}
+for (const fault of [...readRules(root).values()].flatMap(rowFaults)) {
+  console.error(fault)
+  faulty += 1
 }
 if (!options.includes('--check')) {
   const { sentences, headings } = spokenRules(root)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { contentKey } from '../../src/i18n/content'
 import { formOf, spokenSentence } from './rulesForms'
-import { localSlots, translationOf } from './rulesTable'
+import { localSlots, rowFaults, translationOf } from './rulesTable'
 
 const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
 
@@ -28,4 +28,15 @@ test('a keyword without a translation stays whole', () => {
   const t = { [contentKey('Beast')]: 'Bestie', [contentKey('Infantry')]: 'Infanterie' }
   const localOf = localSlots('de', { t, f }, [], ['Beast', 'Beast Snagga', 'Infantry'])
   expect(['BEASTS', 'BEAST SNAGGA INFANTRY'].map(localOf)).toEqual(['BESTIE', 'BEAST SNAGGA INFANTERIE'])
+})
+
+test('a translation has to keep what stands in braces', () => {
+  const en = 'Within {6"} of it, {ORKS} hit on {4+}.'
+  const row = {
+    en,
+    de: '{ORKS} treffen innerhalb von {6"} auf {4+}.',
+    fr: 'Les {ORKS} touchent sur {4 +}.',
+    es: '',
+  }
+  expect(rowFaults(row)).toEqual([expect.stringContaining('fr: ')])
 })

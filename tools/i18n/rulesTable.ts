@@ -39,6 +39,16 @@ export function updateRules(root: string, spoken: readonly Spoken[], prune: bool
   writeFileSync(tableOf(root), `${[languages.join('\t'), ...lines].join('\n')}\n`)
 }
 
+const bracesOf = (text: string) => formOf(text).slots.sort().join(' ')
+
+/** What translators lost or misspelt in braces: a rule would lack its range. */
+export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
+  Object.entries(locals)
+    .filter(([, local]) => local && bracesOf(local) !== bracesOf(en))
+    .map(
+      ([language, local]) => `${language}: ${JSON.stringify(local)} has other braces than the English text`,
+    )
+
 /** The translation of the text's form, with what this text has in its braces. */
 export function translationOf(
   { marked }: Spoken,
@@ -51,7 +61,9 @@ export function translationOf(
     const { en = '', [language]: local } = rules.get(form) ?? {}
     if (!local) continue
     const places = formOf(en).slots
-    return local.replace(/\{([^{}]*)\}/g, (_, place: string) => localOf(slots[places.indexOf(place)]!))
+    return local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
+      localOf(slots[places.indexOf(place)] ?? place),
+    )
   }
 }
 
