@@ -6,7 +6,9 @@ import type { Spoken } from './rulesForms'
  * English only and stay so: they stand in braces, and one translation serves all headings that differ in them.
  */
 
+/** Tells a heading that says something from a mere name: "Oaths". */
 const SAYS = /\b(?:may|must|can|have|takes?|swaps?|exchange[ds]?|selects?|options?|one of|one in|equip)\b/i
+/** Fields of the data whose names are printed as headings, and those whose names these can mention. */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
 /** Also names of wargear, which headings use as words of their own. */
@@ -29,6 +31,7 @@ export function optionHeadings(data: unknown): Headings {
     else if (value && typeof value === 'object') {
       for (const [key, inner] of Object.entries(value)) {
         if (typeof inner !== 'string') visit(inner, key)
+        // The heading of options with one limit, and an id behind it: "One Model may take#ce13-02dc".
         else if (key === 'capKey') texts.add(inner.split('#', 1)[0]!)
         else if (key === 'name' && NAMED.has(field)) {
           if (!SAYS.test(inner)) names.add(contentNormal(inner).toLowerCase())
