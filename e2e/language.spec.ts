@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readTexts, writeTexts } from './deviceTexts'
-import { startProduct } from './harness'
+import { PHONE, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -22,4 +22,27 @@ test('a player chooses German: the app comes back in German, and nothing else ha
   expect(after).toMatchObject({ ...before, 'quorvel.prefs.language': 'de' })
   expect(JSON.parse(after['file:i18n-content-de.json'] ?? '{}')).toHaveProperty('t')
   expect(errors).toEqual([])
+})
+
+test('German rules come after the first tab; a datasheet waits for them, and needs no network for them later', async () => {
+  const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
+  await seed(SETTLED)
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => (send = resolve))
+  await context.route('**/i18n/de-rules.json', (route) => sent.then(() => route.continue()))
+  await open()
+  await page.getByRole('tab', { name: /^Listen/ }).waitFor()
+
+  const datasheet = '/unit/warboss?faction=orks'
+  const german = page.getByText(/^Machte diese Einheit in diesem Zug eine Angriffsbewegung/)
+  await open(datasheet)
+  await page.waitForTimeout(2000)
+  expect(await page.getByText(/melee attacks/).count()).toBe(0)
+  send()
+  await german.waitFor()
+
+  await context.route('**/i18n/**', (route) => route.abort())
+  await open(datasheet)
+  await german.waitFor()
+  expect(await page.getByText(/melee attacks/).count()).toBe(0)
 })

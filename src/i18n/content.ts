@@ -17,7 +17,7 @@ export interface ContentPack {
   kw?: readonly (readonly [english: string, translated: string])[]
 }
 
-type Tables = Pick<ContentPack, 't' | 'f'>
+type Tables = Pick<ContentPack, 't' | 'f'> & { rules?: ContentPack['t'] }
 
 const content = {
   pack: {} as Tables,
@@ -84,8 +84,9 @@ function entryOf(table: Readonly<Record<string, string>> | undefined, key: strin
   return typeof entry === 'string' && entry !== '' ? entry : null
 }
 
-function lookupIn({ t, f }: Tables, text: string): string | null {
-  const exact = entryOf(t, contentKey(text))
+function lookupIn({ t, f, rules }: Tables, text: string): string | null {
+  const key = contentKey(text)
+  const exact = entryOf(rules, key) ?? entryOf(t, key)
   if (exact || !isFoldableName(text)) return exact
   const folded = foldedKey(text)
   const named = entryOf(f, folded)
@@ -277,6 +278,12 @@ export function installContent(pack: ContentPack | null, options: ContentOptions
   content.untranslated = new Set(pack?.u)
   content.keywords = new Map(pack?.kw?.map(([english, local]) => [local.toLowerCase(), english]))
   installed.isGameText = options.index ? gameTextIndex(options.index) : null
+  installed.gameTexts.clear()
+}
+
+/** Adds what rules say: a pack of its own, which comes after the start. */
+export function installRules(pack: ContentPack | null): void {
+  content.pack = { ...content.pack, rules: pack?.t }
   installed.gameTexts.clear()
 }
 

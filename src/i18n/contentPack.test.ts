@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
 import type { createMemoryStore } from '@/platform/testing/memoryStore'
-import { loadContentPack, prefetchContentPack } from './contentPack'
+import { loadContentPack, loadRulesPack, prefetchContentPack } from './contentPack'
 
 const files = (storage as ReturnType<typeof createMemoryStore>).texts
 const PACK = 'file:i18n-content-de.json'
@@ -11,15 +11,21 @@ const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
 const old = '{"t":{"a":"alt – ältest"}}'
 const fresh = '{"t":{"a":"neu"}}'
+const rules = '{"t":{"b":"Regel."}}'
 
 /** What the web service answers: texts by path, or a status. */
 let served: Record<string, string | number | Promise<string>>
 let asked: string[]
 
 function serve(pack: string | number | Promise<string>, sha256: string) {
+  const packs = {
+    de: { url: '/i18n/de.json', sha256 },
+    'de-rules': { url: '/i18n/de-rules.json', sha256: hashOf(rules) },
+  }
   served = {
-    '/i18n/manifest.json': JSON.stringify({ packs: { de: { url: '/i18n/de.json', sha256 } } }),
+    '/i18n/manifest.json': JSON.stringify({ packs }),
     '/i18n/de.json': pack,
+    '/i18n/de-rules.json': rules,
   }
 }
 
@@ -44,9 +50,19 @@ test('a first start downloads, checks and keeps the pack; the next one needs no 
   serve(old, hash)
   expect(await loadContentPack('de')).toEqual(JSON.parse(old))
   expect(JSON.parse(files.get(META) ?? '')).toEqual({ sha256: hash })
+  expect(asked).not.toContain('/i18n/de-rules.json')
   served = {}
   expect(await loadContentPack('de')).toEqual(JSON.parse(old))
+})
+
+test('what a change of language has fetched ahead needs no network: names and rules', async () => {
+  serve(old, hashOf(old))
   expect(await prefetchContentPack('de')).toBe(true)
+  served = {}
+  expect(await prefetchContentPack('de')).toBe(true)
+  expect([await loadContentPack('de'), await loadRulesPack('de')]).toEqual(
+    [old, rules].map((text) => JSON.parse(text)),
+  )
 })
 
 test('a newer pack is fetched behind the cached one and serves the next start', async () => {

@@ -68,9 +68,22 @@ export async function loadContentPack(language: string): Promise<ContentPack | n
   }
 }
 
-/** Gets a language's pack ahead of the restart that needs it. Never rejects. */
+/** What rules say is a pack of its own: most of the texts, and the first screen shows none of them. */
+const rulesOf = (language: string) => `${language}-rules`
+
+/** What rules say in a language, or null when it cannot be had now. Never rejects. */
+export const loadRulesPack = async (language: string): Promise<ContentPack | null> =>
+  language === 'en' ? null : loadContentPack(rulesOf(language))
+
+/** Gets a language's packs ahead of the restart that needs them. Never rejects. */
 export async function prefetchContentPack(language: string): Promise<boolean> {
-  if (language === 'en' || (await readCache(language))) return true
+  if (language === 'en') return true
+  const got = await Promise.all([language, rulesOf(language)].map(prefetch))
+  return got.every(Boolean)
+}
+
+async function prefetch(language: string): Promise<boolean> {
+  if (await readCache(language)) return true
   try {
     const entry = await entryFor(language)
     if (!entry) return false

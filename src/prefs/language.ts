@@ -1,9 +1,10 @@
-import { installContent } from '@/i18n/content'
-import { loadContentPack } from '@/i18n/contentPack'
+import { installContent, installRules } from '@/i18n/content'
+import { loadContentPack, loadRulesPack } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
   currentLanguage,
   type DataLangPref,
+  dataLanguage,
   installCatalog,
   installDataLanguage,
   isDataLangPref,
@@ -70,6 +71,20 @@ async function start(): Promise<Lang> {
   await activate(resolveLanguagePref(chosen), resolveDataLanguage(dataLanguagePref(), chosen))
   tellLanguage(currentLanguage())
   return currentLanguage()
+}
+
+let rules: Promise<void> | undefined
+
+/**
+ * Installs what rules say in the language of the game data, once for the life of the app. Pages that show rules wait for
+ * it, the start does not. Never rejects: what cannot be had stays English.
+ */
+export function initRules(): Promise<void> {
+  rules ??= initLanguage()
+    .then(() => loadRulesPack(dataLanguage()))
+    .then(installRules)
+    .catch(() => {})
+  return rules
 }
 
 async function activate(language: Lang, data: Lang): Promise<void> {

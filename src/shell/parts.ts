@@ -1,3 +1,4 @@
+import { initRules } from '@/prefs/language'
 import { fetchFactions } from '@/w40k/data/packedFactions'
 import { EditionFrame } from './EditionFrame'
 import { latePart } from './latePart'
@@ -9,8 +10,8 @@ export const parts = {
   community: latePart(() => import('@/w40k/screens/community/CommunityPages')),
   events: latePart(() => import('@/w40k/screens/events/EventPages')),
   w40k: latePart(async () => {
-    // Its pages read any army.
-    const [pages] = await Promise.all([import('@/w40k/pages'), fetchFactions()])
+    // Its pages read any army, and show its rules.
+    const [pages] = await Promise.all([import('@/w40k/pages'), fetchFactions(), initRules()])
     return pages
   }, EditionFrame),
   hh3: latePart(() => import('@/hh3/pages')),

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { formatRulesText, type RulesSpan } from '../../src/datasheets/rulesFormat'
 import { spanText } from '../../src/datasheets/spanText'
-import { type ContentPack, installContent, isFoldableName, tg } from '../../src/i18n/content'
+import { installContent, installRules, isFoldableName, tg } from '../../src/i18n/content'
 import { glossaryNames, glossaryTexts } from '../../src/i18n/glossary'
 import { installCatalog, TRANSLATED } from '../../src/i18n/tr'
 import killTeamRules from '../../src/killteam/data/rules.json'
@@ -68,7 +68,8 @@ test('no rules text mixes two languages', () => {
   const weapons = pairedWeapons()
   const mixed = TRANSLATED.flatMap((language) => {
     installCatalog(language, new Map(Object.entries(stored(`src/i18n/catalogs/${language}.json`))))
-    installContent(stored(`server/files/i18n/${language}.json`) as ContentPack)
+    installContent(stored(`server/files/i18n/${language}.json`))
+    installRules(stored(`server/files/i18n/${language}-rules.json`))
     const names = glossaryNames()
     return [...texts].flatMap((text) => {
       const shown = formatRulesText(tg(text), { names }).map((runs) => runs.map(prose).join(''))

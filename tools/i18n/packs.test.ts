@@ -3,8 +3,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import {
-  type ContentPack,
   installContent,
+  installRules,
   keywordEnglish,
   tg,
   tgHeresy,
@@ -12,7 +12,7 @@ import {
   tgRule,
 } from '../../src/i18n/content'
 import { lookupKeyword } from '../../src/i18n/glossary'
-import { installCatalog, installDataLanguage, TRANSLATED } from '../../src/i18n/tr'
+import { installCatalog, installDataLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
@@ -23,6 +23,11 @@ const root = join(import.meta.dirname, '..', '..')
 const files = join(root, 'server', 'files')
 const served = (path: string) => readFileSync(join(files, path), 'utf8')
 
+function install(language: Lang) {
+  installContent(JSON.parse(served(`i18n/${language}.json`)))
+  installRules(JSON.parse(served(`i18n/${language}-rules.json`)))
+}
+
 afterEach(() => {
   installCatalog('en', new Map())
   installContent(null)
@@ -30,14 +35,14 @@ afterEach(() => {
 
 test('the manifest knows the packs that lie beside it', () => {
   const { packs } = JSON.parse(served('i18n/manifest.json'))
-  expect(Object.keys(packs)).toEqual(['de', 'fr', 'es', 'it', 'pl'])
+  expect(Object.keys(packs)).toEqual(TRANSLATED.flatMap((language) => [language, `${language}-rules`]))
   for (const { url, sha256 } of Object.values<{ url: string; sha256: string }>(packs))
     expect(createHash('sha256').update(served(url)).digest('hex')).toBe(sha256)
 })
 
 test('printed keywords are translated with their value, and found again', () => {
   installCatalog('de', new Map(Object.entries({ 'non-{keywords}': 'nicht {keywords}' })))
-  installContent(JSON.parse(served('i18n/de.json')) as ContentPack)
+  install('de')
   for (const [english, local] of [
     ['Sustained Hits D3', 'Trefferhagel W3'],
     ['ANTI-VEHICLE 4+', 'Anti-Fahrzeug 4+'],
@@ -52,7 +57,7 @@ test('printed keywords are translated with their value, and found again', () => 
 
 test('names that English has for two things are told apart', () => {
   installCatalog('fr', new Map([['Chosen', 'Choisi']]))
-  installContent(JSON.parse(served('i18n/fr.json')) as ContentPack)
+  install('fr')
   expect([tg('Overlord'), tgRule('Overlord'), tg('Chosen')]).toEqual(['Tétrarque', 'Suzerain', 'Chosen'])
   expect([tg('Flamer'), tgModel('Flamer')]).toEqual(['Lance-flammes', 'Flamer'])
 })
@@ -69,7 +74,7 @@ test.each(TRANSLATED)(
   'what a mission card says is translated, also once it is worded anew: %s',
   (language) => {
     installCatalog(language, new Map())
-    installContent(JSON.parse(served(`i18n/${language}.json`)) as ContentPack)
+    install(language)
     const cards = Object.values(SECONDARY_INFO).flatMap((card) => [
       ...said(['whenDrawn', 'note', 'action'], { ...card, choice: undefined }),
       ...said(['when', 'label'], [card.fixed, card.tactical]),
@@ -82,7 +87,7 @@ test.each(TRANSLATED)(
 
 test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated: %s', (language) => {
   installCatalog(language, new Map())
-  installContent(JSON.parse(served(`i18n/${language}.json`)) as ContentPack)
+  install(language)
   const { missions = [], secondaries = {}, scoring = {}, challenge, psychicRules, vehicle } = RULEBOOK
   const texts = [
     ...said(['trigger', 'effect'], { COMMON_REACTIONS, RULEBOOK }),

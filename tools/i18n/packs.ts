@@ -143,12 +143,13 @@ export function spokenRules(root: string) {
   }
 }
 
-/** Writes what the web service gives out: a pack a language, and the manifest with their hashes. */
+/** Writes what the web service gives out: two packs a language, names and rules, and the manifest with their hashes. */
 export function writePacks(root: string, interfaceTexts: Iterable<string>): void {
   const folder = join(root, 'server', 'files', 'i18n')
   mkdirSync(folder, { recursive: true })
   const content = join(root, 'tools', 'i18n', 'content')
   const { sentences, headings } = spokenRules(root)
+  const onScreens = new Set(interfaceTexts)
   const names = gameNames()
   for (const { text } of sentences)
     for (const [, keyword = ''] of text.matchAll(/\[([^[\]]+)\]/g)) names.add(keyword)
@@ -173,12 +174,18 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
       (heading) => translationOf(heading, rules, language, (name) => name),
       language === 'fr' ? '\u00a0:' : ':',
     )
-    const t = Object.fromEntries([...said, ...headed].map(([english, local]) => [contentKey(english), local]))
-    const text = JSON.stringify({ ...pack, t: { ...pack.t, ...t } })
-    writeFileSync(join(folder, `${language}.json`), text)
-    packs[language] = {
-      url: `/i18n/${language}.json`,
-      sha256: createHash('sha256').update(text).digest('hex'),
+    const t = { ...pack.t }
+    const spoken: Record<string, string> = {}
+    // With English game data only the names are read, which then tell a rule from a text of the screens.
+    for (const [english, local] of [...said, ...headed])
+      (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
+    for (const [name, texts] of Object.entries({
+      [language]: { ...pack, t },
+      [`${language}-rules`]: { t: spoken },
+    })) {
+      const text = JSON.stringify(texts)
+      writeFileSync(join(folder, `${name}.json`), text)
+      packs[name] = { url: `/i18n/${name}.json`, sha256: createHash('sha256').update(text).digest('hex') }
     }
   }
   writeFileSync(join(folder, 'manifest.json'), `${JSON.stringify({ packs }, null, 2)}\n`)
