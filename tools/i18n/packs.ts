@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
 import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
-import { type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { colonOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
@@ -172,7 +172,7 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
     const headed = translatedHeadings(
       headings,
       (heading) => translationOf(heading, rules, language, (name) => name),
-      language === 'fr' ? '\u00a0:' : ':',
+      colonOf(language),
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
