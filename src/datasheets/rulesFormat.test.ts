@@ -31,6 +31,11 @@ test.each<[string, unknown, string[]]>([
     ['Beast Snagga Boyz, a ^BEAST^ Model and an ^Infantry^ ^Character^'],
   ],
   [
+    'a name that ends with one',
+    'In the Shadow of Chaos, im Schatten des Chaos, a unit of CHAOS or of Chaos Knights',
+    ['In the Shadow of Chaos, im Schatten des Chaos, a unit of ^CHAOS^ or of ^Chaos Knights^'],
+  ],
+  [
     'several rules in a line',
     'Pick one. Visions of Pain (Psychic): It hurts. Swift: It runs.',
     ['Pick one.', '**Visions of Pain (Psychic):** It hurts.', '**Swift:** It runs.'],

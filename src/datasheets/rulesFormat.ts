@@ -63,9 +63,14 @@ const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, 
 const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
 /** "Beast Snagga Boyz" is a name, "Infantry Character" are two keywords. */
 const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
+/** "Shadow of Chaos" is one, too, also as "Schatten des Chaos" and "Ombre du Chaos". */
+const OF_CHAOS = /\b(?:of|des|du) Chaos$/
+
+const isInName = (found: string, before: string, after: string): boolean =>
+  found !== found.toUpperCase() && (NAME_GOES_ON.test(after) || OF_CHAOS.test(before + found))
 
 interface Pieces<T> {
-  match: (text: string, after: string) => T
+  match: (text: string, before: string, after: string) => T
   between: (text: string) => T
 }
 
@@ -76,7 +81,7 @@ function cut<T>(text: string, pattern: RegExp, pieceOf: Pieces<T>): T[] {
   for (const match of text.matchAll(pattern)) {
     if (match.index > end) pieces.push(pieceOf.between(text.slice(end, match.index)))
     end = match.index + match[0].length
-    pieces.push(pieceOf.match(match[0], text.slice(end)))
+    pieces.push(pieceOf.match(match[0], text.slice(0, match.index), text.slice(end)))
   }
   if (end < text.length) pieces.push(pieceOf.between(text.slice(end)))
   return pieces
@@ -151,10 +156,8 @@ function spansOf(text: string, name: string, { names, runs, capitals }: FormatOp
   const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
     if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
     return cut<RulesSpan>(run.text, CAPS, {
-      match: (found, after) =>
-        found !== found.toUpperCase() && NAME_GOES_ON.test(after)
-          ? { text: found }
-          : { text: found, caps: true },
+      match: (found, before, after) =>
+        isInName(found, before, after) ? { text: found } : { text: found, caps: true },
       between: (plain) => ({ text: plain }),
     }).flatMap((span) => (span.caps ? [span] : capitalSpans(span.text, capitals)))
   })
