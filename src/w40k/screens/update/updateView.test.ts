@@ -70,7 +70,7 @@ test('a datasheet tells of changes in the section of another faction, unless it 
         unitId: 'immortals',
         lines: [
           { figures: [['T', '5', '6']] },
-          { of: 'Gauss Blaster', figures: [['S', '5', '6']] },
+          { of: 'Gauss blaster', figures: [['S', '5', '6']] },
           { change: 'changedWeapons', names: ['Blade'] },
           { change: 'newAbilities', names: ['Stealth', 'Aura'] },
         ],

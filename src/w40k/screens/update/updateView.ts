@@ -1,4 +1,5 @@
 import { tg } from '@/i18n/content'
+import { titleCaseWeapon } from '@/i18n/naming'
 import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
 import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
@@ -11,6 +12,7 @@ import {
 } from '@/w40k/data/latestPrices'
 import {
   type ChangeLine,
+  type FigureChange,
   type NamesChange,
   type RuleChange,
   type RuleChangeKind,
@@ -124,15 +126,23 @@ const NAMES_CHANGES: Readonly<Record<NamesChange, (names: string) => string>> = 
   goneEnhancements: (names) => tr('Enhancements gone: {names}', { names }),
 }
 
+const weaponShown = (name: string) => tg(titleCaseWeapon(name))
+
+const isWeapon = (figures: readonly FigureChange[]) => figures.some(([figure]) => weaponLabel(figure))
+
 function changeLine(line: ChangeLine): string {
-  if ('names' in line) return NAMES_CHANGES[line.change](line.names.map(tg).join(', '))
+  if ('names' in line) {
+    const shown = line.change.endsWith('Weapons') ? weaponShown : tg
+    return NAMES_CHANGES[line.change](line.names.map(shown).join(', '))
+  }
   const figures = line.figures
     .map(([figure, from, to]) => {
       const label = profileLabel(figure) ?? weaponLabel(figure) ?? tr('CP')
       return `${label} ${tg(from)} → ${tg(to)}`
     })
     .join(' · ')
-  return line.of ? paired(tg(line.of), figures) : figures
+  if (!line.of) return figures
+  return paired(isWeapon(line.figures) ? weaponShown(line.of) : tg(line.of), figures)
 }
 
 // ---- One unit ----
@@ -159,7 +169,7 @@ const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | u
 function besideWeapons(lines: readonly ChangeLine[]): string[] {
   const changed = lines.flatMap((line) => {
     if ('names' in line) return line.change === 'changedWeapons' ? line.names : []
-    return line.of && line.figures.some(([figure]) => weaponLabel(figure)) ? [line.of] : []
+    return line.of && isWeapon(line.figures) ? [line.of] : []
   })
   const names = [...new Set(changed)]
   const others = lines.filter((line) =>
@@ -167,7 +177,7 @@ function besideWeapons(lines: readonly ChangeLine[]): string[] {
   )
   return [
     ...others.map(changeLine),
-    ...(names.length ? [tr('Changed weapons: {names}', { names: names.map(tg).join(', ') })] : []),
+    ...(names.length ? [tr('Changed weapons: {names}', { names: names.map(weaponShown).join(', ') })] : []),
   ]
 }
 
