@@ -1,11 +1,13 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { Dimensions, Text as PlatformText, StyleSheet, type TextProps } from 'react-native'
 import { textElement } from '@/platform/textElement.web'
-import { DEFAULT_FLOOR, FIT_TOLERANCE, nextFitScale } from './fitScale'
+import { DEFAULT_FLOOR, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
 import { useMeasured } from './measured.web'
 
 const LINES_STEP = 0.05
+/** For what reading adds: a browser cuts a text that is wider than its box by the least. */
+const TOLERANCE = 0.001
 
 /** A text that shrinks until it fits, when `adjustsFontSizeToFit` is set. */
 export function FitText(props: TextProps) {
@@ -44,7 +46,7 @@ function BrowserFitText({
   const refit = useCallback(() => {
     if (!text.current) return
     const next = oneLine
-      ? nextFitScale({ scale, floor, tolerance: FIT_TOLERANCE, ...widthsOf(text.current, padding) })
+      ? nextFitScale({ scale, floor, tolerance: TOLERANCE, ...widthsOf(text.current, padding) })
       : overflowsBelow(text.current)
         ? Math.max(Math.min(floor, scale), scale - LINES_STEP)
         : scale
