@@ -24,12 +24,12 @@ import {
   eachGroupPicks,
   exchangedPicks,
   groupKeyOf,
-  groupTitle,
   groupUnlocked,
   hasPicks,
   optionNamed,
   optionPerBearerCap,
   optionSelfCap,
+  optionsTitle,
   perBearerCap,
   picksIn,
   picksTotal,
@@ -43,7 +43,7 @@ import type { HH3Counts, HH3FillConfig } from './records'
 // Every breach of a unit's own rules, as finished sentences in a fixed order. Gates are not asked here.
 
 /** "Or: Power fist" as "Power fist". */
-const bareName = (name: string) => groupTitle(name.replace(/^Or:?\s+/, ''))
+const bareName = (name: string) => optionsTitle(name.replace(/^Or:?\s+/, ''))
 
 const anyOf = (names: readonly string[], form = tg) => names.map(form).join(tr(' or '))
 
@@ -90,7 +90,7 @@ export function groupPickIssues(
   models: number,
   bearers = 1,
 ): string[] {
-  const name = groupTitle(group.name)
+  const name = optionsTitle(group.name)
   const issues: string[] = []
   let total = 0
   for (const [optName, count] of Object.entries(picks)) {
@@ -140,7 +140,7 @@ export function zeroedIssues(
   const picks = picksIn(config, key)
   const total = picksTotal(picks)
   const { capFromPicks, zeroedBy } = group
-  const name = groupTitle(group.name)
+  const name = optionsTitle(group.name)
   if (capFromPicks && total > 0) {
     const allowed = pickWeightedCap(unit, config, group, cap)
     if (total > allowed) {
@@ -199,7 +199,7 @@ export function subsetCapIssues(
     const capV = capOf(capMax, capPer, capPerAdd, models)
     if (total <= capV) return []
     const v2 = capPer ? tr(' (per {capPer} models)', { capPer }) : ''
-    return [tr('{v}: at most {capV} per unit{v2}', { v: groupTitle(key.split('#', 1)[0]!), capV, v2 })]
+    return [tr('{v}: at most {capV} per unit{v2}', { v: optionsTitle(key.split('#', 1)[0]!), capV, v2 })]
   })
 }
 
@@ -227,12 +227,12 @@ function exchangeIssues(
         .filter(({ group, own }) => group !== owner && own > 0)
         .map(({ group }) =>
           tr('{name}: cannot be taken alongside {join}', {
-            name: groupTitle(group.name),
-            join: anyOf(outside, groupTitle),
+            name: optionsTitle(group.name),
+            join: anyOf(outside, optionsTitle),
           }),
         )
     }
-    const name = groupTitle((owner ?? mates[0]!.group).name)
+    const name = optionsTitle((owner ?? mates[0]!.group).name)
     return [
       tr('{name}: {total} picks across its lists, and its models may make {allowed}', {
         name,
@@ -275,7 +275,7 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
     hasPicks(picksIn(config, key)) && !groupUnlocked(unit, config, group, advantageName)
       ? [
           tr('{name}: needs {requiresOption} picked first', {
-            name: groupTitle(group.name),
+            name: optionsTitle(group.name),
             requiresOption: tg(group.requiresOption!),
           }),
         ]

@@ -21,12 +21,12 @@ import {
   groupCapOf,
   groupKeyOf,
   groupsOf,
-  groupTitle,
   groupUnlocked,
   hasPicks,
   optionNamed,
   optionPerBearerCap,
   optionSelfCap,
+  optionsTitle,
   perBearerCap,
   picksIn,
   picksTotal,
@@ -174,7 +174,7 @@ export const unarmedIssues = (
       const taken = picksTotal(picksIn(config, key))
       // Too few picks beside something that closes the group are told by the configuration's own checks.
       if (taken >= need || (taken > 0 && group.zeroedBy)) return []
-      return [tr('{name}: choose {need}', { name: groupTitle(group.name), need })]
+      return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
     })
 }
 

@@ -24,7 +24,7 @@ import { foldSpaces, sameLetters } from './names'
 import type { HH3Counts, HH3FillConfig } from './records'
 
 /** What stands over a group's options, as a sentence names it: without its colon. */
-export const groupTitle = (name: string): string => tg(name.replace(/\s*:\s*$/, ''))
+export const optionsTitle = (name: string): string => tg(name.replace(/\s*:\s*$/, ''))
 
 const NO_LIMIT = Number.POSITIVE_INFINITY
 
