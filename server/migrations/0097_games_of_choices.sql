@@ -14,23 +14,36 @@ language sql stable security definer set search_path = '' as $$
   where m.event_id in (select rights.run_events()) and m.t2 is not null and m.status = 'pending' and p.user_id is null
 $$;
 
--- Whom a team can choose: its own players, of the Attackers one that the other team has offered.
+-- Both teams make one choice after the other: whoever tried a later one early could find out what is still hidden.
+-- A team chooses its own players who have no game yet, of the Attackers one that the other team has offered.
 create function public.check_choice() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  choosable jsonb := case new.step
+  steps text[] := array['defender', 'attackers', 'choice', 'layout'];
+  turn int := array_position(steps, new.step);
+  choosable jsonb;
+begin
+  -- Of two last choices at the same moment the later one finds both.
+  perform rights.hold_running_event(event_id) from public.event_team_matches where id = new.match_id;
+  choosable := case new.step
     when 'layout' then '["A", "B", "C"]'
     when 'choice' then (select value from public.event_ritual_bids where match_id = new.match_id
       and team_id <> new.team_id and module_index = new.module_index and step = 'attackers')
-    else (select jsonb_agg(id) from public.event_players where team_id = new.team_id and not dropped) end;
-begin
-  if (new.value <@ choosable and jsonb_array_length(new.value) = case new.step when 'attackers' then 2 else 1 end)
+    else (select jsonb_agg(id) from public.event_players p where team_id = new.team_id and not dropped
+      and not exists (select from public.event_ritual_bids b where b.match_id = new.match_id
+        and b.step = case b.team_id when new.team_id then 'defender' else 'choice' end
+        and (b.module_index, b.step) <> (new.module_index, new.step) and b.value ? p.id::text)) end;
+  if (new.value <@ choosable and jsonb_array_length(new.value) = case new.step when 'attackers' then 2 else 1 end
+      and new.value -> 0 is distinct from new.value -> 1
+      and (select count(*) from sent) = 1
+      and 8 * new.module_index + 2 * (turn - 1) = (select count(*) from public.event_ritual_bids
+        where match_id = new.match_id and (module_index, array_position(steps, step)) < (new.module_index, turn)))
       is not true then
     raise exception 'The team can’t choose that.' using errcode = '22023';
   end if;
   return null;
 end $$;
-create trigger check_choice after insert on public.event_ritual_bids
+create trigger check_choice after insert on public.event_ritual_bids referencing new table as sent
   for each row execute function public.check_choice();
 
 -- With the last choice the games of the match stand, for both teams at once.
@@ -42,8 +55,6 @@ declare
   last_module int;
 begin
   select * into match from public.event_team_matches where id = new.match_id;
-  -- Of two last choices at the same moment the later one finds both.
-  perform from public.events where id = match.event_id for update;
   select array[count(*) filter (where team_id = match.t1), count(*) filter (where team_id = match.t2)] into sizes
     from public.event_players where team_id in (match.t1, match.t2) and not dropped;
   last_module := (sizes[1] - 3) / 2;
@@ -101,7 +112,8 @@ begin
   end if;
   perform rights.hold_running_event(match.event_id);
   perform rights.check_scores(in_my_score, in_opp_score);
-  select * into match from public.event_team_matches where id = in_match_id for update;
+  -- A choice that waits for the event holds the match's key.
+  select * into match from public.event_team_matches where id = in_match_id for no key update;
   if match.organizer_ruled then
     raise exception 'The organizer has ruled on this match.' using hint = 'organizer_ruled';
   end if;

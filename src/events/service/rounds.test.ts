@@ -3,7 +3,7 @@ import { campaignConfig, closePhase, withPhaseClosed } from '../campaign'
 import { pairingRoomCode } from '../codes'
 import { EVENT_KIND_LABEL, type EventKind, pairingForKind, teamFormatFor } from '../kinds'
 import { planRound } from '../nextRound'
-import { ritualState } from '../ritual'
+import { type RitualStep, ritualState } from '../ritual'
 import { computeStandings } from '../swiss'
 import { computeTeamStandings, teamRosters } from '../teams'
 import { type EventResult, STALE_WRITE } from './answers'
@@ -314,6 +314,29 @@ test('for a team chooses its captain, and for one without an account who runs th
   await got(host, choose(teams.t2, [members.t2[0]!]))
   expect(await got(bob, () => fetchRitualBids(match))).toHaveLength(2)
   expect((await bundle(id)).pairings).toEqual([])
+})
+
+test('captains choose in turn, and nobody whose game stands', async () => {
+  const { id, members, teams, match } = await newMatch(3)
+  const [own, others] = [members.t1, members.t2]
+  const choose = (side: 't1' | 't2', step: RitualStep, value: string[]) => () =>
+    placeRitualBid(match, { teamId: teams[side], moduleIndex: 0, step, value })
+  await got(host, choose('t1', 'defender', own.slice(0, 1)))
+  const tooEarly = choose('t1', 'attackers', own.slice(1))
+  expect(await refused(host, tooEarly)).not.toBeNull()
+  await got(host, choose('t2', 'defender', others.slice(0, 1)))
+  await got(host, choose('t2', 'attackers', others.slice(1)))
+  // A choice that passes would tell whom the others offer.
+  expect(await refused(host, choose('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
+  const both = [
+    { step: 'attackers', value: own.slice(1) },
+    { step: 'choice', value: others.slice(1, 2) },
+  ].map((row) => ({ match_id: match, team_id: teams.t1, module_index: 0, ...row }))
+  expect((await host.client.from('event_ritual_bids').insert(both)).error).not.toBeNull()
+  for (const pair of [own.slice(0, 2), [own[1]!, own[1]!]])
+    expect(await refused(host, choose('t1', 'attackers', pair))).not.toBeNull()
+  await got(host, () => updateEvent(id, { status: 'complete' }))
+  expect(await refused(host, choose('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
 test('a captain’s report is decided by the lead that a team of its size needs', async () => {
