@@ -7,7 +7,7 @@ import { pairingRoomCode } from '../codes'
 import { type EventTeam, type Pairing, type TeamMatch, toPairing, toTeam, toTeamMatch } from '../records'
 import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
-import { attempt, type EventResult, isDuplicate, missingColumn, touched } from './answers'
+import { attempt, type EventResult, isDuplicate, missingColumn, STALE_WRITE, touched } from './answers'
 
 /** Rounds, teams, and the choices by which two teams pair their players. */
 
@@ -209,6 +209,8 @@ export async function placeRitualBid(
   const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
   const { error } = await backend.from('event_ritual_bids').insert(row)
   if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
+  // The match was reported, the team has another captain, or both choose anew.
+  if (error && ['42501', '22023'].includes(error.code)) return { data: null, error: STALE_WRITE }
   return attempt(async () => {
     if (error) throw error
     return true as const
