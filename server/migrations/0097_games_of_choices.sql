@@ -88,7 +88,24 @@ end $$;
 create trigger place_games after insert on public.event_ritual_bids
   for each row execute function public.place_games();
 
-revoke execute on function public.check_choice, public.place_games from public, anon, authenticated;
+-- Whoever was chosen and leaves the team before the games stand can’t play for it: both teams choose anew.
+create function public.drop_choices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.event_ritual_bids where match_id in (
+    select m.id from public.event_team_matches m join public.event_ritual_bids b on b.match_id = m.id
+    where m.event_id = old.event_id and b.value ? old.id::text
+      and not exists (select from public.event_pairings g where g.match_id = m.id));
+  return null;
+end $$;
+create trigger drop_choices after update of team_id, dropped on public.event_players
+  for each row when (new.team_id is distinct from old.team_id or new.dropped and not old.dropped)
+  execute function public.drop_choices();
+create trigger drop_choices_of_removed after delete on public.event_players
+  for each row execute function public.drop_choices();
+
+revoke execute on function public.check_choice, public.place_games, public.drop_choices
+  from public, anon, authenticated;
 
 -- ---- What a captain reports ----
 

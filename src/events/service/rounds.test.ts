@@ -335,6 +335,8 @@ test('captains choose in turn, and nobody whose game stands', async () => {
   expect((await host.client.from('event_ritual_bids').insert(both)).error).not.toBeNull()
   for (const pair of [own.slice(0, 2), [own[1]!, own[1]!]])
     expect(await refused(host, choose('t1', 'attackers', pair))).not.toBeNull()
+  await got(host, () => assignPlayerToTeam(own[0]!, null))
+  expect(await got(host, () => fetchRitualBids(match))).toEqual([])
   await got(host, () => updateEvent(id, { status: 'complete' }))
   expect(await refused(host, choose('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
