@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
-import { type ContentPack, contentKey, isFoldableName } from '../../src/i18n/content'
+import { type ContentPack, contentKey, isFoldableName, nameInPack } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { colonOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
@@ -161,7 +161,10 @@ export function writePacks(root: string, interfaceTexts: Iterable<string>): void
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
     const printed = tableTexts(root, language)
     const pack = buildPack(language, source, names, interfaceTexts, printed, fielded)
-    const localOf = localSlots(language, pack, fielded, keywords)
+    const catalog = readFileSync(join(root, 'src', 'i18n', 'catalogs', `${language}.json`), 'utf8')
+    const interfaceWords = new Map<string, string>(Object.entries(JSON.parse(catalog)))
+    const nameOf = (name: string) => nameInPack(pack, name, interfaceWords)
+    const localOf = localSlots(language, nameOf, fielded, keywords)
     const said = sentences.flatMap((sentence): [string, string][] => {
       const local = translationOf(sentence, rules, language, localOf)
       return local ? [[sentence.text, local]] : []

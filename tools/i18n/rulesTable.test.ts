@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contentKey } from '../../src/i18n/content'
+import { contentKey, nameInPack } from '../../src/i18n/content'
 import { formOf, spokenSentence } from './rulesForms'
 import { localSlots, rowFaults, translationOf } from './rulesTable'
 
@@ -13,7 +13,7 @@ test('one translation serves all sentences that differ in ranges, keywords and n
     'One NECRONS unit within 6" of it has Stealth on a 4+.',
     'One unit within 6" of it has Deep Strike on a 4+.',
   ]
-  const localOf = localSlots('de', {}, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
+  const localOf = localSlots('de', () => null, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
   const rules = new Map([[formOf(en).form, { en, de }]])
   const translate = (text: string) => translationOf(spokenSentence(text, isName), rules, 'de', localOf)
   expect(sentences.map(translate)).toEqual([
@@ -26,7 +26,12 @@ test('one translation serves all sentences that differ in ranges, keywords and n
 test('a keyword without a translation stays whole', () => {
   const f = { [contentKey('beast')]: contentKey('Beast'), [contentKey('infantry')]: contentKey('Infantry') }
   const t = { [contentKey('Beast')]: 'Bestie', [contentKey('Infantry')]: 'Infanterie' }
-  const localOf = localSlots('de', { t, f }, [], ['Beast', 'Beast Snagga', 'Infantry'])
+  const localOf = localSlots(
+    'de',
+    (name) => nameInPack({ t, f }, name),
+    [],
+    ['Beast', 'Beast Snagga', 'Infantry'],
+  )
   expect(['BEASTS', 'BEAST SNAGGA INFANTRY'].map(localOf)).toEqual(['BESTIE', 'BEAST SNAGGA INFANTERIE'])
 })
 

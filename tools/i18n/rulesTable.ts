@@ -1,6 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type ContentPack, nameInPack } from '../../src/i18n/content'
 import { type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { eachLongest, formOf, type Spoken } from './rulesForms'
 
@@ -75,18 +74,18 @@ export const localDice = (language: Lang, value: string): string => value.replac
 /** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
 export function localSlots(
   language: Lang,
-  pack: ContentPack,
+  nameOf: (name: string) => string | null,
   units: readonly string[],
   keywords: Iterable<string>,
 ): (slot: string) => string {
   const unitNames = new Set(units)
   const capitals = new Set([...units, ...keywords].map((name) => name.toUpperCase()))
-  const named = (name: string) => nameInPack(pack, name)?.replace(/\s*\n\s*/g, ' ')
+  const named = (name: string) => nameOf(name)?.replace(/\s*\n\s*/g, ' ')
   // "GREY KNIGHTS INFANTRY" are two keywords, "VEHICLES" are several of one.
   const localKeyword = (keyword: string) => {
-    if (capitals.has(keyword)) return (named(keyword) ?? keyword).toUpperCase()
     const single = keyword.replace(/S$/, '')
-    return capitals.has(single) ? named(single)?.toUpperCase() : undefined
+    if (!capitals.has(keyword) && !capitals.has(single)) return undefined
+    return (named(keyword) ?? (capitals.has(single) ? named(single) : null) ?? keyword).toUpperCase()
   }
   return (slot) => {
     if (unitNames.has(slot)) return `<${slot}>`

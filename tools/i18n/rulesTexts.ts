@@ -33,7 +33,7 @@ const PHRASE = /^[a-z\d]| models? /
 
 /** Names that sentences use as words of their own. */
 const PLAIN_WORDS = new Set(
-  'Advance,Bodyguard,Cover,Enhancements,Fall Back,Leader,Orders,Stratagems,Support'.split(','),
+  'Advance,Agile,Bodyguard,Cover,Enhancements,Fall Back,Leader,Orders,Stratagems,Support'.split(','),
 )
 
 /** What sentences call by the name that stands over its card. */
