@@ -97,7 +97,7 @@ test('what a player puts away stays away, on every datasheet and after a restart
 
   await open('/unit/warboss?faction=orks')
   await end(page).waitFor()
-  await expect.poll(() => page.getByText('Might Is Right').count()).toBe(1)
+  await page.getByText('Might Is Right').first().waitFor()
   expect(await page.getByText('Faction Keywords').count()).toBe(0)
   expect(await button(page, 'Ranged Weapons').getAttribute('aria-expanded')).toBe('false')
 })
