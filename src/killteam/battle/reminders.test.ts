@@ -11,7 +11,7 @@ const tactics = { ...rule('Tactics', 'select'), options: ['Hardy', 'Mobile'].map
 const rules: KTTeamRules = {
   archetypes: [],
   rules: [tactics, { ...rule('Oath', 'gambit'), limit: 'tp' }],
-  strategy: [rule('Rush', 'always')],
+  strategy: [rule('Rush', 'gambit'), rule('Take Cover', 'gambit', 'defend')],
   firefight: [rule('Duck', 'enemy'), rule('Dive', 'activation')],
   equipment: [rule('Rope', 'activation')],
   abilities: {
@@ -39,7 +39,7 @@ const at = (moment: KTMoment, change: Partial<KTReminderContext> = {}, opId?: st
 
 test('each moment brings up its rules, ploys, equipment and what the standing operatives have', () => {
   expect(at('setup')).toEqual(['faction:Tactics'])
-  expect(at('gambits')).toEqual(['faction:Oath', 'strategy:Rush'])
+  expect(at('gambits')).toEqual(['faction:Oath', 'strategy:Rush', 'strategy:Take Cover'])
   expect(at('activation', { ploysUsed: ['Rush'] })).toEqual([
     'strategy:Rush',
     'ability:Mobile',
@@ -53,6 +53,16 @@ test('each moment brings up its rules, ploys, equipment and what the standing op
   ])
   expect(at('activation', { equipment: ['Rope'] }, 'b')).toEqual(['equipment:Rope'])
   expect(at('setup', { rules: undefined })).toEqual([])
+})
+
+test('strategy ploys stay in effect: all of them while one of ours acts, and what protects while the enemy does', () => {
+  const inEffect = (moment: KTMoment, ploysUsed: string[]) =>
+    remindersAt(moment, { ...context, ploysUsed }).flatMap((row) => (row.inEffect ? row.name : []))
+  const both = ['Rush', 'Take Cover']
+  expect(inEffect('activation', both)).toEqual(both)
+  expect(inEffect('counteract', both)).toEqual(both)
+  expect(inEffect('enemy', both)).toEqual(['Take Cover'])
+  expect(inEffect('enemy', ['Rush'])).toEqual([])
 })
 
 test('one row names everybody with the rule, without those who fell or whose option was not picked', () => {
@@ -82,8 +92,8 @@ test('an action costs what the datacard of the operative says', () => {
 test('used rules and ploys are no longer open; a mark alone uses up no ploy', () => {
   const open = (change: Partial<KTReminderContext>) =>
     stillOpen(remindersAt('gambits', { ...context, ...change })).map(({ name }) => name)
-  expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush'])
-  expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath'])
+  expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush', 'Take Cover'])
+  expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath', 'Take Cover'])
 })
 
 test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s', (_, team) => {

@@ -50,7 +50,7 @@ export interface KTReminder {
   options?: KTRuleOption[]
   /** Of a ploy, in command points. */
   cost?: number
-  /** A strategy ploy of this turning point, shown while operatives are activated. */
+  /** A strategy ploy that was used this turning point. */
   inEffect?: true
   /** The standing operatives that have the ability or action. */
   who?: string[]
@@ -111,19 +111,18 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
   }
 
   const activation = moment === 'activation'
+  const used = rules.strategy.filter(({ name }) => ploysUsed.includes(name))
+  // Any of them can help whoever acts.
+  const inEffect = activation || moment === 'counteract' ? used : used.filter(hits)
   const carried = [...rules.equipment, ...universal.equipment].filter(({ name }) =>
     context.equipment.includes(name),
   )
   return [
     ...rows('faction', rules.rules.filter(hits)),
-    ...(moment === 'gambits' ? ploys('strategy', rules.strategy) : []),
-    ...(activation
-      ? rows(
-          'strategy',
-          rules.strategy.filter(({ name }) => ploysUsed.includes(name)),
-          { inEffect: true },
-        )
-      : ploys('firefight', rules.firefight.filter(hits))),
+    ...(moment === 'gambits'
+      ? ploys('strategy', rules.strategy)
+      : rows('strategy', inEffect, { inEffect: true })),
+    ...(activation ? [] : ploys('firefight', rules.firefight.filter(hits))),
     ...(moment === 'enemy'
       ? rows(
           'universal',
