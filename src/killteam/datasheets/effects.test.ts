@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { KTEffect, KTOperative, KTTeamRules } from '../data/records'
 import { ktTeamRules, ktUniversalEquipmentRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
-import { addRule, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
+import { addRules, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
 
 const rifle = {
   id: 'a',
@@ -28,10 +28,17 @@ const card: KTOperative = {
 }
 const after = (fx: KTEffect[], state = {}) => effectiveCard(card, [{ name: 'Rule', fx }], state)
 
-test('Accurate grows in its place, other rules stand once', () => {
-  expect(addRule(rifle.wr, 'Accurate 1')).toBe('Accurate 2, Hot')
-  expect(addRule(rifle.wr, 'hot')).toBe(rifle.wr)
-  expect(addRule('', 'Rending')).toBe('Rending')
+test.each([
+  ['Accurate 1, Hot', 'Accurate 1', 'Accurate 2, Hot'],
+  ['Accurate 1, Hot', 'hot', 'Accurate 1, Hot'],
+  ['', 'Rending', 'Rending'],
+  ['Ceaseless, Torrent 1"', 'Torrent 2"', 'Ceaseless, Torrent 2"'],
+  ['Lethal 4+, Piercing 2', 'Lethal 5+', 'Lethal 4+, Piercing 2'],
+  ['Piercing 1', 'Piercing Crits 1', 'Piercing 1, Piercing Crits 1'],
+  ['Devastating 2, Hot', '2" Devastating 2', '2" Devastating 2, Hot'],
+  ['Range 8", Seek Light', 'Range 6", Seek Light', 'Range 6", Seek Light'],
+])('a weapon has the better one of two rules of a kind: %s and %s', (had, more, both) => {
+  expect(addRules(had, more)).toBe(both)
 })
 
 test.each<[string, KTEffect, Partial<typeof rifle>]>([

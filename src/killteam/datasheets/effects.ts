@@ -108,24 +108,38 @@ export function improveTarget(target: string, steps: number, best = 2): string {
   return now ? `${Math.min(6, Math.max(best, now - steps))}+` : target
 }
 
-const ACCURATE = /^accurate (\d+)$/i
+/** The kind and the figure of a rule such as "Lethal 5+" or `2" Devastating 1`; most have no figure. */
+function readRule(rule: string): { kind: string; figure: number } {
+  const [, name = rule, figure = 0] = /^(?:\d+" )?(.+) (\d+)["+]?$/.exec(rule) ?? []
+  return { kind: name.toLowerCase(), figure: Number(figure) }
+}
 
-export function addRule(text: string, rule: string): string {
-  const entries = text ? text.split(/,\s*/) : []
-  const more = ACCURATE.exec(rule.trim())
-  const place = more ? entries.findIndex((entry) => ACCURATE.test(entry.trim())) : -1
-  if (more && place >= 0) {
-    const had = Number(ACCURATE.exec(entries[place]!.trim())![1])
-    const joined = `Accurate ${Math.max(2, had, Number(more[1]))}`
-    return entries.map((entry, at) => (at === place ? joined : entry)).join(', ')
+/** Which of two rules of one kind counts. */
+function betterRule(had: string, rule: string): string {
+  const [{ kind, figure: before }, { figure }] = [readRule(had), readRule(rule)]
+  if (kind === 'accurate') return `Accurate ${Math.max(2, before, figure)}`
+  // With the same damage, Devastating with a distance does more.
+  if (figure === before) return rule.length > had.length ? rule : had
+  const isLower = kind === 'lethal' || kind === 'range'
+  return figure < before === isLower ? rule : had
+}
+
+/** Adds rules to those of a weapon: one of each kind. */
+export function addRules(text: string, rules: string): string {
+  let entries = text ? text.split(', ') : []
+  for (const rule of rules.split(', ')) {
+    const { kind } = readRule(rule)
+    const isSame = (entry: string) => readRule(entry).kind === kind
+    if (entries.some(isSame))
+      entries = entries.map((entry) => (isSame(entry) ? betterRule(entry, rule) : entry))
+    else entries.push(rule)
   }
-  const same = (entry: string) => entry.trim().toLowerCase() === rule.trim().toLowerCase()
-  return entries.some(same) ? text : [...entries, rule].join(', ')
+  return entries.join(', ')
 }
 
 export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTEffect): W {
   const changed: Partial<KTWeapon> = {}
-  if (fx.wr) changed.wr = addRule(weapon.wr, fx.wr)
+  if (fx.wr) changed.wr = addRules(weapon.wr, fx.wr)
   if (fx.atk !== undefined) {
     changed.atk = String(Math.min(leading(weapon.atk) + fx.atk, fx.max ?? Number.POSITIVE_INFINITY))
   }
