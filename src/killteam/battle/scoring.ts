@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { resultFromScores } from '@/basics/gameResult'
 import { capOp, killGrade, killOpVp, primaryBonus } from '../data/game'
 import type { KTOperative, KTTeamRules } from '../data/records'
-import { ktTeamRules, ruleNamed } from '../data/rules'
+import { ktTeamRules, ruleNamed, rulesOfItsKind } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import type {
   KTBattle,
@@ -28,9 +28,7 @@ export interface KTSideScore {
 function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undefined): boolean {
   if (!op || !rules) return true
   const byAbility = op.abilities?.some((name) => ruleNamed(rules.abilities, name)?.killOp === 'out')
-  const byCategory = rules.rules.some(
-    ({ killOp, killOpCat }) => killOp === 'out' && killOpCat !== undefined && op.cats.includes(killOpCat),
-  )
+  const byCategory = rulesOfItsKind(rules, op).some(({ killOp }) => killOp === 'out')
   return !byAbility && !byCategory
 }
 

@@ -168,7 +168,7 @@ export interface KTRule {
   killOpCat?: string
   /** With it the team takes one more piece of equipment. */
   gear?: true
-  /** Whoever has this ability carries nothing but the weapons of its datacard. */
+  /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
   cardWeapons?: true
 }
 

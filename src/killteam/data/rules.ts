@@ -41,6 +41,10 @@ export const cardRules = (
   }),
 })
 
+/** A team's rules about one kind of its operatives, for one of them. */
+export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>
+  rules.filter(({ killOpCat }) => killOpCat !== undefined && cats.includes(killOpCat))
+
 /** What a roster or a battle has picked: option names by the name of their rule. */
 export type KTChoices = Readonly<Record<string, readonly string[]>>
 

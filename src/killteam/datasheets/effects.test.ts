@@ -128,12 +128,17 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
 test('a beast gets no weapon from equipment, which still changes its own', () => {
   const blades = { name: 'Blades', when: [], line: 'Sharp.', fx: [{ weapon: fist }, { dmg: 1 }] }
   const beast = { name: 'Beast', when: [], line: 'Bites.', cardWeapons: true as const }
-  const fxOf = (abilities: string[]) =>
-    sourcesFor({ ...rules, abilities: { Beast: beast } }, { ...card, abilities }, { equipment: ['Blades'] }, [
-      blades,
-    ]).flatMap((source) => source.fx)
-  expect(fxOf(['Beast'])).toEqual([{ dmg: 1 }])
-  expect(fxOf([])).toEqual(blades.fx)
+  const vermin = { ...beast, killOpCat: 'Vermin' }
+  const fxOf = (op: Partial<KTOperative>) =>
+    sourcesFor(
+      { ...rules, rules: [vermin], abilities: { Beast: beast } },
+      { ...card, abilities: [], ...op },
+      { equipment: ['Blades'] },
+      [blades],
+    ).flatMap((source) => source.fx)
+  expect(fxOf({ abilities: ['Beast'] })).toEqual([{ dmg: 1 }])
+  expect(fxOf({ cats: ['Vermin'] })).toEqual([{ dmg: 1 }])
+  expect(fxOf({})).toEqual(blades.fx)
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { paired, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { cardRules, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
+import { cardRules, type KTChoices, picksOf, rulesOfItsKind, unpickedOptions } from '../data/rules'
 
 /** What rules change on a datacard, and the card after them. */
 
@@ -61,7 +61,7 @@ export function sourcesFor(
 ): KTEffectSource[] {
   if (!rules) return []
   const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
-  const takesWeapons = !ability.some(({ cardWeapons }) => cardWeapons)
+  const takesWeapons = ![...ability, ...rulesOfItsKind(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
     ...rules.strategy
