@@ -175,7 +175,6 @@ const OWN: Record<string, (team: Team) => void> = {
 
 function inquisitorial(team: Team): void {
   const requisitioned = 'Requisitioned Operatives'
-  team.set('Operative', 11, 11)
   team.shift('Operative', { when: [present(requisitioned)], set: 6 })
   team.set(requisitioned, undefined, 5)
   team.limit(requisitioned).rules = [

@@ -116,7 +116,7 @@ export function printedRules(dir: string): Map<string, Printed[]> {
       ['tac', 'firefight ploy'],
     ] as const)
       for (const ploy of team.ploys[kind] ?? [])
-        printed.push({ kind: name, name: ploy.ployname, text: plain(ploy.description) })
+        printed.push({ kind: name, name: cleanName(ploy.ployname), text: plain(ploy.description) })
     for (const { eqcategory, eqname, eqdescription } of team.equipments)
       if (!/universal/i.test(eqcategory) && !known.has(eqname.toLowerCase()))
         printed.push({ kind: eqcategory, name: eqname, text: plain(eqdescription) })
