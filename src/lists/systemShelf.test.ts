@@ -1,6 +1,6 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { onOtherWindow } from '@/platform/windows'
 import { createSystemShelf, type ShelfForm, type ShelfItem } from './systemShelf'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -99,11 +99,13 @@ test('a window that opens while another one stores a tap has it', async () => {
   const third = open(unreadable)
   await vi.waitFor(() => expect(third.view().trouble).toBe('unread'))
   const fourth = open(storage)
+  const heard = vi.fn()
+  const deafen = onOtherWindow(heard)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
   unreadable.getMany = storage.getMany
-  await first.saved()
-  // By now it has heard that the battle is stored, too.
-  await pause(10)
+  // Once with the battle, and once that it is stored.
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
+  deafen()
   third.setActive('gang')
   const shown = { trouble: null, loaded: true, battle: { points: 3 }, waiting: [] }
   for (const shelf of [third, fourth]) await vi.waitFor(() => expect(shelf.view()).toMatchObject(shown))
