@@ -12,7 +12,11 @@ const rules: KTTeamRules = {
   archetypes: [],
   rules: [tactics, { ...rule('Oath', 'gambit'), limit: 'tp' }],
   strategy: [rule('Rush', 'gambit'), rule('Take Cover', 'gambit', 'defend')],
-  firefight: [rule('Duck', 'enemy'), rule('Dive', 'activation')],
+  firefight: [
+    rule('Duck', 'enemy'),
+    rule('Dive', 'activation'),
+    { ...rule('Hide', 'activation'), lasts: true },
+  ],
   equipment: [rule('Rope', 'activation')],
   abilities: {
     Hardy: rule('Hardy', 'enemy'),
@@ -55,14 +59,14 @@ test('each moment brings up its rules, ploys, equipment and what the standing op
   expect(at('setup', { rules: undefined })).toEqual([])
 })
 
-test('strategy ploys stay in effect: all of them while one of ours acts, and what protects while the enemy does', () => {
+test('used ploys stay in effect: all strategy ploys while one of ours acts, and what protects while the enemy does', () => {
   const inEffect = (moment: KTMoment, ploysUsed: string[]) =>
     remindersAt(moment, { ...context, ploysUsed }).flatMap((row) => (row.inEffect ? row.name : []))
   const both = ['Rush', 'Take Cover']
   expect(inEffect('activation', both)).toEqual(both)
   expect(inEffect('counteract', both)).toEqual(both)
   expect(inEffect('enemy', both)).toEqual(['Take Cover'])
-  expect(inEffect('enemy', ['Rush'])).toEqual([])
+  expect(inEffect('enemy', ['Rush', 'Dive', 'Hide'])).toEqual(['Hide'])
 })
 
 test('one row names everybody with the rule, without those who fell or whose option was not picked', () => {

@@ -50,7 +50,7 @@ export interface KTReminder {
   options?: KTRuleOption[]
   /** Of a ploy, in command points. */
   cost?: number
-  /** A strategy ploy that was used this turning point. */
+  /** A ploy that was used this turning point and still works. */
   inEffect?: true
   /** The standing operatives that have the ability or action. */
   who?: string[]
@@ -111,9 +111,11 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
   }
 
   const activation = moment === 'activation'
-  const used = rules.strategy.filter(({ name }) => ploysUsed.includes(name))
-  // Any of them can help whoever acts.
-  const inEffect = activation || moment === 'counteract' ? used : used.filter(hits)
+  const isUsed = ({ name }: KTRule) => ploysUsed.includes(name)
+  // Any strategy ploy can help whoever acts.
+  const weAct = activation || moment === 'counteract'
+  const strategy = rules.strategy.filter((ploy) => isUsed(ploy) && (weAct || hits(ploy)))
+  const lasting = rules.firefight.filter((ploy) => isUsed(ploy) && ploy.lasts && moment === 'enemy')
   const carried = [...rules.equipment, ...universal.equipment].filter(({ name }) =>
     context.equipment.includes(name),
   )
@@ -121,7 +123,8 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
     ...rows('faction', rules.rules.filter(hits)),
     ...(moment === 'gambits'
       ? ploys('strategy', rules.strategy)
-      : rows('strategy', inEffect, { inEffect: true })),
+      : rows('strategy', strategy, { inEffect: true })),
+    ...rows('firefight', lasting, { inEffect: true }),
     ...(activation ? [] : ploys('firefight', rules.firefight.filter(hits))),
     ...(moment === 'enemy'
       ? rows(

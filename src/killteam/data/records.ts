@@ -166,6 +166,8 @@ export interface KTRule {
   /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
   killOp?: 'out'
   killOpCat?: string
+  /** A firefight ploy that, once used, also works while the enemy acts. */
+  lasts?: true
   /** With it the team takes one more piece of equipment. */
   gear?: true
   /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */

@@ -80,6 +80,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'tp' || tag === 'battle') rule.limit = tag
     else if (/^\dAP$/.test(tag)) rule.ap = Number(tag[0])
     else if (tag === 'out') rule.killOp = 'out'
+    else if (tag === 'lasts') rule.lasts = true
     else if (tag === 'gear') rule.gear = true
     else if (tag === 'card') rule.cardWeapons = true
     else if (word === 'picks') rule.picks = Number(value)
