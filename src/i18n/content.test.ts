@@ -69,6 +69,7 @@ test.each([
   ],
   ['a lone arrow', '➤', '➤'],
   ['count', '2x Bolt pistol', '2x Boltpistole'],
+  ['dice', '2D6+3', '2W6+3'],
   ['label', 'WHEN: Warlord', 'WANN: Kriegsherr'],
   ['pair', 'Intercessor: Bolt pistol', 'Interzessor: Boltpistole'],
   ['an untranslated name with a condition', 'Nobody: the foe flees', 'Nobody: der Feind flieht'],
@@ -85,10 +86,11 @@ test('the Horus Heresy keeps its names in English, alone and in lists, and has i
   const words = { 'The foe flees.': 'Der Feind flieht.', 'hh3::Direct Hit': 'Volltreffer' }
   const t = Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local]))
   installContent({ ...pack, t: { ...pack.t, ...t } })
-  expect(['Warlord', '2x Bolt pistol', 'Direct Hit'].map(tgHeresy)).toEqual([
+  expect(['Warlord', '2x Bolt pistol', 'Direct Hit', '6+D3'].map(tgHeresy)).toEqual([
     'Warlord',
     '2x Bolt pistol',
     'Volltreffer',
+    '6+W3',
   ])
   expect(tgHeresy('The foe flees.\n• Bolt pistol')).toBe('Der Feind flieht.\n• Bolt pistol')
 })

@@ -1,7 +1,7 @@
 import { ruleTitle } from './naming'
 import { eachLine, sentencesOf } from './sentences'
 import { installed } from './state'
-import { colonOf, type TranslationCatalog } from './tr'
+import { colonOf, diceOf, type TranslationCatalog } from './tr'
 
 /** The game texts of one language. Their keys are hashes of the English texts. */
 export interface ContentPack {
@@ -131,6 +131,7 @@ function translated(text: string): string | null {
     sentencedText(text) ??
     fromParts(text, lookupContent) ??
     plainEntry(installed.catalog, text) ??
+    dicedText(text) ??
     countedText(text) ??
     labelledText(text) ??
     pairedText(text) ??
@@ -146,6 +147,12 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
   const { pre, body, mode, post } = parts
   const result = pre + (lookup(body) ?? body) + (mode ? ` - ${lookup(mode) ?? mode}` : '') + post
   return result === text ? null : result
+}
+
+/** "2D6+3", "D6\"" */
+function dicedText(text: string): string | null {
+  const local = /^[\dD+"]+$/.test(text) ? diceOf(installed.dataLanguage, text) : text
+  return local === text ? null : local
 }
 
 /** "2x Bolt pistol" */
@@ -251,11 +258,13 @@ export function tgRule(name: string): string {
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
 /**
- * A name or text of the Horus Heresy. Its names are printed in English only, and stay so; those that the app gives have
- * entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
+ * A name, figure or text of the Horus Heresy. Its names are printed in English only, and stay so; those that the app
+ * gives have entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
  */
 export const tgHeresy = (text: string): string =>
-  eachLine(text, (line) => (/[.:]$|\. /.test(line) ? tg(line) : (entryApart('hh3', line) ?? line)))
+  eachLine(text, (line) =>
+    /[.:]$|\. /.test(line) ? tg(line) : (entryApart('hh3', line) ?? dicedText(line) ?? line),
+  )
 
 function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): string | undefined {
   const shown = tg(`${kind}::${name}`)

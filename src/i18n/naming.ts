@@ -1,5 +1,4 @@
-interface Profile {
-  name: string
+export interface StripProfile {
   kind?: 'ranged' | 'melee'
   range?: string
   a?: string
@@ -7,6 +6,10 @@ interface Profile {
   s?: string
   ap?: string
   d?: string
+}
+
+interface Profile extends StripProfile {
+  name: string
 }
 
 interface Option {
@@ -72,7 +75,7 @@ const ENGLISH_LABELS: StripLabels = { a: 'A', bs: 'BS', ws: 'WS', s: 'S', ap: 'A
 
 /** A weapon's profile on one line: `18"  A3  BS3+  S5  AP-1  D1`. */
 export function weaponProfileStrip(
-  weapon: Omit<Profile, 'name'>,
+  weapon: StripProfile,
   meleeWord = 'Melee',
   labels: StripLabels = ENGLISH_LABELS,
 ): string {

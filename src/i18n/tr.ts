@@ -85,6 +85,12 @@ export const paired = (name: TextValue, text: TextValue): string => tr('{name}: 
 /** French sets a no-break space before it. */
 export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')
 
+const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
+
+/** "2D6+3" as "2W6+3": dice carry another letter in some languages. */
+export const diceOf = (language: Lang, text: string): string =>
+  text.replace(/D(?=[36])/g, DIE[language] ?? 'D')
+
 export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }

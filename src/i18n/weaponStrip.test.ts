@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { installCatalog, installDataLanguage } from './tr'
-import { profileLabel, weaponLabel, weaponStripLabels } from './weaponStrip'
+import { profileLabel, weaponLabel, weaponStrip, weaponStripLabels } from './weaponStrip'
 
 afterEach(() => installCatalog('en', new Map()))
 
@@ -18,4 +18,12 @@ test('short heads follow the app, not the game data; unknown keys have none', ()
   )
   installDataLanguage('en', new Map())
   expect(weaponStripLabels()).toEqual({ a: 'A', bs: 'BF', ws: 'WS', s: 'S', ap: 'AP', d: 'D' })
+})
+
+test('a profile on one line has the dice of the game data’s language', () => {
+  const flamer = { kind: 'ranged', range: '12"', a: 'D6', skill: '4+', s: '4', ap: '0', d: '1' } as const
+  installCatalog('pl', new Map([['stat-abbr::BS', 'US']]))
+  expect(weaponStrip(flamer)).toBe('12"  A K6  US4+  S4  AP0  D1')
+  installDataLanguage('en', new Map())
+  expect(weaponStrip(flamer)).toBe('12"  A D6  US4+  S4  AP0  D1')
 })

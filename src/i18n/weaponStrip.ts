@@ -1,4 +1,5 @@
-import type { StripLabels } from './naming'
+import { tg } from './content'
+import { type StripLabels, type StripProfile, weaponProfileStrip } from './naming'
 import { trc } from './tr'
 
 const WEAPON_LABELS = new Map([
@@ -49,4 +50,17 @@ export function weaponStripLabels(): StripLabels {
     ap: weaponLabel('AP'),
     d: weaponLabel('D'),
   }
+}
+
+/** A weapon's profile on one line, as the reader's cards print it: `18"  A W6  BF3+  S5  DS-1  SW1`. */
+export function weaponStrip(weapon: StripProfile): string {
+  const figures = (['range', 'a', 'skill', 's', 'ap', 'd'] as const).map((key) => [
+    key,
+    tg(weapon[key] ?? ''),
+  ])
+  return weaponProfileStrip(
+    { kind: weapon.kind, ...Object.fromEntries(figures) },
+    tg('Melee'),
+    weaponStripLabels(),
+  )
 }

@@ -4,14 +4,14 @@ import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
 import { type ContentPack, contentKey, isFoldableName, nameInPack } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
-import { colonOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { colonOf, diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { spokenSentence } from './rulesForms'
-import { localDice, localSlots, readRules, translationOf } from './rulesTable'
+import { localSlots, readRules, translationOf } from './rulesTable'
 import { ruleNames, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
@@ -124,7 +124,7 @@ export function buildPack(
     if (localTarget) {
       add(name, `Anti-${localTarget}${roll}`)
       kw.push([name, `Anti-${localTarget}${roll}`])
-    } else if (localRule) add(name, localRule + localDice(language, value))
+    } else if (localRule) add(name, localRule + diceOf(language, value))
     else if (said.has(name.toLowerCase())) f[contentKey(name.toLowerCase())] = contentKey(name)
   }
   const n = [...new Set(fielded.map((name) => contentKey(name.toLowerCase())))].filter((key) => f[key])

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { eachLongest, formOf, type Spoken } from './rulesForms'
 
 /** The translators' table of rules texts: a row for each form, with what changes in braces. */
@@ -66,11 +66,6 @@ export function translationOf(
   }
 }
 
-const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
-
-/** "D6+3" as "W6+3": dice carry another letter in some languages. */
-export const localDice = (language: Lang, value: string): string => value.replace('D', DIE[language] ?? 'D')
-
 /** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
 export function localSlots(
   language: Lang,
@@ -91,7 +86,7 @@ export function localSlots(
     if (unitNames.has(slot)) return `<${slot}>`
     const bracketed = /^\[(.+)\]$/.exec(slot)?.[1]
     if (bracketed) return `[${(named(bracketed) ?? bracketed).toUpperCase()}]`
-    if (/\d/.test(slot) && !/[a-z]/.test(slot)) return localDice(language, slot)
+    if (/\d/.test(slot) && !/[a-z]/.test(slot)) return diceOf(language, slot)
     return slot === slot.toUpperCase() ? eachLongest(slot, localKeyword) : (named(slot) ?? slot)
   }
 }

@@ -1,4 +1,5 @@
 import { remember } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
 import type { HH3Data, HH3Weapon, HH3WeaponMode } from '../data/records'
 
 /** The special rules and traits that a weapon prints, and their texts. */
@@ -86,4 +87,4 @@ const MELEE = [
 
 /** The figures of a profile, as columns. */
 export const modeCells = (mode: HH3WeaponMode): { label: string; value: string }[] =>
-  (mode.kind === 'melee' ? MELEE : RANGED).map(([label, key]) => ({ label, value: mode[key] || '-' }))
+  (mode.kind === 'melee' ? MELEE : RANGED).map(([label, key]) => ({ label, value: tg(mode[key] || '-') }))

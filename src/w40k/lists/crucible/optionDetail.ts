@@ -1,7 +1,6 @@
 import { tg } from '@/i18n/content'
-import { weaponProfileStrip } from '@/i18n/naming'
 import { tr, trc } from '@/i18n/tr'
-import { weaponStripLabels } from '@/i18n/weaponStrip'
+import { weaponStrip } from '@/i18n/weaponStrip'
 import type { CrucibleBook, CrucibleModifier, CrucibleNode, CrucibleProfile } from '@/w40k/data/crucible'
 
 interface OptionWeapon {
@@ -32,7 +31,7 @@ function weaponsOf(node: CrucibleNode): OptionWeapon[] {
     const kind = type === 'Ranged Weapons' ? ('ranged' as const) : ('melee' as const)
     const weapon = { kind, range, a, skill: BS ?? WS, s, ap, d, keywords: [] }
     const keywords = chars.Keywords === '-' ? '' : (chars.Keywords ?? '').split(', ').map(tg).join(', ')
-    return [{ name, strip: weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels()), keywords }]
+    return [{ name, strip: weaponStrip(weapon), keywords }]
   })
   return [...own, ...node.children.filter(({ kind }) => kind === 'entry').flatMap(weaponsOf)]
 }

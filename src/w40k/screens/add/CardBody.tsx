@@ -3,9 +3,9 @@ import { View } from 'react-native'
 import { KeywordChip } from '@/datasheets/KeywordChip'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
-import { cleanWeaponName, titleCaseWeapon, weaponProfileStrip } from '@/i18n/naming'
+import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
-import { weaponStripLabels } from '@/i18n/weaponStrip'
+import { weaponStrip } from '@/i18n/weaponStrip'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
@@ -103,7 +103,7 @@ function Weapon({ unit, weapon, name, count }: WeaponProps) {
     <View style={styles.weapon}>
       <Text variant="bodySm">{tg(titleCaseWeapon(name)) + (count > 1 ? ` ×${count}` : '')}</Text>
       <Text variant="caption" tone="secondary" style={styles.strip}>
-        {weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels())}
+        {weaponStrip(weapon)}
       </Text>
       {weapon.keywords.length > 0 && (
         <View style={styles.chips}>

@@ -1,9 +1,8 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { weaponProfileStrip } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
-import { weaponStripLabels } from '@/i18n/weaponStrip'
+import { weaponStrip } from '@/i18n/weaponStrip'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
@@ -34,12 +33,7 @@ export const CharacterPreview = memo(function CharacterPreview(props: CharacterP
           <View key={`${weapon.kind} ${weapon.name}`}>
             <Text variant="bodySm">{tg(weapon.name)}</Text>
             <Text variant="caption" tone="muted" style={styles.strip}>
-              {[
-                weaponProfileStrip(weapon, tg('Melee'), weaponStripLabels()),
-                weapon.keywords.map(tg).join(', '),
-              ]
-                .filter(Boolean)
-                .join('  ')}
+              {[weaponStrip(weapon), weapon.keywords.map(tg).join(', ')].filter(Boolean).join('  ')}
             </Text>
           </View>
         ))}

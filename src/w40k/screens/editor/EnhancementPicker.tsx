@@ -1,9 +1,9 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { titleCaseWeapon, weaponProfileStrip } from '@/i18n/naming'
+import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
-import { weaponStripLabels } from '@/i18n/weaponStrip'
+import { weaponStrip } from '@/i18n/weaponStrip'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceBox } from '@/ui/ChoiceBox'
@@ -71,10 +71,9 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
   )
 }
 
-function weaponLine({ name, keywords, ...profile }: WeaponProfile): string {
-  const strip = weaponProfileStrip(profile, tg('Melee'), weaponStripLabels())
-  const marks = keywords.length ? ` · [${keywords.join('] [')}]` : ''
-  return `${tg(titleCaseWeapon(name))} · ${strip}${marks}`
+function weaponLine(weapon: WeaponProfile): string {
+  const marks = weapon.keywords.map((keyword) => `[${tg(keyword)}]`).join(' ')
+  return [tg(titleCaseWeapon(weapon.name)), weaponStrip(weapon), marks].filter(Boolean).join(' · ')
 }
 
 const styles = themedSheet(() => ({

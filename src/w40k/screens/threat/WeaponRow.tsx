@@ -58,7 +58,7 @@ function WeaponProfileRow({ profile, onPress }: WeaponRowProps) {
             <Cell
               key={key}
               label={weaponLabel(label)}
-              value={key === 'range' ? tg(weapon.range) : weapon[key]}
+              value={tg(weapon[key])}
               boost={boosts[key]}
               accent={accent}
             />

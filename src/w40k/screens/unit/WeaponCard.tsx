@@ -107,11 +107,10 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
   return (
     <View style={styles.strip}>
       {weaponColumns(weapon.kind).map(({ key, label }) => {
-        const value = weapon[key] || '-'
-        const text = key === 'range' ? tg(value) : value
+        const text = tg(weapon[key] || '-')
         const boost = boosts[key]
         const cell = {
-          ...spokenAs(`${weaponLabel(label)} ${value}`),
+          ...spokenAs(`${weaponLabel(label)} ${text}`),
           onLayout: key === 'range' ? measure : undefined,
         }
         const figure = {

@@ -88,9 +88,8 @@ function weaponRow(printed: WeaponProfile, sheet: Pick<DerivedSheet, 'badge' | '
     changes(sources),
     keywords.length > 0 && html`<div class="wkw">${keywords}</div>`,
   ]}</td>${weaponColumns(weapon.kind).map(({ key }) => {
-    const value = orNone(weapon[key])
     // A better AP goes down: an arrow beside it would mislead.
     const marked = !(key === 'ap' && boosts.ap === 'improve')
-    return cell(key === 'range' ? tg(value) : value, boosts[key], marked)
+    return cell(orNone(tg(weapon[key])), boosts[key], marked)
   })}</tr>`
 }

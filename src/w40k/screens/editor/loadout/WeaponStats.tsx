@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { KeywordChip } from '@/datasheets/KeywordChip'
+import { tg } from '@/i18n/content'
 import { weaponLabel } from '@/i18n/weaponStrip'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
@@ -49,7 +50,7 @@ const Profile = memo(function Profile({ weapon, label, boosts }: ProfileProps) {
         {weaponColumns(weapon.kind)
           .filter(({ key }) => weapon.kind === 'ranged' || key !== 'range')
           .map(({ key, label: head }) => (
-            <Cell key={key} head={weaponLabel(head)} value={weapon[key] || '-'} boost={boosts[key]} />
+            <Cell key={key} head={weaponLabel(head)} value={tg(weapon[key] || '-')} boost={boosts[key]} />
           ))}
       </View>
       {weapon.keywords.length > 0 && (
