@@ -7,6 +7,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
+import { remember } from '@/basics/remember'
 import { translatedLabels } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -58,37 +59,40 @@ const MARGINS = /^margin/
 const withoutMargins = (style: TextStyle | undefined): TextStyle =>
   Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
 
-const translatedCapitals = (tg: (text: string) => string): string[] =>
-  CAPS_KEYWORDS.flatMap((keyword) => {
-    const local = tg(keyword)
-    return local === keyword ? [] : [local.toUpperCase()]
-  })
+/** A line without a translation has its keywords in English. */
+const translatedCapitals = remember((tg: (text: string) => string): string[] =>
+  CAPS_KEYWORDS.flatMap((keyword) => [keyword, tg(keyword)]).map((keyword) => keyword.toUpperCase()),
+)
 
 /** Rules prose with its paragraphs, boxed sections and keywords. */
 export function RulesBody(props: RulesBodyProps) {
-  const { text, variant = 'bodySm', tone = 'secondary', color, numberOfLines, onKeyword } = props
+  const { text: given, variant = 'bodySm', tone = 'secondary', color, numberOfLines, onKeyword } = props
   const { accent } = useFactionTheme().faction
   const source = useRulesKeywords()
   const tg = useGameText()
   const linked = onKeyword !== undefined
+  const text = given ?? ''
   const { paragraphs, lead, sections, coda } = useMemo(() => {
-    const formatted = formatRulesText(tg(text ?? ''), {
-      ...(linked && keywordFormat(source)),
-      labels: translatedLabels(text ?? ''),
-      capitals: translatedCapitals(tg),
+    const shown = tg(text)
+    const english = shown === text ? undefined : text
+    const formatted = formatRulesText(shown, {
+      ...(linked && keywordFormat(source, english)),
+      ...(english && {
+        translated: { labels: translatedLabels(english), capitals: translatedCapitals(tg) },
+      }),
     })
     const split = numberOfLines
       ? { lead: formatted.slice(0, 1), sections: [], coda: [] }
-      : rulesSections(formatted, text ?? '')
+      : rulesSections(formatted, text)
     return { paragraphs: formatted, ...split }
   }, [text, source, tg, linked, numberOfLines])
-  const turns = useMemo(() => (sections.length ? sectionTurns(text ?? '') : []), [sections, text])
+  const turns = useMemo(() => (sections.length ? sectionTurns(text) : []), [sections, text])
   if (!paragraphs.length) return null
 
   const look = { variant, tone, color }
   const draw = (runs: Runs, place: string, style?: TextStyle) => (
     <RunsOfText
-      untranslated={text?.includes(rulesPlainText([runs]))}
+      untranslated={text.includes(rulesPlainText([runs]))}
       // A paragraph keeps its element while its words stay the same.
       key={`${place} ${rulesPlainText([runs])}`}
       runs={runs}

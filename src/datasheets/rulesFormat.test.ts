@@ -32,8 +32,8 @@ test.each<[string, unknown, string[]]>([
   ],
   [
     'a name that ends with one',
-    'In the Shadow of Chaos, im Schatten des Chaos, a unit of CHAOS or of Chaos Knights',
-    ['In the Shadow of Chaos, im Schatten des Chaos, a unit of ^CHAOS^ or of ^Chaos Knights^'],
+    'In the Shadow of Chaos, a unit of CHAOS or of Chaos Knights',
+    ['In the Shadow of Chaos, a unit of ^CHAOS^ or of ^Chaos Knights^'],
   ],
   [
     'several rules in a line',
@@ -54,19 +54,20 @@ test.each<[string, unknown, string[]]>([
   expect(marked(text)).toEqual(paragraphs)
 })
 
-test('a translated rule name need not be capitalised', () => {
-  const [choose, name] = formatRulesText('Choisissez : une fois. Touches fatales\u00a0: deux fois.', {
-    labels: ['Touches fatales'],
-  })
-  expect(choose).toEqual([{ text: 'Choisissez : une fois.' }])
-  expect(name).toEqual([{ text: 'Touches fatales\u00a0:', bold: true }, { text: ' deux fois.' }])
-})
-
-test('a translated unit keyword is known by its capitals', () => {
-  const [spans] = formatRulesText('Une unité VÉHICULE ou ORKS, un véhicule, VÉHICULES', {
-    capitals: ['VÉHICULE'],
-  })
-  expect(spans?.filter(({ caps }) => caps).map(({ text }) => text)).toEqual(['VÉHICULE', 'ORKS'])
+test('a translation is searched for the names that it has, however other languages capitalise', () => {
+  const text = 'Alle Modelle: einmal, im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULE, véhicule'
+  const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
+  expect(formatRulesText(text, { translated })).toEqual([
+    [{ text: 'Alle Modelle: einmal, im Schatten des Chaos.' }],
+    [
+      { text: 'Touches fatales\u00a0:', bold: true },
+      { text: ' ' },
+      { text: 'CHAOS', caps: true },
+      { text: ', ' },
+      { text: 'VÉHICULE', caps: true },
+      { text: ', véhicule' },
+    ],
+  ])
 })
 
 const shape = (text: string, source?: string) => {

@@ -27,10 +27,15 @@ export interface FormatOptions {
   names?: readonly string[]
   /** Cuts a text into runs in a way of its own. */
   runs?: (text: string) => KeywordRun[]
-  /** Rule names that aren't capitalised as English ones are: "Touches fatales". */
-  labels?: readonly string[]
-  /** Unit keywords in the language of the text. There they stand in capitals; "Fahrzeug" is a word. */
-  capitals?: readonly string[]
+  /** What a translation is searched for: other languages capitalise in other ways. */
+  translated?: TranslatedNames
+}
+
+export interface TranslatedNames {
+  /** Names of rules that stand before what these do: "Touches fatales". */
+  labels: readonly string[]
+  /** Unit keywords, in capitals as they stand there: "FAHRZEUG", where "Fahrzeug" is a word. */
+  capitals: readonly string[]
 }
 
 /** Unit and faction keywords that stand in small capitals. */
@@ -50,24 +55,26 @@ export const CAPS_KEYWORDS = [
   ...'Space Wolves|Deathwatch|Imperial Knights|Chaos Knights|Chaos Space Marines|Chaos Daemons|Death Guard'.split(
     '|',
   ),
-  ...'Thousand Sons|World Eaters|Emperor’s Children|Genestealer Cults|Leagues of Votann|Necrons|Orks|Drukhari'.split(
+  ...`Thousand Sons|World Eaters|Emperor's Children|Genestealer Cults|Leagues of Votann|Necrons|Orks|Drukhari`.split(
     '|',
   ),
-  ...'Tyranids|T’au Empire|Titan Legions'.split('|'),
+  ..."Tyranids|T'au Empire|Titan Legions".split('|'),
 ]
 
 const longestFirst = (names: readonly string[]) => [...names].sort((a, b) => b.length - a.length)
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+/** One of the names, for a pattern; without any, nothing. */
+const oneOf = (names: readonly string[]) => longestFirst(names).map(escaped).join('|') || '(?!)'
 
-const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/’/g, "['’]")})\\b`
+const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/'/g, "['’]")})\\b`
 const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
 /** "Beast Snagga Boyz" is a name, "Infantry Character" are two keywords. */
 const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
-/** "Shadow of Chaos" is one, too, also as "Schatten des Chaos" and "Ombre du Chaos". */
-const OF_CHAOS = /\b(?:of|des|du) Chaos$/
+/** "Shadow of Chaos" is one, too. */
+const NAME_BEFORE = /\b[A-Z][a-z]+ of $/
 
 const isInName = (found: string, before: string, after: string): boolean =>
-  found !== found.toUpperCase() && (NAME_GOES_ON.test(after) || OF_CHAOS.test(before + found))
+  found !== found.toUpperCase() && (NAME_GOES_ON.test(after) || NAME_BEFORE.test(before))
 
 interface Pieces<T> {
   match: (text: string, before: string, after: string) => T
@@ -92,9 +99,9 @@ const ANTI = String.raw`\bAnti-[^\s\d[\]().,;:!?]{2,24}(?:\s+\d\+)?`
 const VALUE = String.raw`(?:\s+[DWK]?\d+(?:\+\d+)?)?`
 
 /** Makes the pattern for a list of names once: text after text comes with the same ones. */
-function patternFor(make: (names: readonly string[]) => RegExp): (names?: readonly string[]) => RegExp {
+function patternFor(make: (names: readonly string[]) => RegExp): (names: readonly string[]) => RegExp {
   const known = new Map<string, RegExp>()
-  return (names = []) => {
+  return (names) => {
     const key = names.join('|')
     const pattern = known.get(key) ?? make(names)
     known.set(key, pattern)
@@ -105,21 +112,18 @@ function patternFor(make: (names: readonly string[]) => RegExp): (names?: readon
 /** One-word names are found in brackets only: prose uses such words in their plain sense, too. */
 const keywordPattern = patternFor((names) => {
   const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
-  const named = longestFirst(long).map(escaped).join('|')
-  const forms = [BRACKETED, ANTI, ...(named ? [`\\b(?:${named})${VALUE}\\b`] : [])]
-  return new RegExp(forms.join('|'), 'gi')
+  return new RegExp(`${BRACKETED}|${ANTI}|\\b(?:${oneOf(long)})${VALUE}\\b`, 'gi')
 })
 
-const keywordRuns = (text: string, names?: readonly string[]): KeywordRun[] =>
+const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] =>
   cut<KeywordRun>(text, keywordPattern(names), {
     match: (found) => ({ text: found, keyword: found }),
     between: (plain) => ({ text: plain }),
   })
 
-const labelPattern = patternFor((labels) => {
-  const names = [...labels.map(escaped), RULE_NAME].join('|')
-  return new RegExp(String.raw`(^|[.!?]\s+|:\s+)((?:${names})\u00a0?:)(?=\s)`, 'g')
-})
+const labelled = (names: string) => new RegExp(String.raw`(^|[.!?]\s+|:\s+)((?:${names})\u00a0?:)(?=\s)`, 'g')
+const LABELS = labelled(RULE_NAME)
+const labelPattern = patternFor((labels) => labelled(oneOf(labels)))
 
 const tidy = (text: unknown): string =>
   `${text ?? ''}`
@@ -140,26 +144,20 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
-const capitalsPattern = patternFor((capitals) => {
-  const named = longestFirst(capitals).map(escaped).join('|') || '(?!)'
-  return new RegExp(`(?<![${LETTERS}])(?:${named})(?![${LETTERS}])`, 'g')
-})
+const capitalsPattern = patternFor(
+  (capitals) => new RegExp(`(?<![${LETTERS}])(?:${oneOf(capitals)})(?![${LETTERS}])`, 'g'),
+)
 
-const capitalSpans = (text: string, capitals?: readonly string[]): RulesSpan[] =>
-  cut<RulesSpan>(text, capitalsPattern(capitals), {
-    match: (found) => ({ text: found, caps: true }),
-    between: (plain) => ({ text: plain }),
-  })
-
-function spansOf(text: string, name: string, { names, runs, capitals }: FormatOptions): Paragraph {
+function spansOf(text: string, name: string, { names, runs, translated }: FormatOptions): Paragraph {
+  const unitKeywords = translated ? capitalsPattern(translated.capitals) : CAPS
   const rest = text.slice(name.length)
   const spans = (runs ? runs(rest) : keywordRuns(rest, names)).flatMap((run): RulesSpan[] => {
     if (run.keyword !== undefined) return [{ text: run.text, keyword: run.keyword }]
-    return cut<RulesSpan>(run.text, CAPS, {
+    return cut<RulesSpan>(run.text, unitKeywords, {
       match: (found, before, after) =>
         isInName(found, before, after) ? { text: found } : { text: found, caps: true },
       between: (plain) => ({ text: plain }),
-    }).flatMap((span) => (span.caps ? [span] : capitalSpans(span.text, capitals)))
+    })
   })
   return [...(name ? [{ text: name, bold: true } as const] : []), ...spans].filter((span) => span.text)
 }
@@ -167,12 +165,11 @@ function spansOf(text: string, name: string, { names, runs, capitals }: FormatOp
 /** A line is a paragraph; each rule name in it ("Martial Mastery: …") opens one more. */
 function lineParagraphs(line: string, options: FormatOptions): Paragraph[] {
   if (isCapsHeading(line)) return [[{ text: line, bold: true, heading: true }]]
-  const names = [...line.matchAll(labelPattern(options.labels))].map(
-    ([, before = '', name = ''], at, all) => ({
-      name,
-      start: (all[at]?.index ?? 0) + before.length,
-    }),
-  )
+  const labels = options.translated ? labelPattern(options.translated.labels) : LABELS
+  const names = [...line.matchAll(labels)].map(([, before = '', name = ''], at, all) => ({
+    name,
+    start: (all[at]?.index ?? 0) + before.length,
+  }))
   const pieces = [
     { name: '', text: line.slice(0, names[0]?.start).trim() },
     ...names.map(({ name, start }, at) => ({ name, text: line.slice(start, names[at + 1]?.start).trim() })),

@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 import { type GlossaryEntry, glossaryNames, lookupKeyword } from '@/i18n/glossary'
-import type { FormatOptions } from './rulesFormat'
+import type { FormatOptions, KeywordRun } from './rulesFormat'
 
 /** What a rule card shows. */
 export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<GlossaryEntry>
@@ -8,8 +8,8 @@ export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<Gloss
 /** What marks keywords in rules texts, and explains them. */
 export interface KeywordSource {
   names?: () => readonly string[]
-  /** Goes before `names`. */
-  runs?: FormatOptions['runs']
+  /** Goes before `names`. Of a translated text it also hears what it says in English. */
+  runs?: (text: string, english?: string) => KeywordRun[]
   lookup: (keyword: string) => KeywordEntry | null
 }
 
@@ -21,5 +21,5 @@ export const RulesKeywordsProvider = createContext<KeywordSource>({
 
 export const useRulesKeywords = (): KeywordSource => use(RulesKeywordsProvider)
 
-export const keywordFormat = ({ names, runs }: KeywordSource): FormatOptions =>
-  runs ? { runs } : { names: names?.() ?? [] }
+export const keywordFormat = ({ names, runs }: KeywordSource, english?: string): FormatOptions =>
+  runs ? { runs: (text) => runs(text, english) } : { names: names?.() ?? [] }

@@ -227,15 +227,15 @@ function inItsCase(english: string, local: string): string {
   return name === name.toUpperCase() ? local.replace(/^[^(]+/, (start) => start.toUpperCase()) : local
 }
 
-/** The translated names that stand in a rules text before what they do: "Touches fatales". */
+/**
+ * The names that stand in a rules text before what they do, as its translation has them: "Touches fatales". A line
+ * without one has them in English.
+ */
 export const translatedLabels = (text: string): string[] =>
   text
     .split('\n')
     .flatMap(sentencesOf)
-    .flatMap(({ label = '' }) => {
-      const local = localLabel(label)
-      return local === label ? [] : [local]
-    })
+    .flatMap(({ label }) => (label ? [label, localLabel(label)] : []))
 
 function linedText(text: string): string | null {
   if (!text.includes('\n')) return null

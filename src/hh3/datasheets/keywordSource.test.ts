@@ -43,7 +43,8 @@ const DATA = {
 } as unknown as HH3Data
 
 const source = hh3KeywordSource(DATA)
-const marked = (text: string) => source.runs(text).flatMap(({ keyword }) => keyword ?? [])
+const marked = (text: string, english?: string) =>
+  source.runs(text, english).flatMap(({ keyword }) => keyword ?? [])
 
 test.each([
   ['Fear is a feeling.', []],
@@ -65,6 +66,11 @@ test.each([
       .map((run) => run.text)
       .join(''),
   ).toBe(text)
+})
+
+test('a rule that English names by "Special Rule" is found in a translation', () => {
+  const english = 'The Fear Special Rule counts, but A does not.'
+  expect(marked('Die Sonderregel Fear zählt, A aber nicht.', english)).toEqual(['Fear'])
 })
 
 test('the card of a keyword has the title that the text prints and the first text of the name', () => {

@@ -104,14 +104,18 @@ function findersOf(data: HH3Data, index: ReadonlyMap<string, Rule>): (word: stri
   }
 }
 
-function runsOf(text: string, finderAt: (word: string) => RegExp | undefined): KeywordRun[] {
+function runsOf(
+  text: string,
+  finderAt: (word: string) => RegExp | undefined,
+  named?: ReadonlySet<string | undefined>,
+): KeywordRun[] {
   const runs: KeywordRun[] = []
   let end = 0
   for (const { 0: word, index: at } of text.matchAll(WORDS)) {
     const finder = at >= end ? finderAt(word) : undefined
     if (!finder) continue
     finder.lastIndex = at
-    const found = finder.exec(text)?.[0]
+    const found = finder.exec(text)?.[0] ?? (named?.has(word) ? word : undefined)
     if (!found) continue
     if (at > end) runs.push({ text: text.slice(end, at) })
     runs.push({ text: found, keyword: found })
@@ -129,7 +133,12 @@ const made = remember((data: HH3Data) => {
 
 const sources = remember(
   (data: HH3Data): Source => ({
-    runs: (text) => runsOf(text, made(data).finderAt),
+    runs: (text, english = '') => {
+      const { finderAt } = made(data)
+      // "The Line Special Rule" is "die Sonderregel Line": a translation has the names that English marks.
+      const named = new Set(runsOf(english, finderAt).map(({ keyword }) => keyword))
+      return runsOf(text, finderAt, named)
+    },
     lookup: (keyword) => {
       const rule = made(data).index.get(hh3RuleBase(keyword))
       return rule ? { title: keyword.trim(), kind: 'keyword', text: rule.text } : null
