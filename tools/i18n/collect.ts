@@ -58,8 +58,8 @@ for (const fault of [...readRules(root).values()].flatMap(rowFaults)) {
   faulty += 1
 }
 if (!options.includes('--check')) {
-  const { sentences, headings } = spokenRules(root)
-  updateRules(root, [...sentences, ...spokenHeadings(headings)], options.includes('--prune'))
-  writePacks(root, keys)
+  const spoken = spokenRules(root)
+  const said = [...spoken.sentences, ...spokenHeadings(spoken.headings)]
+  writePacks(root, keys, spoken, updateRules(root, said, options.includes('--prune')))
 }
 process.exitCode = faulty > 0 ? 1 : 0

@@ -11,7 +11,7 @@ import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { spokenSentence } from './rulesForms'
-import { localSlots, readRules, translationOf } from './rulesTable'
+import { localSlots, type Row, translationOf } from './rulesTable'
 import { ruleNames, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
@@ -144,18 +144,21 @@ export function spokenRules(root: string) {
 }
 
 /** Writes what the web service gives out: two packs a language, names and rules, and the manifest with their hashes. */
-export function writePacks(root: string, interfaceTexts: Iterable<string>): void {
+export function writePacks(
+  root: string,
+  interfaceTexts: Iterable<string>,
+  { sentences, headings }: ReturnType<typeof spokenRules>,
+  rules: ReadonlyMap<string, Row>,
+): void {
   const folder = join(root, 'server', 'files', 'i18n')
   mkdirSync(folder, { recursive: true })
   const content = join(root, 'tools', 'i18n', 'content')
-  const { sentences, headings } = spokenRules(root)
   const onScreens = new Set(interfaceTexts)
   const names = gameNames()
   for (const { text } of sentences)
     for (const [, keyword = ''] of text.matchAll(/\[([^[\]]+)\]/g)) names.add(keyword)
   const fielded = fieldedNames()
   const keywords = playedKeywords()
-  const rules = readRules(root)
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))

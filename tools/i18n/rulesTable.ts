@@ -21,8 +21,8 @@ export function readRules(root: string): Map<string, Row> {
   )
 }
 
-/** Adds an empty row for each new form. With `prune`, those that nothing has any more are dropped. */
-export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): void {
+/** Adds an empty row for each new form. With `prune`, those that nothing has any more are dropped. Gives all rows. */
+export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): Map<string, Row> {
   const rows = readRules(root)
   const said = new Set<string>()
   for (const { marked } of spoken) {
@@ -31,11 +31,16 @@ export function updateRules(root: string, spoken: readonly Spoken[], prune: bool
     said.add(form)
     if (!rows.has(form)) rows.set(form, { en: marked[0] })
   }
-  const kept = [...rows].filter(([form]) => said.has(form) || !prune).map(([, row]) => row)
-  kept.sort((a, b) => (a.en! < b.en! ? -1 : 1))
+  const unused = [...rows.keys()].filter((form) => !said.has(form))
+  if (prune) for (const form of unused) rows.delete(form)
+  const sorted = [...rows.values()].sort((a, b) => (a.en! < b.en! ? -1 : 1))
+  const waiting = sorted.filter((row) => TRANSLATED.some((language) => !row[language]))
+  console.log(`rules.tsv: ${waiting.length} of ${rows.size} rows to translate, ${unused.length} unused`)
+  for (const { en } of waiting.slice(0, 20)) console.log(`  ${en}`)
   const languages: Lang[] = ['en', ...TRANSLATED]
-  const lines = kept.map((row) => languages.map((language) => row[language] ?? '').join('\t'))
+  const lines = sorted.map((row) => languages.map((language) => row[language] ?? '').join('\t'))
   writeFileSync(tableOf(root), `${[languages.join('\t'), ...lines].join('\n')}\n`)
+  return rows
 }
 
 const bracesOf = (text: string) => formOf(text).slots.sort().join(' ')
