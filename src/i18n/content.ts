@@ -132,6 +132,7 @@ function translated(text: string): string | null {
     fromParts(text, lookupContent) ??
     plainEntry(installed.catalog, text) ??
     dicedText(text) ??
+    valuedText(text) ??
     countedText(text) ??
     labelledText(text) ??
     pairedText(text) ??
@@ -153,6 +154,13 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
 function dicedText(text: string): string | null {
   const local = /^[\dD+"]+$/.test(text) ? diceOf(installed.dataLanguage, text) : text
   return local === text ? null : local
+}
+
+/** "Melta 7": an effect can raise a keyword to a value that no card prints. */
+function valuedText(text: string): string | null {
+  const [, keyword, value = ''] = /^(\D+?)(\s+\d*D?\d+(?:\+\d*)?"?)$/.exec(text) ?? []
+  const local = keyword && lookupContent(keyword)
+  return local ? local + diceOf(installed.dataLanguage, value) : null
 }
 
 /** "2x Bolt pistol" */

@@ -1,4 +1,4 @@
-import { tr, trk } from '@/i18n/tr'
+import { decimalsLocal, tr, trk } from '@/i18n/tr'
 import type { HH3WeaponMode } from '../data/records'
 import {
   bearerMod,
@@ -367,7 +367,7 @@ function againstModels(
     note(
       tr('Deflagrate ({deflagrate}): {hits} follow-on hits resolved once.', {
         deflagrate,
-        hits: sum.unsaved.toFixed(2),
+        hits: decimalsLocal(sum.unsaved.toFixed(2)),
       }),
     )
     const wounds = sum.unsaved * rolls(follows)
