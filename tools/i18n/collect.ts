@@ -6,7 +6,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
-import { categories, type Entry, entryFaults, frenchSpacing } from './entryFaults'
+import { categories, type Entry, entryFaults, spaced } from './entryFaults'
 import { spokenHeadings } from './optionHeadings'
 import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
 import { readRules, rowFaults, updateRules } from './rulesTable'
@@ -36,7 +36,7 @@ for (const language of TRANSLATED) {
   const blank = Object.fromEntries(categories(language).map((category) => [category, '']))
   for (const key of keys) if (!entries.has(key)) entries.set(key, key.startsWith(PLURAL_PREFIX) ? blank : '')
   for (const [key, written] of entries) {
-    const entry = language === 'fr' ? eachForm(written, frenchSpacing) : written
+    const entry = eachForm(written, (text) => spaced(language, text))
     entries.set(key, entry)
     for (const fault of entryFaults(language, key, entry)) {
       console.error(`${language}: ${JSON.stringify(key)} ${fault}`)

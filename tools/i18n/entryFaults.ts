@@ -19,6 +19,10 @@ export function frenchSpacing(text: string): string {
     .replace(/\s*»/g, `${NO_BREAK}»`)
 }
 
+/** A translation as it is shown, however its spaces were typed. */
+export const spaced = (language: Lang, text: string): string =>
+  language === 'fr' ? frenchSpacing(text) : text
+
 /** What would show wrongly in the app. An empty entry is a text that waits for its translation. */
 export function entryFaults(language: Lang, key: string, entry: Entry): string[] {
   const isPlural = key.startsWith(PLURAL_PREFIX)

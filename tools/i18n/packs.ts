@@ -9,6 +9,7 @@ import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
+import { spaced } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { spokenSentence } from './rulesForms'
 import { localSlots, type Row, translationOf } from './rulesTable'
@@ -34,7 +35,9 @@ export function tableTexts(root: string, language: Lang): Record<string, string>
     const [head = '', ...lines] = readFileSync(join(folder, file), 'utf8').trim().split('\n')
     const column = head.split('\t').indexOf(language)
     const rows = column < 0 ? [] : lines.map((line) => line.split('\t'))
-    return rows.flatMap((row): [string, string][] => (row[column] ? [[row[0]!, row[column]]] : []))
+    return rows.flatMap((row): [string, string][] =>
+      row[column] ? [[row[0]!, spaced(language, row[column])]] : [],
+    )
   })
   return Object.fromEntries(texts)
 }

@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { spaced } from './entryFaults'
 import { eachLongest, formOf, type Spoken } from './rulesForms'
 
 /** The translators' table of rules texts: a row for each form, with what changes in braces. */
@@ -65,9 +66,10 @@ export function translationOf(
     const { en = '', [language]: local } = rules.get(form) ?? {}
     if (!local) continue
     const places = formOf(en).slots
-    return local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
+    const filled = local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
       localOf(slots[places.indexOf(place)] ?? place),
     )
+    return spaced(language, filled)
   }
 }
 
