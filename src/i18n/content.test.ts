@@ -22,7 +22,6 @@ const WORDS: Record<string, string> = {
   'Oath of Moment': 'Eid\ndes Augenblicks',
   Warlord: 'Kriegsherr',
   'Sustained Hits': 'Trefferhagel',
-  'the foe flees': 'der Feind flieht',
   'This unit can shoot again.': 'Diese Einheit kann noch einmal schießen.',
   'It can lead one unit of these.': 'Es kann eine <Intercessor>-Einheit anführen.',
 }
@@ -74,7 +73,6 @@ test.each([
   ['a keyword’s raised value', 'Sustained Hits D3+1', 'Trefferhagel W3+1'],
   ['label', 'WHEN: Warlord', 'WANN: Kriegsherr'],
   ['pair', 'Intercessor: Bolt pistol', 'Interzessor: Boltpistole'],
-  ['an untranslated name with a condition', 'Nobody: the foe flees', 'Nobody: der Feind flieht'],
   ['parentheses and number', 'Intercessor (Sergeant) #2', 'Interzessor (Sergeant DE) #2'],
   ['lines', '• Bolt pistol\n\nWarlord\nNobody', '• Boltpistole\n\nKriegsherr\nNobody'],
   ['kept in English although the interface has the word', 'Lists', 'Lists'],

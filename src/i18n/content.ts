@@ -179,10 +179,10 @@ function labelledText(text: string): string | null {
   return label && `${label}${colonOf(installed.language)} ${tg(value)}`
 }
 
-/** "Oath of Moment: Guided Fire", and "Bolter Discipline: the target is Battle-shocked" whatever the rule's name */
+/** "Oath of Moment: Guided Fire" */
 function pairedText(text: string): string | null {
-  const [, first, second = ''] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
-  const one = first && (lookupContent(first) ?? (/^[a-z]/.test(second) ? first : null))
+  const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
+  const one = first && lookupContent(first)
   const two = second && (lookupContent(second) ?? targetsText(second))
   return one && two ? `${one}${colonOf(installed.dataLanguage)} ${two}` : null
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import {
@@ -97,6 +97,25 @@ test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated:
     ),
   ]
   expect(texts.filter((text) => tgHeresy(text) === text)).toEqual([])
+})
+
+/** Each file holds its records as lines of text. */
+const effectsOf = (folder: string): unknown[] =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith('.json'))
+    .flatMap((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')) as string[])
+    .map((line) => JSON.parse(line))
+
+test.each(TRANSLATED)('what a switch of the simulator takes as given is translated: %s', (language) => {
+  installCatalog(language, new Map())
+  install(language)
+  const effects = [
+    effectsOf(join(root, 'src/w40k/data/editions/11e/effects')),
+    JSON.parse(served('data/10e.json')),
+  ]
+  // What begins with a capital is a name; "+1 S" is the same in any language.
+  const given = said(['choice'], effects).filter((text) => /^[^A-Z].*[a-z]{2}/.test(text))
+  expect(given.filter((text) => tg(text) === text)).toEqual([])
 })
 
 test('a game name that is also a text of the screens stays English with English game data', () => {

@@ -1,7 +1,6 @@
 import { memo } from 'react'
 import { StyleSheet } from 'react-native'
 import { groupBy } from '@/basics/grouping'
-import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -12,6 +11,7 @@ import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
 import { Block } from './Block'
 import type { SituationFlag } from './patches'
+import { switchText } from './texts'
 
 const noEffect = () => ` · ${tr('No Effect')}`
 
@@ -144,7 +144,9 @@ export function RuleSwitches({
         <Switch
           key={toggle.name}
           id={toggle.name}
-          label={tg(toggle.name) + (toggle.mathable ? '' : ' *') + (toggle.noEffect ? noEffect() : '')}
+          label={
+            switchText(toggle.name) + (toggle.mathable ? '' : ' *') + (toggle.noEffect ? noEffect() : '')
+          }
           tag={kindTag(toggle)}
           on={toggle.active}
           dim={!toggle.mathable}

@@ -12,6 +12,7 @@ import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost } from '@/w40k/lists/stats/characteristics'
 import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import type { ShownProfile } from '@/w40k/threat/run'
+import { switchText } from './texts'
 
 interface WeaponRowProps {
   profile: ShownProfile
@@ -72,7 +73,7 @@ function WeaponProfileRow({ profile, onPress }: WeaponRowProps) {
       )}
       {sources.length > 0 && (
         <Text variant="caption" color={buffColor(worse ? 'down' : 'up', accent)}>
-          {`${worse ? '▼' : '▲'} ${sources.map(tg).join(', ')}`}
+          {`${worse ? '▼' : '▲'} ${sources.map(switchText).join(', ')}`}
         </Text>
       )}
       {blocked !== undefined && (

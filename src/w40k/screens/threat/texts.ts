@@ -1,11 +1,14 @@
 import { tg } from '@/i18n/content'
-import { decimalsLocal, tr, trk, trn } from '@/i18n/tr'
+import { decimalsLocal, paired, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
 
 /** "25%", and "0.4%" below a tenth. */
 export const chance = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
+
+/** "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. */
+export const switchText = (name: string): string => name.split(': ').map(tg).reduce(paired)
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
 
