@@ -220,6 +220,8 @@ export interface HH3OptionGroup extends HH3Gates {
   /** Groups of one model with the same text exchange the same item. */
   exchangeSlot?: string
   exchangeOwner?: true
+  /** The other one of a pair, which stays when a pick takes the place of one of them. */
+  leaves?: HH3Weapon
   /** Options or groups whose picks close this group, by name. */
   zeroedBy?: string[]
   /** As many picks as picks of these options allow. */

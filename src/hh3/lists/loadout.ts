@@ -168,7 +168,10 @@ function modelLines(
     const onFixed = exchangesFixed(entry)
     const picks = entry.picks.filter(({ name }) => !(onFixed && foldSpaces(name) === foldSpaces(usual!)))
     lines.push(...picks.map(({ line }) => line))
-    const taken = totalOf(picks) + mates
+    const own = totalOf(picks)
+    const { leaves } = group
+    if (leaves && own > 0) lines.push(lineOf({ name: leaves.name, weapon: leaves }, counted(many, own)))
+    const taken = own + mates
 
     if (printedKit && isShown && (printedKit.keep === 'always' || taken === 0) && free(group, 1) > 0) {
       for (const [name, each] of Object.entries(printedKit.items)) {

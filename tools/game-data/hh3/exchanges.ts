@@ -1,14 +1,27 @@
 import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import { exchangedIn, tellsOf } from './names.ts'
 
+/** What stays of a pair when "one of its bolt pistols" goes. */
+function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
+  const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
+  const told = exchangedIn(title)
+  const isOne =
+    first && [`one ${first}${rest}`, `one of its ${first}${rest}s`].some((one) => tellsOf(told, one))
+  return isOne ? { name: `${first.toUpperCase()}${rest}`, ...weapon } : undefined
+}
+
 /** What a title gives up, of what the model carries: "mortifier bolter" speaks of no bolter. */
-function givenUpIn(title: string, carried: readonly string[]): string[] {
-  const told = carried.filter((name) => tellsOf(exchangedIn(title), name))
-  return told.filter((name) => !told.some((other) => other !== name && tellsOf(other, name)))
+function givenUpIn(title: string, carried: readonly HH3Weapon[]): HH3Weapon[] {
+  const told = carried.filter((weapon) => tellsOf(exchangedIn(title), weapon.name) || leftOf(title, weapon))
+  return told.filter(({ name }) => !told.some((other) => other.name !== name && tellsOf(other.name, name)))
 }
 
 const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, { name, options }: HH3OptionGroup): boolean =>
   [name, ...options.map((option) => option.name)].some((each) => zeroedBy.includes(each))
+
+/** What a model has of a list until it takes something else. */
+const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
+  options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 
 /**
  * "One in five may have its bolter exchanged for" is a list of its own beside that of the bolter, and the bolter has to
@@ -16,25 +29,26 @@ const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, { name, options }: HH3Opt
  */
 export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed: readonly HH3Weapon[]): T[] {
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
-  const carried = [...new Set([...fixed.map(({ name }) => name), ...owners.map((group) => group.default!)])]
+  const carried = [...fixed, ...owners.flatMap(usualOf)]
   const out = [...groups]
   for (const [place, group] of groups.entries()) {
     if (group.default !== undefined || group.requiresOption || group.exchangeSlot) continue
     const [given, ...more] = givenUpIn(group.name, carried)
-    if (given === undefined || more.length) continue
-    const weapon = fixed.find(({ name }) => name === given)
-    if (weapon) {
+    if (given === undefined || more.some(({ name }) => name !== given.name)) continue
+    const left = leftOf(group.name, given)
+    const leaves = left && { leaves: left }
+    if (fixed.includes(given)) {
       const { open: _, ...rest } = group
-      const kept = { name: given, ...(weapon.modes.length && { weapon }) }
-      out[place] = { ...rest, max: 1, default: given, options: [kept, ...group.options] } as T
+      const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
+      out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
       continue
     }
-    const at = groups.findIndex((each) => owners.includes(each) && each.default === given)
+    const at = groups.findIndex((each) => owners.includes(each) && each.default === given.name)
     const owner = out[at]!
     if (isClosedBy(owner, group)) continue
     const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')
     out[at] = { ...owner, exchangeSlot, exchangeOwner: true }
-    out[place] = { ...group, exchangeSlot }
+    out[place] = { ...group, exchangeSlot, ...leaves }
   }
   return out
 }

@@ -577,6 +577,10 @@ test.each([
 test.each([
   ['Gal Vorbak', 'Flamer', 'Bolter', 4],
   ['Infantry Troop', 'Flamer', 'Militia rifle', 18],
+  ['Mortalis Destroyer Squad', 'Plasma pistol', 'Two bolt pistols', 3],
+  ['Mortalis Destroyer Squad', 'Plasma pistol', 'Bolt pistol', 1],
+  ['Red Hand Destroyer Mortalis Squad', 'Thunder hammer', 'Two bolt pistols', 3],
+  ['Red Hand Destroyer Mortalis Squad', 'Thunder hammer', 'Bolt pistol', 1],
 ])('who takes a special weapon gives up his own: %s', (name, special, usual, left) => {
   const squad = unit(name)
   const model = squad.models.at(-1)!.name
