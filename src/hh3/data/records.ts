@@ -198,6 +198,8 @@ export interface HH3Gates {
   oathGate?: string
   /** What the army must fight for. */
   allegianceGate?: HH3Allegiance
+  /** A provenance that the army must have. */
+  subFactionGate?: string
   subTypeGate?: string[]
   modelTypeGate?: string[]
 }
@@ -260,7 +262,6 @@ export interface HH3Upgrade extends HH3Gates {
   perModel?: true
   /** The price counts for the models of this name alone. */
   perModelOf?: string
-  subFactionGate?: string
   /** Always carried. */
   fixed?: true
   weapon?: HH3Weapon
@@ -305,6 +306,8 @@ export interface HH3DetachmentDef {
   /** Of its units the Lords of War count towards those points. */
   countsLords?: true
   requiredWarlord?: string
+  /** The army list whose sub-factions it chooses from, in place of its army's. */
+  subFactionsOf?: string
   /** In an army of the Mechanicum its units have one Faction Trait. */
   sharesTrait?: true
 }
@@ -397,6 +400,8 @@ export interface HH3SubFactionSystem {
   note?: string
   /** What units print until one is chosen. */
   placeholder: string
+  /** The unit with which an army may have two. */
+  secondWith?: string
   options: {
     name: string
     effect: string

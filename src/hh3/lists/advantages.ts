@@ -44,12 +44,12 @@ export function primeAdvantageBlock(
   const { subFactionGate, legionGate, allegiance, slotRole, unitGate, modelTypeGate } = advantage
   const { allModelTypeGate, modelTypeBan, subTypeGate, subTypeBan, ruleGate, optionGate } = advantage
   const { oathBan, oathGate, name, onceBut } = advantage
-  const { subFaction } = detSubFaction(data, force, detachment)
+  const { subFactions } = detSubFaction(data, force, detachment)
 
   if (advantage.primaryOnly && detachmentDef(data, detachment.defId)?.kind !== 'primary') {
     return tr('the primary detachment only')
   }
-  if (subFactionGate && subFaction !== subFactionGate) {
+  if (subFactionGate && !subFactions.includes(subFactionGate)) {
     return tr('{subFactionGate} armies only', { subFactionGate })
   }
   const legion = detLegion(force, detachment)
@@ -100,7 +100,7 @@ export function primeAdvantageBlock(
     )
   if (advantage.oncePerDetachment && heldIn(detachment).length) return tr('already taken in this detachment')
   const once = advantage.oncePerArmy ? {} : onceBut
-  if (!once || (once.anyUnder && once.anyUnder === subFaction)) return
+  if (!once || (once.anyUnder && subFactions.includes(once.anyUnder))) return
   const fills = force.detachments.flatMap((each) => each.fills)
   const more = fills.filter((other) => once.moreFor && other.advantage === once.moreFor).length
   if (force.detachments.flatMap(heldIn).length > more) return tr('already taken in this army')

@@ -2,7 +2,15 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
-import { causeAllows, type HH3OfferContext, modelAllows, modelCtx, nodeOpen, oathAllows } from './gates'
+import {
+  causeAllows,
+  type HH3OfferContext,
+  modelAllows,
+  modelCtx,
+  nodeOpen,
+  oathAllows,
+  provenanceAllows,
+} from './gates'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, picksIn } from './optionGroups'
 import { advantageNamed } from './pack'
@@ -76,6 +84,10 @@ function closedGate(
   const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
   if (allegiance) {
     return paired(unit.name, paired(option.name, tr('{allegiance} forces only', { allegiance })))
+  }
+  const subFactionGate = nodes.find((node) => !provenanceAllows(node, here))?.subFactionGate
+  if (subFactionGate) {
+    return paired(unit.name, paired(option.name, tr('{subFactionGate} armies only', { subFactionGate })))
   }
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)

@@ -20,7 +20,7 @@ export interface HH3OfferContext {
   legion?: string
   oaths?: readonly string[]
   /** Empty where none is chosen; without it no provenance is asked for. */
-  subFaction?: string
+  subFactions?: readonly string[]
   allegiance?: HH3Allegiance
   /** The legion whose armoury a sworn oath opens. */
   panoply?: string
@@ -45,7 +45,7 @@ export function offerCtxFor(
   const advantageKit = advantage && advantageKitOf(data, advantage)
   return {
     legion: detLegion(force, detachment),
-    subFaction: detSubFaction(data, force, detachment).subFaction ?? '',
+    subFactions: detSubFaction(data, force, detachment).subFactions,
     allegiance: force.allegiance,
     ...(oaths.length > 0 && { oaths }),
     ...(panoply && { panoply }),
@@ -74,6 +74,9 @@ export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | un
 export const causeAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3OfferContext): boolean =>
   !allegianceGate || !allegiance || allegiance === allegianceGate
 
+export const provenanceAllows = ({ subFactionGate }: HH3Gates, { subFactions }: HH3OfferContext): boolean =>
+  !subFactionGate || !subFactions || subFactions.includes(subFactionGate)
+
 export const modelAllows = (
   { subTypeGate, modelTypeGate }: HH3Gates,
   { subTypes, modelType }: HH3OfferContext,
@@ -93,12 +96,11 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   legionAllows(node, context) &&
   oathAllows(node, context.oaths) &&
   causeAllows(node, context) &&
+  provenanceAllows(node, context) &&
   modelAllows(node, context)
 
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
-  !upgrade.unresolved &&
-  (!upgrade.subFactionGate || [undefined, upgrade.subFactionGate].includes(context.subFaction)) &&
-  nodeOpen(upgrade, context)
+  !upgrade.unresolved && nodeOpen(upgrade, context)
 
 /** The options beside the default that are open here. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>

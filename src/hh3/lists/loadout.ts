@@ -346,8 +346,8 @@ export function configuredLoadout(
   config?: HH3FillConfig,
   context?: HH3OfferContext,
 ): readonly LoadoutBlock[] {
-  const { legion, oaths, panoply, advantage, advantageKit } = context ?? {}
-  const place = context ? JSON.stringify([legion, oaths, panoply, advantage?.name, !advantageKit]) : ''
+  const { advantage, advantageKit, ...army } = context ?? {}
+  const place = context ? JSON.stringify([army, advantage?.name, !advantageKit]) : ''
   const loadouts = known(unit, config ?? NO_CONFIG)
   const blocks = loadouts.get(place) ?? build(unit, config ?? NO_CONFIG, context)
   loadouts.set(place, blocks)

@@ -13,7 +13,13 @@ import type {
 } from '../data/records'
 import { contingentOf, detachmentOf, detListOf, touch, withDetachment } from './force'
 import { detachmentDef, factionById } from './pack'
-import { type HH3Detachment, type HH3Roster, type HH3SwornOaths, MAIN_CONTINGENT } from './records'
+import {
+  type HH3Detachment,
+  type HH3Roster,
+  type HH3SubFactions,
+  type HH3SwornOaths,
+  MAIN_CONTINGENT,
+} from './records'
 
 // What an army or a contingent chooses once: a sub-faction, Oaths of Moment, a designation, a rite of war. No
 // change here checks the choice; the force's checks do.
@@ -32,28 +38,48 @@ export const subFactionFor = (data: HH3Data, force: HH3Roster): HH3SubFactionSys
 export const chosenSubFaction = (data: HH3Data, force: HH3Roster) =>
   subFactionFor(data, force)?.options.find((option) => option.name === force.subFaction)
 
-export interface SubFactionInForce {
+export interface SubFactionsInForce {
   system?: HH3SubFactionSystem
-  subFaction?: string
+  subFactions: readonly string[]
 }
+
+export const subFactionsOf = ({ subFaction, secondSubFaction }: HH3SubFactions): readonly string[] =>
+  [subFaction, secondSubFaction].filter((name) => name !== undefined)
 
 /** A detachment that draws from another list than the force's makes its own choice. */
 export function detSubFaction(
   data: HH3Data,
   force: HH3Roster,
   detachment?: HH3Detachment,
-): SubFactionInForce {
-  const list = detachment ? detListOf(force, detachment) : force.legion
+): SubFactionsInForce {
+  const other = detachment && detachmentDef(data, detachment.defId)?.subFactionsOf
+  const list = other ?? (detachment ? detListOf(force, detachment) : force.legion)
   const system = subFactionForLegion(data, list)
-  if (!detachment || list === force.legion) return { system, subFaction: force.subFaction }
-  return system ? { system, subFaction: detachment.subFaction } : {}
+  if (!detachment || list === force.legion) return { system, subFactions: subFactionsOf(force) }
+  return { system, subFactions: system ? subFactionsOf(detachment) : [] }
 }
 
-export const setSubFaction = (force: HH3Roster, name?: string): HH3Roster =>
-  withFields(touch(force), { subFaction: name || undefined })
+/** One less, or one more while there is room; where one is all, it takes the place of the other. */
+export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] => {
+  if (chosen.includes(name)) return chosen.filter((other) => other !== name)
+  return max === 1 ? [name] : [...chosen, name].slice(0, max)
+}
 
-export const setDetSubFaction = (force: HH3Roster, detKey: string, name?: string): HH3Roster =>
-  withDetachment(force, detKey, (detachment) => withFields(detachment, { subFaction: name || undefined }))
+const choosingOf = (name?: string, second?: string): HH3SubFactions => ({
+  subFaction: name || undefined,
+  secondSubFaction: second || undefined,
+})
+
+export const setSubFaction = (force: HH3Roster, name?: string, second?: string): HH3Roster =>
+  withFields(touch(force), choosingOf(name, second))
+
+export const setDetSubFaction = (
+  force: HH3Roster,
+  detKey: string,
+  name?: string,
+  second?: string,
+): HH3Roster =>
+  withDetachment(force, detKey, (detachment) => withFields(detachment, choosingOf(name, second)))
 
 /* ---- Oaths of Moment ---- */
 

@@ -5,7 +5,7 @@ import type { HH3Allegiance, HH3RitePackage } from '../data/records'
  * same. A field that was cleared is absent, never empty. A force may name units, slots and definitions that a
  * newer data pack lacks.
  */
-export interface HH3Roster extends HH3SwornOaths {
+export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   id: string
   name: string
   edition: 'hh3'
@@ -15,7 +15,6 @@ export interface HH3Roster extends HH3SwornOaths {
   pointsLimit: number
   /** "primary" and "warlord" first, then the added ones. */
   detachments: HH3Detachment[]
-  subFaction?: string
   designation?: string
   /** Absent for "astartes". */
   ritePackage?: HH3RitePackage
@@ -26,6 +25,12 @@ export interface HH3Roster extends HH3SwornOaths {
   editedAt?: string
 }
 
+/** Of the force's own list on the force, of another one on the detachment that fields it. */
+export interface HH3SubFactions {
+  subFaction?: string
+  secondSubFaction?: string
+}
+
 /** Of the main contingent on the force, of an allied one on its detachment. */
 export interface HH3SwornOaths {
   oaths?: string[]
@@ -33,7 +38,7 @@ export interface HH3SwornOaths {
   oathChoices?: Record<string, string>
 }
 
-export interface HH3Detachment extends HH3SwornOaths {
+export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
   key: string
   defId: string
   fills: HH3Fill[]
@@ -41,7 +46,6 @@ export interface HH3Detachment extends HH3SwornOaths {
   legion?: string
   /** Key of the allied detachment that it extends. */
   linkedTo?: string
-  subFaction?: string
 }
 
 export interface HH3Fill {

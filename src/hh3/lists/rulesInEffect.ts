@@ -87,7 +87,7 @@ function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
     return !when.choice || choiceOf(sworn.choices, when.oath) === when.choice
   }
   if (when.provenance !== undefined) {
-    return detSubFaction(data, force, detachment).subFaction === when.provenance
+    return detSubFaction(data, force, detachment).subFactions.includes(when.provenance)
   }
   if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
   if (when.detachment !== undefined) {

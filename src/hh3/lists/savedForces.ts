@@ -3,7 +3,14 @@ import { entriesOf, LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@
 import type { ItemKind } from '@/sync/itemKind'
 import { HH3_ALLEGIANCES, HH3_RITE_PACKAGES } from '../data/records'
 import { USUAL_POINTS_LIMIT } from './force'
-import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster, HH3SwornOaths } from './records'
+import type {
+  HH3Detachment,
+  HH3Fill,
+  HH3FillConfig,
+  HH3Roster,
+  HH3SubFactions,
+  HH3SwornOaths,
+} from './records'
 
 /** The one door for forces from the device's store and from other phones. What is sound stays the very same record. */
 
@@ -38,9 +45,11 @@ const OATHS: RulesOf<HH3SwornOaths> = {
   oathChoices: may(isMapOf((choice): choice is string => isText(choice))),
 }
 
+const SUB_FACTIONS: RulesOf<HH3SubFactions> = { subFaction: may(isText), secondSubFaction: may(isText) }
+
 const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
   ...OATHS,
-  subFaction: may(isText),
+  ...SUB_FACTIONS,
   legion: may(isText),
   linkedTo: may(isText),
 }
@@ -54,7 +63,7 @@ function readDetachment(record: Fields): Fields | undefined {
 
 const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   ...OATHS,
-  subFaction: may(isText),
+  ...SUB_FACTIONS,
   name: must(isText, ''),
   edition: must(oneOf('hh3'), 'hh3'),
   legion: may(isText),

@@ -54,7 +54,7 @@ export function provenanceRefusal(
   detachment: HH3Detachment,
   { name, subFactionGate }: HH3Unit,
 ): Refusal {
-  if (!subFactionGate || detSubFaction(data, force, detachment).subFaction === subFactionGate) return
+  if (!subFactionGate || detSubFaction(data, force, detachment).subFactions.includes(subFactionGate)) return
   return () => paired(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 

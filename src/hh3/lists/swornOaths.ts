@@ -1,5 +1,5 @@
 import { paired, tr, trn } from '@/i18n/tr'
-import type { HH3Data, HH3OathSystem } from '../data/records'
+import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../data/records'
 import {
   choiceOf,
   detSubFaction,
@@ -8,30 +8,46 @@ import {
   oathSystemFor,
   oathSystemForLegion,
   subFactionFor,
+  subFactionsOf,
 } from './muster'
 import { detachmentDef } from './pack'
 import type { HH3Detachment, HH3Roster, HH3SwornOaths } from './records'
+import { armyHasUnit } from './rulesInEffect'
 
 // Breaches in what an army and its contingents have chosen for themselves.
 
 const nameOf = (data: HH3Data, { defId }: HH3Detachment) => detachmentDef(data, defId)?.name ?? defId
 
+/** How many sub-factions the force, or a detachment of another list, may choose. */
+export const mostSubFactions = (
+  data: HH3Data,
+  force: HH3Roster,
+  { secondWith }: HH3SubFactionSystem,
+  detachment?: HH3Detachment,
+): number => (secondWith && armyHasUnit(data, force, detachment, secondWith) ? 2 : 1)
+
 export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
-  const unlisted = (chosen: string, system: ReturnType<typeof subFactionFor>) =>
-    system && !system.options.some((option) => option.name === chosen)
-      ? [tr('{subFaction} is not a printed {label}', { subFaction: chosen, label: system.label })]
-      : []
+  const ofChosen = (chosen: readonly string[], system: HH3SubFactionSystem, detachment?: HH3Detachment) => {
+    const unlisted = chosen
+      .filter((name) => !system.options.some((option) => option.name === name))
+      .map((subFaction) => tr('{subFaction} is not a printed {label}', { subFaction, label: system.label }))
+    const [name] = chosen.slice(mostSubFactions(data, force, system, detachment))
+    const armyRequires = system.secondWith
+    const alone =
+      name && armyRequires ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []
+    return [...unlisted, ...alone]
+  }
   const own = subFactionFor(data, force)
   const ofForce = !force.subFaction
     ? []
     : own
-      ? unlisted(force.subFaction, own)
+      ? ofChosen(subFactionsOf(force), own)
       : [tr('this army list has no sub-faction to choose')]
   const ofDetachments = force.detachments.flatMap((detachment) => {
     if (!detachment.subFaction) return []
     const { system } = detSubFaction(data, force, detachment)
     return system
-      ? unlisted(detachment.subFaction, system)
+      ? ofChosen(subFactionsOf(detachment), system, detachment)
       : [tr("{v}: this contingent's list has no sub-faction to choose", { v: nameOf(data, detachment) })]
   })
   return [...ofForce, ...ofDetachments]

@@ -6,12 +6,12 @@ import { addDetachment, swapWarlordDef } from '../lists/detachments'
 import {
   detachmentOf,
   detLegion,
-  detListOf,
   fillOf,
   newHH3Roster,
   setFillConfig,
   touch,
   USUAL_POINTS_LIMIT,
+  unitOfFill,
 } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import {
@@ -28,8 +28,10 @@ import {
   setOaths,
   setRitePackage,
   setSubFaction,
+  subFactionFor,
 } from '../lists/muster'
 import { foldSpaces } from '../lists/names'
+import { pickedOptions } from '../lists/optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
@@ -261,6 +263,8 @@ class ListReading {
     this.open = undefined
     const config = kit.finish()
     if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
+    const unit = unitOfFill(this.data, fillOf(detachmentOf(this.force, detKey), slotKey)!)!
+    for (const { group } of pickedOptions(unit, config)) this.provenance(detKey, group)
     if (advantage) this.force = setFillAdvantage(this.force, detKey, slotKey, advantage)
     if (advantage && role) this.force = setFillAdvantageRole(this.force, detKey, slotKey, role)
   }
@@ -334,14 +338,15 @@ class ListReading {
     this.current = this.force.detachments.at(-1)!.key
   }
 
-  /** Lists don't print their provenance, but some units tell it. */
-  private provenance(unit: HH3Unit | undefined): void {
-    const { data, force, current } = this
-    const gate = unit?.subFactionGate
-    const detachment = detachmentOf(force, current!)!
-    if (!gate || detSubFaction(data, force, detachment).subFaction) return
-    const isOwn = detListOf(force, detachment) === force.legion
-    this.force = isOwn ? setSubFaction(force, gate) : setDetSubFaction(force, detachment.key, gate)
+  /** Lists don't print their provenances, but some units and weapons tell them. */
+  private provenance(detKey: string, { subFactionGate: gate }: { subFactionGate?: string } = {}): void {
+    const { data, force } = this
+    if (!gate) return
+    const { system, subFactions } = detSubFaction(data, force, detachmentOf(force, detKey))
+    if (subFactions.includes(gate) || subFactions.length >= (system?.secondWith ? 2 : 1)) return
+    const chosen = [...subFactions, gate]
+    const isOwn = system === subFactionFor(data, force)
+    this.force = isOwn ? setSubFaction(force, ...chosen) : setDetSubFaction(force, detKey, ...chosen)
   }
 
   private unit(printed: PrintedUnit): void {
@@ -350,7 +355,7 @@ class ListReading {
     const detKey = this.current!
     const legion = detLegion(this.force, detachmentOf(this.force, detKey))
     const named = unitsNamed(data, printed.name, legion)
-    this.provenance(named.find(({ factionId }) => factionId === legion)?.unit)
+    this.provenance(detKey, named.find(({ factionId }) => factionId === legion)?.unit)
     const detachment = detachmentOf(this.force, detKey)!
     // Several lists may have a unit of this name: the detachment's slots tell which one is meant.
     const seated = named.flatMap((found) => {
@@ -369,13 +374,12 @@ class ListReading {
       this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
     }
     this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
-    // Not every list tells its side: what only the other one may have is left to the force's checks.
-    const { allegiance: _, ...context } = offerCtxFor(
-      data,
-      this.force,
-      detachmentOf(this.force, detKey)!,
-      printed,
-    )
+    // Not every list tells its side or its provenances: what others may have is left to the force's checks.
+    const {
+      allegiance: _,
+      subFactions: __,
+      ...context
+    } = offerCtxFor(data, this.force, detachmentOf(this.force, detKey)!, printed)
     const kit = readKit(unit, context, printed.points, this.tell)
     this.open = { ...printed, detKey, slotKey: slot.slotKey, kit }
   }

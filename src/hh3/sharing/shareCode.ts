@@ -71,6 +71,7 @@ const detachmentCode = (detachment: HH3Detachment) => ({
   l: detachment.legion || undefined,
   t: detachment.linkedTo || undefined,
   sf: detachment.subFaction || undefined,
+  s2: detachment.secondSubFaction || undefined,
   ...swornCode(detachment),
   f: detachment.fills.map(fillCode),
 })
@@ -84,6 +85,7 @@ export function encodeHH3Share(force: HH3Roster): string {
     p: force.pointsLimit,
     dg: force.designation || undefined,
     sf: force.subFaction || undefined,
+    s2: force.secondSubFaction || undefined,
     rp: force.ritePackage === 'hereticus' ? 'hereticus' : undefined,
     ...swornCode(force),
     d: force.detachments.map(detachmentCode),
@@ -172,6 +174,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       legion: asText(record.l),
       linkedTo: asText(record.t),
       subFaction: asText(record.sf),
+      secondSubFaction: asText(record.s2),
       ...readSworn(record),
       fills: record.f.flatMap(readFill),
     })
@@ -193,6 +196,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       legion: asText(shared.l),
       designation: asText(shared.dg),
       subFaction: asText(shared.sf),
+      secondSubFaction: asText(shared.s2),
       ritePackage: shared.rp,
       ...readSworn(shared),
       detachments: known.map(readDetachment),

@@ -28,8 +28,9 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
   {
     faction: 'imperialis-militia',
     label: 'Provenance of War',
-    note: 'Where the army comes from changes its Irregulars, and opens weapons to it. Option lists name the provenance that they need.',
+    note: 'Where the army comes from changes its Irregulars, and opens weapons to it. With a Force Commander it may have two provenances.',
     placeholder: '[Provenance]',
+    secondWith: 'Force Commander',
     options: [
       [
         'Abhuman Muster',

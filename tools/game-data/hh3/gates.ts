@@ -3,6 +3,7 @@ import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/d
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
+import { SUB_FACTIONS } from './choices.ts'
 import type { ListId } from './lists.ts'
 import { spelled } from './names.ts'
 import {
@@ -178,10 +179,13 @@ export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<stri
   return names
 }
 
-/** How the app asks for the cause of an army. A provenance is told by the name of the list alone: some armies have two. */
-export function causeGate(army: string | undefined): HH3Gates {
+const PROVENANCES = new Set(SUB_FACTIONS.flatMap(({ options }) => options.map(({ name }) => name)))
+
+/** How the app asks for the cause or the provenance of an army. */
+export function armyGate(army: string | undefined): HH3Gates {
   const cause = HH3_ALLEGIANCES.find((side) => side === army?.toLowerCase())
-  return cause ? { allegianceGate: cause } : {}
+  if (cause) return { allegianceGate: cause }
+  return army && PROVENANCES.has(army) ? { subFactionGate: army } : {}
 }
 
 /** The cause without which something is closed that an army of none could have. */

@@ -16,9 +16,10 @@ import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { gateIssues } from '@/hh3/lists/fillChecks'
-import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
-import { upgradeOpen } from '@/hh3/lists/gates'
+import { newHH3Roster, setFillConfig, withDetachment } from '@/hh3/lists/force'
+import { offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
+import { setDetSubFaction, setSubFaction } from '@/hh3/lists/muster'
 import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
@@ -32,6 +33,7 @@ import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
+import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '@/hh3/sharing/shareCode'
 import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
 import {
   collectHH3DefenderModels,
@@ -512,8 +514,65 @@ test('a provenance opens units and upgrades to the Militia', () => {
   const troop = unit('Command Troop')
   const [grenadiers, automata] = troop.upgrades!
   expect(unitCost(troop, { upgrades: { [grenadiers!.name]: true } }) - unitCost(troop)).toBe(8)
-  const isOpen = (subFaction: string) => upgradeOpen(automata!, { subFaction })
-  expect([isOpen(''), isOpen('Augmented Levy')]).toEqual([false, true])
+  const isOpen = (...subFactions: string[]) => upgradeOpen(automata!, { subFactions })
+  expect([isOpen(), isOpen('Augmented Levy')]).toEqual([false, true])
+})
+
+test('weapons of a provenance are offered under it alone, and a Force Commander brings a second one', () => {
+  const troop = unit('Infantry Troop')
+  const offered = (force: HH3Roster, detKey = 'primary') =>
+    offeredGroups(troop, {}, offerCtxFor(data, force, detachmentIn(force, detKey)))
+      .flatMap(({ choosable }) => choosable.map(({ name }) => name))
+      .filter((name) => /^(?:Volkite caliver|Needle rifle|Arc rifle)$/.test(name))
+  const militia = testForce({ legion: 'imperialis-militia', subFaction: 'Gene-crafted' }, data)
+  expect(offered(militia)).toEqual(['Needle rifle'])
+  const both = setSubFaction(militia, 'Gene-crafted', 'Armoury of Old Night')
+  expect(new Set(offered(both))).toEqual(new Set(['Needle rifle', 'Volkite caliver']))
+  const alone = 'Armoury of Old Night needs Force Commander in the army'
+  expect(rosterTotals(data, both).issues).toEqual([alone])
+
+  const volkite = {
+    choices: { [keyOffering(troop, 'Militia Infantry', 'Volkite caliver')]: { 'Volkite caliver': 1 } },
+  }
+  const needle = {
+    choices: { [keyOffering(troop, 'Militia Infantry', 'Needle rifle')]: { 'Needle rifle': 1 } },
+  }
+  const manned = withUnits(
+    both,
+    {
+      'primary/High Command#0': 'Force Commander',
+      'primary/Troops#0': 'Infantry Troop',
+      'primary/Troops#1': 'Infantry Troop',
+    },
+    data,
+  )
+  const armed = setFillConfig(
+    setFillConfig(manned, 'primary', 'Troops#0', needle),
+    'primary',
+    'Troops#1',
+    volkite,
+  )
+  expect(rosterTotals(data, armed).issues).toEqual([])
+  const { subFaction, secondSubFaction } = armed
+  for (const { issues, roster } of [
+    parseHH3List(data, hh3RosterToText(data, armed))!,
+    hh3ShareToImport(data, decodeHH3Share(encodeHH3Share(armed))!),
+  ])
+    expect([issues, roster]).toMatchObject([[], { subFaction, secondSubFaction }])
+  const closed = 'Infantry Troop: Volkite caliver: Armoury of Old Night armies only'
+  expect(rosterTotals(data, setSubFaction(armed, 'Gene-crafted')).issues).toEqual([closed])
+
+  // The Militia in a household's army has a provenance of its own.
+  const household = addDetachment(
+    data,
+    { ...ownForce('questoris-familia'), subFaction: 'Questoris Imperialis' },
+    'yeomanry-mesnie',
+  )
+  const ofMesnie = setDetSubFaction(household, 'yeomanry-mesnie-1', 'Arms of the Omnissiah')
+  expect([household, ofMesnie].map((force) => offered(force, 'yeomanry-mesnie-1'))).toEqual([
+    [],
+    ['Arc rifle'],
+  ])
 })
 
 test('a Paladin of the Hekatonystika chooses his Order', () => {

@@ -67,8 +67,8 @@ function tacticas(data: HH3Data, force: HH3Roster, legions: readonly string[]): 
 /** Sub-factions and oaths of all contingents, each once. */
 function choices(data: HH3Data, force: HH3Roster): Html[] {
   const chosen = force.detachments.flatMap((detachment) => {
-    const { system, subFaction } = detSubFaction(data, force, detachment)
-    const option = system?.options.find(({ name }) => name === subFaction)
+    const { system, subFactions } = detSubFaction(data, force, detachment)
+    const options = system?.options.filter(({ name }) => subFactions.includes(name)) ?? []
     const sworn = detOaths(data, force, detachment)
     const oaths = sworn.oaths.map((name) => {
       const oath = oathNamed(sworn.system, name)
@@ -82,7 +82,7 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
       }
     })
     return [
-      ...(option ? [{ name: tg(option.name), tag: tg(system!.label), text: tg(option.effect) }] : []),
+      ...options.map(({ name, effect }) => ({ name: tg(name), tag: tg(system!.label), text: tg(effect) })),
       ...oaths,
     ]
   })

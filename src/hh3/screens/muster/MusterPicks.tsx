@@ -2,6 +2,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
 import { detachmentName } from '../../lists/editorRows'
+import { detachmentOf } from '../../lists/force'
 import {
   designationsFor,
   detSubFaction,
@@ -21,9 +22,12 @@ import {
   setRitePackage,
   setSubFaction,
   subFactionFor,
+  subFactionsOf,
+  toggled,
 } from '../../lists/muster'
 import { detachmentDef } from '../../lists/pack'
 import type { HH3Detachment, HH3Roster } from '../../lists/records'
+import { mostSubFactions } from '../../lists/swornOaths'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 import { OathPanel } from './OathPanel'
@@ -55,8 +59,9 @@ export function MusterPicks(props: MusterProps) {
           unchosen={tr('Units print {placeholder} until the army swears to one.', {
             placeholder: ownSubFactions.placeholder,
           })}
-          current={force.subFaction}
-          onChoose={(name) => props.onChange((now) => setSubFaction(now, name))}
+          chosen={subFactionsOf(force)}
+          max={mostSubFactions(data, force, ownSubFactions)}
+          onChoose={(change) => props.onChange((now) => setSubFaction(now, ...change(subFactionsOf(now))))}
         />
       )}
       {force.detachments.map((detachment) => (
@@ -164,33 +169,31 @@ interface SubFactionsProps {
   title: string
   /** What follows while none is chosen. */
   unchosen: string
-  current: string | undefined
-  onChoose: (name: string | undefined) => void
+  chosen: readonly string[]
+  max: number
+  /** Changes the choice as it is now: two quick taps both count. */
+  onChoose: (change: (now: readonly string[]) => readonly string[]) => void
 }
 
-const SubFactions = ({ system, title, unchosen, current, onChoose }: SubFactionsProps) => (
-  <ChoicePanel
-    title={title}
-    note={tg(system.note ?? '')}
-    count={system.options.length + 1}
-    chosen={current === undefined ? [] : [current]}
-  >
+const SubFactions = ({ system, title, unchosen, chosen, max, onChoose }: SubFactionsProps) => (
+  <ChoicePanel title={title} note={tg(system.note ?? '')} count={system.options.length + 1} chosen={chosen}>
     <PickRow
       single
       label={tr('Not chosen')}
       caption={unchosen}
-      chosen={current === undefined}
-      onPress={() => onChoose(undefined)}
+      chosen={!chosen.length}
+      onPress={() => onChoose(() => [])}
     />
     {system.options.map(({ name, effect, unlocksDetachment }) => (
       <PickRow
         key={name}
-        single
+        single={max === 1}
         label={name}
         caption={tg(effect)}
         tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
-        chosen={name === current}
-        onPress={() => onChoose(name === current ? undefined : name)}
+        chosen={chosen.includes(name)}
+        blocked={max > 1 && chosen.length >= max && !chosen.includes(name)}
+        onPress={() => onChoose((now) => toggled(now, name, max))}
       />
     ))}
   </ChoicePanel>
@@ -203,16 +206,21 @@ function ContingentSubFactions({
   detachment,
   onChange,
 }: MusterProps & { detachment: HH3Detachment }) {
-  const { system, subFaction } = detSubFaction(data, force, detachment)
-  const { key, subFaction: held } = detachment
+  const { system, subFactions } = detSubFaction(data, force, detachment)
+  const { key } = detachment
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
     // Units of another list may have taken the place of those that it was for.
-    return held === undefined ? null : (
-      <ChoicePanel title={name} count={1} chosen={[held]}>
-        <PickRow chosen label={held} onPress={() => onChange((now) => setDetSubFaction(now, key))} />
+    const held = subFactionsOf(detachment)
+    return held.length ? (
+      <ChoicePanel title={name} count={1} chosen={held}>
+        <PickRow
+          chosen
+          label={held.join(' · ')}
+          onPress={() => onChange((now) => setDetSubFaction(now, key))}
+        />
       </ChoicePanel>
-    )
+    ) : null
   }
   return (
     <SubFactions
@@ -221,8 +229,11 @@ function ContingentSubFactions({
       unchosen={tr('Units print {placeholder} until this contingent swears to one.', {
         placeholder: system.placeholder,
       })}
-      current={subFaction}
-      onChoose={(name) => onChange((now) => setDetSubFaction(now, key, name))}
+      chosen={subFactions}
+      max={mostSubFactions(data, force, system, detachment)}
+      onChoose={(change) =>
+        onChange((now) => setDetSubFaction(now, key, ...change(subFactionsOf(detachmentOf(now, key) ?? {}))))
+      }
     />
   )
 }
