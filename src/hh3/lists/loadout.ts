@@ -144,7 +144,9 @@ function modelLines(
   const exchangesFixed = ({ group, isShown }: Entry) =>
     isShown && group.max !== 0 && group.default !== undefined && fixed.some(isNamed(group.default))
 
-  const byOath = (usual: string) => groups.some(({ group }) => group.oathGate && group.default === usual)
+  // What an oath exchanges is mostly told by another list.
+  const isToldElsewhere = ({ oathGate, default: usual }: HH3OptionGroup) =>
+    oathGate && groups.some(({ group, isShown }) => isShown && !group.oathGate && group.default === usual)
 
   const exchanged = new Map<string, number>()
   for (const entry of groups.filter(exchangesFixed)) {
@@ -182,15 +184,15 @@ function modelLines(
       }
     }
 
-    if (usual === undefined || onFixed || !isShown) continue
+    if (usual === undefined || onFixed || !isShown || isToldElsewhere(group)) continue
     const option = optionNamed(group, usual)
     const left = Math.max(0, free(group, bearers) - taken - givenUp(group, option))
     if (left === 0) continue
     const at = lines.findIndex((line) => line.isDefault && line.name === usual)
     const there = lines[at]
     if (there) {
-      // Two arms bear the same gun twice. What is printed kit, or exchanged by an oath, is there already.
-      if (!there.kit && !byOath(usual)) lines[at] = { ...there, count: (there.count ?? bearers) + left }
+      // Two arms bear the same gun twice. What is printed kit is there already.
+      if (!there.kit) lines[at] = { ...there, count: (there.count ?? bearers) + left }
       continue
     }
     const showCount = option !== undefined && many && (group.kind !== 'one' || taken > 0)

@@ -10,8 +10,9 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
   return isOne ? { name: `${first.toUpperCase()}${rest}`, ...weapon } : undefined
 }
 
-/** What a title gives up, of what the model carries: "mortifier bolter" speaks of no bolter. */
-function givenUpIn(title: string, carried: readonly HH3Weapon[]): HH3Weapon[] {
+/** What a list gives up, of what the model carries: "mortifier bolter" speaks of no bolter. */
+function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
+  if (usual !== undefined) return carried.filter(({ name }) => name === usual)
   const told = carried.filter((weapon) => tellsOf(exchangedIn(title), weapon.name) || leftOf(title, weapon))
   return told.filter(({ name }) => !told.some((other) => other.name !== name && tellsOf(other.name, name)))
 }
@@ -25,19 +26,20 @@ const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
 
 /**
  * "One in five may have its bolter exchanged for" is a list of its own beside that of the bolter, and the bolter has to
- * go with it.
+ * go with it. So it has to when an oath exchanges it.
  */
 export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed: readonly HH3Weapon[]): T[] {
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
   const carried = [...fixed, ...owners.flatMap(usualOf)]
   const out = [...groups]
   for (const [place, group] of groups.entries()) {
-    if (group.default !== undefined || group.requiresOption || group.exchangeSlot) continue
-    const [given, ...more] = givenUpIn(group.name, carried)
+    if (owners.includes(group) || group.requiresOption || group.exchangeSlot) continue
+    const [given, ...more] = givenUpFor(group, carried)
     if (given === undefined || more.some(({ name }) => name !== given.name)) continue
     const left = leftOf(group.name, given)
     const leaves = left && { leaves: left }
     if (fixed.includes(given)) {
+      if (group.default !== undefined) continue
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T

@@ -659,6 +659,24 @@ test.each([
   expect([armed(most).length, armed(most + 1).length]).toEqual([0, 1])
 })
 
+test.each([
+  ['Centurion Command Squad', 'Veteran', 'Bolter', 4],
+  ['Mounted Praetor', 'Outrider Praetor', 'Bolt pistol', undefined],
+])('%s: the weapon that an oath exchanges is told once, and goes', (name, model, usual, had) => {
+  const armed = unit(name)
+  const at = armed.models
+    .find((each) => each.name === model)!
+    .weaponGroups!.findIndex((group) => group.name === `Weapons of Desperation - ${usual}`)
+  const left = (choices = {}) =>
+    configuredLoadout(armed, { choices }, { legion: 'blackshields', oaths: ['The Weapons of Desperation'] })
+      .find((block) => block.model === model)!
+      .lines.filter((line) => line.name === usual)
+      .map(({ count }) => count)
+  expect(left()).toEqual([had])
+  const all = { [groupKeyOf(model, at)]: { 'Reclaimed lasgun': had ?? 1 } }
+  expect(left(all)).toEqual([])
+})
+
 test('a squad has a pistol for each blade that it has taken', () => {
   const section = unit('Line Command Section')
   const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
@@ -684,6 +702,7 @@ test.each([
 
 test.each([
   ['Contemptor Dreadnought', 'Gravis bolt cannon', 2],
+  ['Rhino', 'Pintle Mounted bolter', 2],
   ['Castellax Battle Maniple', 'Bolter', 4],
 ])('two arms with the same gun are told as two: %s', (name, gun, count) => {
   const lines = configuredLoadout(unit(name)).flatMap((block) => block.lines)
