@@ -4,7 +4,7 @@ import { remember } from '@/basics/remember'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { touch, unitOfFill } from './force'
 import { foldSpaces } from './names'
-import { groupsOf, upgradeGroupKeyOf } from './optionGroups'
+import { groupsOf, optionNamed, upgradeGroupKeyOf } from './optionGroups'
 import type { HH3Counts, HH3FillConfig, HH3Roster } from './records'
 
 /** Options that the data writes in other words now, by their folded former names. */
@@ -13,6 +13,9 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['laser destroyer', 'Two Sponson Mounted laser destroyers'],
   ['gravis heavy bolter battery', 'Two Sponson Mounted Gravis heavy bolter batteries'],
   ['arm mounted vulkan mega-bolter', 'Arm Mounted Vulcan mega-bolter'],
+  ['hull (front) mounted', 'Hull (Front) Mounted hunter-killer missile'],
+  ['hunter-killer missile hull (front) mounted', 'Hull (Front) Mounted hunter-killer missile'],
+  ['two shrapnel pistols', 'Shrapnel pistol'],
 ])
 
 /** Models whose names were misspelled, by their folded former names. */
@@ -148,6 +151,10 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
   return from.options.find(({ name, points }) => !points && name !== from.default && opens(name))?.name
 }
 
+/** "Paired siege claws and two meltaguns", for what was a "siege claw and one meltagun" on either arm. */
+const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
+  to.zeroedBy?.find((pair) => optionNamed(from, pair) && foldSpaces(pair).includes(name.split(' and ')[0]!))
+
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
 
 /** A pick that its group has no more follows to the group of the same model that offers it now. */
@@ -172,6 +179,11 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       const there = next.get(home.key)
       const option = home.byFold.get(name)!
       const [held, ...more] = Object.keys(there ?? {})
+      const pair = !held && home.group.default === option ? pairOf(name, group, home) : undefined
+      if (pair) {
+        next.set(key, { ...rest, [pair]: 1 })
+        continue
+      }
       // Where there is room for one thing, the two change places.
       if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(foldSpaces(held))) {
         next.set(key, { ...rest, [held]: 1 })
@@ -186,6 +198,17 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
   return Object.fromEntries(next)
 }
 
+/** What was an option once, its bearers may have from the start now. */
+const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3Counts>>) =>
+  Object.fromEntries(
+    Object.entries(choices).flatMap(([key, picks]): [string, HH3Counts][] => {
+      const usual = names.groups.get(foldSpaces(key))?.group.default
+      if (usual === undefined || !Object.hasOwn(picks, usual)) return [[key, picks]]
+      const { [usual]: _, ...others } = picks
+      return Object.keys(others).length ? [[key, others]] : []
+    }),
+  )
+
 const sameKeys = (a: object, b: object) => {
   const keys = Object.keys(b)
   return Object.keys(a).length === keys.length && Object.keys(a).every((key, at) => key === keys[at])
@@ -199,7 +222,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const names = currentNames(unit)
   const { choices, modelCounts, upgrades, subCounts } = config
   const next: HH3FillConfig = {
-    choices: choices && followed(names, renamedChoices(names, choices)),
+    choices: choices && withoutUsual(names, followed(names, renamedChoices(names, choices))),
     modelCounts: modelCounts && renamedCounts(modelCounts, (name) => modelName(names, name)),
     upgrades:
       upgrades &&

@@ -15,6 +15,7 @@ export function readSources(dir: string): Sources {
   const newer = readCatalogues(join(dir, 'catalogues'))
   const older = readCatalogues(join(dir, 'legion'))
   for (const id of SCOUTS_BAYONETS) askForBolters(older.byId.get(id))
+  eachNode(older.byId.get(SCOUTS_PISTOL), asOne)
   withoutArcana(newer.byId.get(THOUSAND_SONS_INDUCTII))
   eachNode(older.byId.get(DELEGATUS), askForPair)
   eachNode(older.byId.get(CHAMPION), keepToArmour)
@@ -39,6 +40,13 @@ function askForBolters(bayonets: Node | undefined): void {
     group.type = 'and'
     for (const condition of group.conditions ?? []) condition.type = 'lessThan'
   }
+}
+
+const SCOUTS_PISTOL = '0d93-4894-4357-b102'
+
+/** A Scout Sergeant exchanges one pistol for another. The catalogue calls that other one two. */
+function asOne(node: Record<string, unknown>): void {
+  if (node.value === 'Two shrapnel pistols') node.value = 'Shrapnel pistol'
 }
 
 const THOUSAND_SONS_INDUCTII = 'caa4-12ac-4a19-b409'

@@ -45,7 +45,10 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
       continue
     }
-    const at = groups.findIndex((each) => owners.includes(each) && each.default === given.name)
+    // Of two arms with the same gun, that of the list above.
+    const isOwner = (each: T) => owners.includes(each) && each.default === given.name
+    const above = groups.slice(0, place).findLastIndex(isOwner)
+    const at = above < 0 ? groups.findIndex(isOwner) : above
     const owner = out[at]!
     if (isClosedBy(owner, group)) continue
     const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')

@@ -1,7 +1,7 @@
 import type { Modifier, Node } from '../source/catalogue.ts'
 import { gatesOf, isBookkeeping, type Place, picksAsked, without, withPick } from './gates.ts'
 import { itemName } from './items.ts'
-import { type Child, changes, childrenOf, least, most, type World, withTaken } from './world.ts'
+import { amountOf, type Child, changes, childrenOf, least, most, type World, withTaken } from './world.ts'
 
 export interface Cap {
   max?: number
@@ -27,6 +27,9 @@ export function unitCapOf(node: Node, world: World): Cap | undefined {
       const perAdd = Number(growth.value) * (repeat!.repeats ?? 1)
       return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
     }
+    // "Two once there are ten of them" is one for every five.
+    const ofTen = amountOf(node, id, Number(value), { ...world, size: 10 })
+    if (base > 0 && ofTen > base) return { per: 10 / ofTen }
     if (base >= 0) return { max: base }
   }
   return undefined

@@ -32,6 +32,8 @@ const SPELT: [RegExp, string][] = [
   [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],
   [/\(Secondary$/, '(Secondary)'],
   [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
+  // Some tell only where the missile stands, or tell it last.
+  [/^(?:Hunter-killer missile )?Hull \(Front\) Mounted$/, 'Hull (Front) Mounted hunter-killer missile'],
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],

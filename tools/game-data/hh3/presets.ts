@@ -3,7 +3,7 @@ import type { Tree } from '../source/tree.ts'
 import { DESPERATION, linkTargets, openWorld, ownName, type Place } from './gates.ts'
 import { type Draft, itemName } from './items.ts'
 import { exchangedIn, tellsOf } from './names.ts'
-import { type Child, changes, childrenOf, isHidden, isOpen, least } from './world.ts'
+import { type Child, changes, childrenOf, isHidden, isOpen, least, nameOf } from './world.ts'
 
 /** Copied groups name their default by its link in the unit that they come from. */
 export const isPreset = (tree: Tree, child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
@@ -71,8 +71,10 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
 export function presetsOf(way: Child[], place: Place, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : min ? defaultsOf(way, place, min) : []
-  // What is exchanged is there, whatever the lists inside the group begin with.
-  const exchanged = max === 1 ? freeOptionIn(exchangedIn(name), options) : undefined
+  // What is exchanged is there, whatever the lists inside the group begin with; one of these may tell of it.
+  const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
+  const exchanged =
+    max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedIn(title), options) ?? [])[0] : undefined
   if (exchanged && !presets.some((each) => tellsOf(name, each))) presets.splice(0, 1, exchanged.name)
   return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
 }

@@ -652,6 +652,7 @@ test.each([
   ['Centurion Command Squad', 'Veteran', 'Lascannon', 1],
   ['Veteran Breacher Squad', 'Breacher Veteran', 'Lascutter', 2],
   ['Cavalry Troop', 'Militia Outrider', 'Melta bombs', 1],
+  ['Sekhmet Terminator Cabal', 'Sekhmet', 'Reaper autocannon', 1],
 ])('%s: of five models only so many may have it', (name, model, item, most) => {
   const squad = unit(name)
   const armed = (count: number) =>
@@ -675,6 +676,16 @@ test.each([
   expect(left()).toEqual([had])
   const all = { [groupKeyOf(model, at)]: { 'Reclaimed lasgun': had ?? 1 } }
   expect(left(all)).toEqual([])
+})
+
+test('Inductii have a bolter each, and one vexilla for all', () => {
+  const inductiiOf = (list: string) =>
+    data.factions.find(({ id }) => id === list)!.units.find(({ name }) => name === 'Inductii Squad')!
+  const [block] = configuredLoadout(inductiiOf('alpha-legion'))
+  expect(block!.lines).toContainEqual(expect.objectContaining({ name: 'Bolter', count: 10 }))
+  const pack = inductiiOf('space-wolves')
+  const choices = { [keyOffering(pack, 'Inductii', 'Vexilla')]: { Vexilla: 2 } }
+  expect(validateConfig(pack, { choices })).toHaveLength(1)
 })
 
 test('a squad has a pistol for each blade that it has taken', () => {
@@ -797,14 +808,16 @@ test.each([
   expect(carried).toContain(pick)
 })
 
-test('a Leviathan has one single claw, and a stored one keeps it in the list that still has it', () => {
+test('a Leviathan has one single claw or the pair of them, also one that was stored with two', () => {
   const leviathan = unit('Leviathan Dreadnought')
   const [claw, storm] = ['Leviathan siege claw and one meltagun', 'Leviathan storm cannon']
   const [left, right] = [0, 4].map((at) => groupKeyOf('Leviathan Dreadnought', at)) as [string, string]
   const stored = { choices: { [left]: { [claw]: 1 }, [right]: { [storm]: 1 } } }
   const now = migrated(leviathan, 'legiones-astartes', stored)
-  expect(now?.choices).toEqual({ [left]: { [storm]: 1 }, [right]: { [claw]: 1 } })
+  expect(now?.choices).toEqual({ [left]: { [storm]: 1 } })
   expect([validateConfig(leviathan, now), unitCost(leviathan, now)]).toEqual([[], 235])
+  const two = migrated(leviathan, 'legiones-astartes', { choices: { [left]: { [claw]: 1 } } })
+  expect(two?.choices).toEqual({ [left]: { 'Paired Leviathan siege claws and two meltaguns': 1 } })
 })
 
 test('what only Traitors may have is closed to Loyalists, and told where it is stored', () => {
