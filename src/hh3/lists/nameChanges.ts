@@ -15,6 +15,8 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['arm mounted vulkan mega-bolter', 'Arm Mounted Vulcan mega-bolter'],
   ['hull (front) mounted', 'Hull (Front) Mounted hunter-killer missile'],
   ['hunter-killer missile hull (front) mounted', 'Hull (Front) Mounted hunter-killer missile'],
+  ['hull (front) hunter-killer missile', 'Hull (Front) Mounted hunter-killer missile'],
+  ['turret mounted twin twin multi-laser', 'Turret Mounted twin Multi-laser'],
   ['two shrapnel pistols', 'Shrapnel pistol'],
 ])
 

@@ -32,8 +32,12 @@ const SPELT: [RegExp, string][] = [
   [/\(Transport \(Flyer\)/, '(Flyer, Transport)'],
   [/\(Secondary$/, '(Secondary)'],
   [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
+  [/\btwin Twin\b/, 'twin'],
   // Some tell only where the missile stands, or tell it last.
-  [/^(?:Hunter-killer missile )?Hull \(Front\) Mounted$/, 'Hull (Front) Mounted hunter-killer missile'],
+  [
+    /^(?:Hunter-killer missile )?Hull \(Front\)(?: Mounted| hunter-killer missile)$/,
+    'Hull (Front) Mounted hunter-killer missile',
+  ],
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
