@@ -59,11 +59,9 @@ export function detSubFaction(
   return { system, subFactions: system ? subFactionsOf(detachment) : [] }
 }
 
-/** One less, or one more while there is room; where one is all, it takes the place of the other. */
-export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] => {
-  if (chosen.includes(name)) return chosen.filter((other) => other !== name)
-  return max === 1 ? [name] : [...chosen, name].slice(0, max)
-}
+/** One less, or one more, which takes the place of the last one where there is no room. */
+export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] =>
+  chosen.includes(name) ? chosen.filter((other) => other !== name) : [...chosen.slice(0, max - 1), name]
 
 const choosingOf = (name?: string, second?: string): HH3SubFactions => ({
   subFaction: name || undefined,

@@ -19,7 +19,7 @@ import { gateIssues } from '@/hh3/lists/fillChecks'
 import { newHH3Roster, setFillConfig, withDetachment } from '@/hh3/lists/force'
 import { offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
-import { setDetSubFaction, setSubFaction } from '@/hh3/lists/muster'
+import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
 import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
@@ -526,7 +526,9 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
       .filter((name) => /^(?:Volkite caliver|Needle rifle|Arc rifle)$/.test(name))
   const militia = testForce({ legion: 'imperialis-militia', subFaction: 'Gene-crafted' }, data)
   expect(offered(militia)).toEqual(['Needle rifle'])
-  const both = setSubFaction(militia, 'Gene-crafted', 'Armoury of Old Night')
+  const beside = (name: string, max: number) => toggled(subFactionsOf(militia), name, max)
+  expect(beside('Warrior Elite', 1)).toEqual(['Warrior Elite'])
+  const both = setSubFaction(militia, ...beside('Armoury of Old Night', 2))
   expect(new Set(offered(both))).toEqual(new Set(['Needle rifle', 'Volkite caliver']))
   const alone = 'Armoury of Old Night needs Force Commander in the army'
   expect(rosterTotals(data, both).issues).toEqual([alone])

@@ -192,7 +192,6 @@ const SubFactions = ({ system, title, unchosen, chosen, max, onChoose }: SubFact
         caption={tg(effect)}
         tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
         chosen={chosen.includes(name)}
-        blocked={max > 1 && chosen.length >= max && !chosen.includes(name)}
         onPress={() => onChoose((now) => toggled(now, name, max))}
       />
     ))}
