@@ -59,7 +59,7 @@ interface RawCost {
 
 interface RawUnit {
   name: string
-  optionsTitle?: string
+  groupTitle?: string
   legends?: boolean
   role?: string
   pricing: { range?: string; costs: RawCost[] }[]
@@ -133,7 +133,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
 export function pointsOf(text: string): PointsDocument {
   const raw = parse(text) as RawDocument
   const second = (unit: RawUnit) =>
-    ALLIED.test(unit.optionsTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
+    ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
   return {
     name: straight(raw.name),
     version: raw.version,

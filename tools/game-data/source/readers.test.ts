@@ -71,7 +71,7 @@ firstSeen: 2026-01-01
 units:
   - { name: Boyz, pricing: [{ range: "[1,2]", costs: [{ models: 10, points: 80 }] }, { range: "[3,)", costs: [{ models: 10, points: 90 }] }] }
   - { name: Agent, pricing: [{ costs: [{ models: 1, points: 50 }] }] }
-  - { name: Agent, optionsTitle: Every Model Has The Imperium Keyword, pricing: [{ costs: [{ models: 1, points: 65 }] }, { costs: [{ models: 1, points: 75 }] }] }
+  - { name: Agent, groupTitle: Every Model Has The Imperium Keyword, pricing: [{ costs: [{ models: 1, points: 65 }] }, { costs: [{ models: 1, points: 75 }] }] }
   - { name: Bikes, pricing: [{ costs: [{ models: 3, points: 70 }, { models: 1, points: 60, desc: ATV, addon: true }] }] }
   - { name: Grots, pricing: [{ costs: [{ models: 10, points: 40, desc: 10 Grots }, { models: 11, points: 45, desc: "1 Herder, 10 Grots" }] }] }
 detachments:
