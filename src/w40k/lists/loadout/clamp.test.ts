@@ -230,6 +230,21 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Gunner: 1, Trooper: 4 }, { Gunner: { melta: 1 }, Trooper: { rifle: 4 } }),
   ],
   [
+    'a leader that the saved unit lacks, where all others have a special weapon',
+    unit(
+      [
+        model('Leader', [group('Gun', ['pistol', 'melta'])]),
+        model('Gunner'),
+        model('Trooper', [], { fill: true }),
+      ],
+      {
+        modelMigrations: [{ from: 'Gunner', to: 'Leader', asOption: 'melta' }],
+      },
+    ),
+    comp({ Gunner: 5, Trooper: 0 }),
+    comp({ Gunner: 4, Trooper: 0, Leader: 1 }, { Leader: { melta: 1 } }),
+  ],
+  [
     'an item that other types have now, of which one is not there',
     unit(
       [

@@ -8,7 +8,7 @@ import type {
   WeaponOption,
 } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
-import { foldInstances } from './composition'
+import { fillModel, foldInstances } from './composition'
 import { foldModelName, optKey, weaponKey } from './nameKeys'
 
 /** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
@@ -29,7 +29,7 @@ export function migrateSavedPicks(
   comp: UnitComp,
   unplaced?: UnplacedPicks,
 ): UnitComp {
-  const renamed = migrateModelKeys(composition, comp)
+  const renamed = migrateModelKeys(composition, withLeader(composition, comp))
   const moved = composition.optionMigrations?.length ? movedBetweenModels(composition, renamed) : renamed
   const byName = new Map(composition.models.map((model) => [model.name, model]))
 
@@ -67,6 +67,26 @@ interface Draft {
   inst: Record<string, PickMap[]>
   /** The names that the datasheet has now. */
   current: ReadonlySet<string>
+}
+
+/** A leader who once counted as one of the others: where nobody plain is left, he is one of those with a weapon. */
+function withLeader(composition: Composition, comp: UnitComp): UnitComp {
+  const { counts } = comp
+  if (counts[fillModel(composition)?.name ?? ''] !== 0) return comp
+  const promotion = composition.modelMigrations?.find(
+    ({ from, to, asOption }) =>
+      asOption &&
+      counts[from] &&
+      counts[to] === undefined &&
+      composition.models.some(({ name }) => name === from),
+  )
+  if (!promotion) return comp
+  const { from, to, asOption } = promotion
+  return {
+    ...comp,
+    counts: { ...counts, [from]: counts[from]! - 1, [to]: 1 },
+    weapons: { ...comp.weapons, [to]: Object.fromEntries([asOption!].flat().map((key) => [key, 1])) },
+  }
 }
 
 function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
