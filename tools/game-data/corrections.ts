@@ -222,7 +222,6 @@ export const CORRECTIONS: Record<string, Correction> = {
         confersKeyword: god,
       })),
     })
-    for (const line of sheet.statlines) line.base = '160mm'
   },
   inquisitor: (sheet) =>
     psychicGifts(
