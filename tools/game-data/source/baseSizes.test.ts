@@ -7,6 +7,7 @@ test.each([
   ['Ann the Bold, Captain Bo: 40mm\nThe Enforcer: 32mm', 'Captain Bo', '40mm'],
   ['28.5mm (Cenobyte Servitor), 40mm (Magos)', 'Magos', '40mm'],
   ['Breachers: 25mm\nNavis las-volley: 28.5mm', 'Navis Armsman', '25mm'],
+  ['Scouts with Jump Packs: 32mm\nScouts: 28.5mm', 'Scout w/ Jump Pack', '32mm'],
   ['Kroot Kill-broker: 32mm\nOther models: 28.5mm', 'Kroot Hounds', '28.5mm'],
 ])('"%s" of %s: %s', (text, label, base) => {
   expect(baseOf(text, label)).toBe(base)

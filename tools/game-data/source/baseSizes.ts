@@ -1,6 +1,7 @@
 export const words = (name: string): string[] =>
   name
     .toLowerCase()
+    .replace(' w/', ' with ')
     .split(/[^a-z0-9]+/)
     .map((word) => word.replace(/[sz]$/, ''))
 
