@@ -7,10 +7,10 @@ import { modelNamesLine, modelSlots, slotLabel, withModelName } from './modelNam
 stageFaction('space-marines', {
   units: [
     sheet('Squad', [], {
-      composition: composition([
-        model('Sergeant', [], { min: 1, max: 1 }),
-        model('Brother', [], { fill: true }),
-      ]),
+      composition: composition(
+        [model('Sergeant', [], { min: 1, max: 1 }), model('Brother', [], { fill: true })],
+        { modelMigrations: [{ from: 'Boltgun', to: 'Brother' }] },
+      ),
     }),
     sheet('Captain', [], {
       pricing: [{ models: 1, points: 80 }],
@@ -59,5 +59,10 @@ test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
 test('the names of models are printed in the order of the unit, without those that it no longer fields', () => {
   const names = { Brother: ['', 'Marek', '', '', 'Gone'], Sergeant: ['Titus'], Medic: ['Lost'] }
   const squad = { ...list.units[0]!, modelNames: names }
+  expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
+})
+
+test('a model keeps its name when its type is called otherwise', () => {
+  const squad = { ...list.units[0]!, modelNames: { Boltgun: ['', 'Marek'], Sergeant: ['Titus'] } }
   expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
 })

@@ -1,7 +1,8 @@
 import { tgModel } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from './loadout/defaults'
-import { rosterShape } from './loadout/unitSizes'
+import { foldModelName } from './loadout/nameKeys'
+import { shapeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 import { unitData } from './unitData'
 
@@ -23,11 +24,7 @@ export const shortName = (text: string): string => cutText(text.trim(), LONGEST_
 
 /** The models of a unit that may be named; a model alone goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
-  const { composition, size } = rosterShape(
-    unitData(roster, unit),
-    unit.tierIndex,
-    Boolean(unit.alliedFactionId),
-  )
+  const { composition, size } = shapeOf(unitData(roster, unit), unit)
   if (!composition) return []
   const { counts } = unitLoadout(composition, size, unit.comp)
   const slots = composition.models.flatMap(({ name: model }) => {
@@ -35,6 +32,25 @@ export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
     return Array.from({ length: count }, (_, index) => ({ model, index, count }))
   })
   return slots.length > 1 ? slots : []
+}
+
+/** The unit's names under what its types of models are called now, which may be others than when they were given. */
+export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
+  const { composition } = shapeOf(unitData(roster, unit), unit)
+  if (!unit.modelNames || !composition) return unit.modelNames
+  const { models, modelMigrations = [] } = composition
+  const called = new Map([
+    ...modelMigrations.flatMap(({ from, to, splitOption }) =>
+      splitOption ? [] : [[foldModelName(from), to] as const],
+    ),
+    ...models.map(({ name }) => [foldModelName(name), name] as const),
+  ])
+  const names: Record<string, string[]> = {}
+  for (const [type, list] of Object.entries(unit.modelNames)) {
+    const now = called.get(foldModelName(type)) ?? type
+    names[now] = [...(names[now] ?? []), ...list]
+  }
+  return names
 }
 
 export const nameAt = (names: ModelNames, { model, index }: Pick<ModelSlot, 'model' | 'index'>): string =>
@@ -61,13 +77,14 @@ export interface NamedModel extends ModelSlot {
   name: string
 }
 
-const namedModels = (roster: Roster, unit: RosterUnit): NamedModel[] =>
-  unit.modelNames
-    ? modelSlots(roster, unit).flatMap((slot) => {
-        const name = nameAt(unit.modelNames, slot)
-        return name ? [{ ...slot, name }] : []
-      })
-    : []
+function namedModels(roster: Roster, unit: RosterUnit): NamedModel[] {
+  const names = modelNamesOf(roster, unit)
+  if (!names) return []
+  return modelSlots(roster, unit).flatMap((slot) => {
+    const name = nameAt(names, slot)
+    return name ? [{ ...slot, name }] : []
+  })
+}
 
 /** "Titus (Sergeant), Marek (Brother 2)", as printed under a unit. */
 export const modelNamesLine = (roster: Roster, unit: RosterUnit): string =>

@@ -7,7 +7,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { modelSlots, nameAt, slotLabel, withModelName } from '@/w40k/lists/modelNames'
+import { modelNamesOf, modelSlots, nameAt, slotLabel, withModelName } from '@/w40k/lists/modelNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NameField } from './NameField'
 import type { PartProps } from './partProps'
@@ -17,7 +17,8 @@ export function NamesPart({ roster, unit }: PartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const [naming, setNaming] = useState(false)
   const [open, setOpen] = useState(false)
-  const { nickname = '', modelNames } = unit
+  const { nickname = '' } = unit
+  const modelNames = modelNamesOf(roster, unit)
   const locked = isLocked(roster)
   const slots = modelSlots(roster, unit)
   const named = slots.filter((slot) => nameAt(modelNames, slot)).length
