@@ -24,25 +24,47 @@ test('a player chooses German: the app comes back in German, and nothing else ha
   expect(errors).toEqual([])
 })
 
+const DATASHEET = '/unit/warboss?faction=orks'
+const GERMAN = /^Machte diese Einheit in diesem Zug eine Angriffsbewegung/
+const ENGLISH = 'melee attacks'
+
+/** Notes whether this ever stood on the page, were it for a moment. */
+const watchFor = (text: string) => {
+  Object.assign(window, { seen: false })
+  new MutationObserver(() => {
+    if (document.body?.textContent?.includes(text)) Object.assign(window, { seen: true })
+  }).observe(document, { subtree: true, childList: true, characterData: true })
+}
+
 test('German rules come after the first tab; a datasheet waits for them, and needs no network for them later', async () => {
   const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
   await seed(SETTLED)
+  await context.addInitScript(watchFor, ENGLISH)
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))
   await context.route('**/i18n/de-rules.json', (route) => sent.then(() => route.continue()))
   await open()
   await page.getByRole('tab', { name: /^Listen/ }).waitFor()
 
-  const datasheet = '/unit/warboss?faction=orks'
-  const german = page.getByText(/^Machte diese Einheit in diesem Zug eine Angriffsbewegung/)
-  await open(datasheet)
-  await page.waitForTimeout(2000)
-  expect(await page.getByText(/melee attacks/).count()).toBe(0)
+  await open(DATASHEET)
+  await page.getByRole('progressbar').waitFor()
   send()
-  await german.waitFor()
+  await page.getByText(GERMAN).waitFor()
+  expect(await page.evaluate('seen')).toBe(false)
 
   await context.route('**/i18n/**', (route) => route.abort())
-  await open(datasheet)
-  await german.waitFor()
-  expect(await page.getByText(/melee attacks/).count()).toBe(0)
+  await open(DATASHEET)
+  await page.getByText(GERMAN).waitFor()
+  expect(await page.evaluate('seen')).toBe(false)
+})
+
+test('a first visit that gets no German texts shows English ones, which change once they can be had', async () => {
+  const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
+  await seed(SETTLED)
+  await context.route('**/i18n/**', (route) => route.abort())
+  await open(DATASHEET)
+  await page.getByText(ENGLISH).first().waitFor()
+  await context.unroute('**/i18n/**')
+  await page.getByText(GERMAN).waitFor()
+  expect(await page.getByText(ENGLISH).count()).toBe(0)
 })

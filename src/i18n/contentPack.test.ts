@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
 import type { createMemoryStore } from '@/platform/testing/memoryStore'
-import { loadContentPack, loadRulesPack, prefetchContentPack } from './contentPack'
+import { fetchRules, loadContentPack, prefetchContentPack } from './contentPack'
 
 const files = (storage as ReturnType<typeof createMemoryStore>).texts
 const PACK = 'file:i18n-content-de.json'
@@ -60,7 +60,7 @@ test('what a change of language has fetched ahead needs no network: names and ru
   expect(await prefetchContentPack('de')).toBe(true)
   served = {}
   expect(await prefetchContentPack('de')).toBe(true)
-  expect([await loadContentPack('de'), await loadRulesPack('de')]).toEqual(
+  expect([await loadContentPack('de'), await fetchRules('de')]).toEqual(
     [old, rules].map((text) => JSON.parse(text)),
   )
 })

@@ -52,28 +52,33 @@ async function refresh(language: string, cached: { sha256: string }): Promise<vo
   if (entry && !isSamePack(entry, cached)) await download(language, entry)
 }
 
-/** The game texts of a language, or null when they cannot be had now. Never rejects. */
-export async function loadContentPack(language: string): Promise<ContentPack | null> {
-  if (language === 'en') return null
-  const cached = await readCache(language)
+type Limit = <T>(operation: Promise<T>, ms: number) => Promise<T>
+const unlimited: Limit = (operation) => operation
+
+/** From the device, else from the web service; null where that has none. */
+async function getPack(name: string, within: Limit): Promise<ContentPack | null> {
+  const cached = await readCache(name)
   if (cached) {
-    refresh(language, cached).catch(() => {})
+    refresh(name, cached).catch(() => {})
     return cached.pack
   }
-  try {
-    const entry = await entryFor(language)
-    return entry ? await withTimeout(download(language, entry), DOWNLOAD_MS) : null
-  } catch {
-    return null
-  }
+  const entry = await within(fetchEntry(name), MANIFEST_MS)
+  return entry ? within(download(name, entry), DOWNLOAD_MS) : null
 }
 
-/** What rules say is a pack of its own: most of the texts, and the first screen shows none of them. */
+/** The game texts of a language, or null when they cannot be had now. Never rejects. */
+export const loadContentPack = async (language: string): Promise<ContentPack | null> =>
+  language === 'en' ? null : getPack(language, withTimeout).catch(() => null)
+
+/**
+ * What rules say is a pack of its own: most of the texts, and the first screen shows none of them. Both find a text by its
+ * English words, so one may be newer than the other until the next start.
+ */
 const rulesOf = (language: string) => `${language}-rules`
 
-/** What rules say in a language, or null when it cannot be had now. Never rejects. */
-export const loadRulesPack = async (language: string): Promise<ContentPack | null> =>
-  language === 'en' ? null : loadContentPack(rulesOf(language))
+/** These take as long as it takes, and reject when a pack cannot be had now; null where there is none. */
+export const fetchNames = (language: string) => getPack(language, unlimited)
+export const fetchRules = (language: string) => getPack(rulesOf(language), unlimited)
 
 /** Gets a language's packs ahead of the restart that needs them. Never rejects. */
 export async function prefetchContentPack(language: string): Promise<boolean> {

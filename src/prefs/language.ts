@@ -1,5 +1,6 @@
+import { withTimeout } from '@/backend/session'
 import { installContent, installRules } from '@/i18n/content'
-import { loadContentPack, loadRulesPack } from '@/i18n/contentPack'
+import { fetchNames, fetchRules, loadContentPack } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
   currentLanguage,
@@ -16,6 +17,7 @@ import {
   type TranslationCatalog,
 } from '@/i18n/tr'
 import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
+import { createSignal } from '@/platform/signal'
 import { type Pref, pref, prefsRead, settlePrefs } from './pref'
 import { accepting, isOn } from './readers'
 
@@ -73,18 +75,49 @@ async function start(): Promise<Lang> {
   return currentLanguage()
 }
 
-let rules: Promise<void> | undefined
+/** A start in bad reception went without the names of the game. */
+let lacksNames = false
+const rulesCame = createSignal()
+/** Tells who draws rules already that they can be had in the reader's language now. */
+export const onRules = rulesCame.on
+
+async function installLate(): Promise<void> {
+  await initLanguage()
+  const language = dataLanguage()
+  if (language === 'en') return
+  const [names, rules] = await Promise.all([lacksNames ? fetchNames(language) : null, fetchRules(language)])
+  if (names) installContent(names, { englishNames: englishNames.get() })
+  lacksNames = false
+  installRules(rules)
+  rulesCame.emit()
+}
+
+let installing: Promise<boolean> | undefined
+
+/** So long a page waits for its rules once all else of it is there. */
+const PATIENCE_MS = 5000
 
 /**
- * Installs what rules say in the language of the game data, once for the life of the app. Pages that show rules wait for
- * it, the start does not. Never rejects: what cannot be had stays English.
+ * Installs what rules say in the language of the game data, for which the start doesn't wait. False while it can't be
+ * had: rules are English until a later call brings it.
  */
-export function initRules(): Promise<void> {
-  rules ??= initLanguage()
-    .then(() => loadRulesPack(dataLanguage()))
-    .then(installRules)
-    .catch(() => {})
-  return rules
+export function rulesThere(): Promise<boolean> {
+  installing ??= installLate().then(
+    () => true,
+    () => {
+      installing = undefined
+      return false
+    },
+  )
+  return withTimeout(installing, PATIENCE_MS, false)
+}
+
+/** What pages load that show rules: they open with these in the reader's language. */
+export async function withRules<T>(loading: Promise<T>): Promise<T> {
+  void rulesThere()
+  const loaded = await loading
+  await rulesThere()
+  return loaded
 }
 
 async function activate(language: Lang, data: Lang): Promise<void> {
@@ -106,6 +139,7 @@ async function activate(language: Lang, data: Lang): Promise<void> {
   if (data !== currentLanguage())
     installDataLanguage(data, (data === language ? catalog : dataCatalog) ?? new Map())
   installContent(pack, { englishNames: englishNames.get(), index })
+  lacksNames = !pack
 }
 
 /** A choice counts from the next start on. The setters resolve with true when it is stored. */

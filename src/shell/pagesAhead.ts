@@ -1,5 +1,6 @@
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import type { GameSystemId } from '@/prefs/gameSystems'
+import { rulesThere } from '@/prefs/language'
 import { fetchEffects } from '@/w40k/data/packedEffects'
 import type { LatePart } from './latePart'
 import { parts } from './parts'
@@ -33,7 +34,7 @@ export function readPagesAhead(): void {
       () => true,
       () => false,
     )
-    if (effects && !failed.length) return
+    if (effects && !failed.length && (await rulesThere())) return
     setTimeout(() => void fetchAll(failed, Math.min(2 * againMs, AGAIN_AT_MOST_MS)), againMs)
   }
   void fetchAll([...new Set<LatePart>([parts.w40k, ...Object.values(parts)])], AGAIN_MS)

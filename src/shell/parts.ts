@@ -1,4 +1,4 @@
-import { initRules } from '@/prefs/language'
+import { withRules } from '@/prefs/language'
 import { fetchFactions } from '@/w40k/data/packedFactions'
 import { EditionFrame } from './EditionFrame'
 import { latePart } from './latePart'
@@ -11,7 +11,7 @@ export const parts = {
   events: latePart(() => import('@/w40k/screens/events/EventPages')),
   w40k: latePart(async () => {
     // Its pages read any army, and show its rules.
-    const [pages] = await Promise.all([import('@/w40k/pages'), fetchFactions(), initRules()])
+    const [pages] = await withRules(Promise.all([import('@/w40k/pages'), fetchFactions()]))
     return pages
   }, EditionFrame),
   hh3: latePart(() => import('@/hh3/pages')),

@@ -4,7 +4,7 @@ import { ShownError } from '@/backend/errors'
 import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
 import { tr, trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
-import { initRules } from '@/prefs/language'
+import { withRules } from '@/prefs/language'
 import type { HH3Data, HH3Faction, HH3Unit } from './records'
 
 export const HH3_SUPPORTED_SCHEMA = 4
@@ -39,10 +39,7 @@ const PACK: DataPack<HH3Data> = {
 
 const load = oneLoad(
   () => held !== undefined,
-  async (onProgress) => {
-    const [data] = await Promise.all([loadDataPack(PACK, onProgress), initRules()])
-    hold(data)
-  },
+  (onProgress) => withRules(loadDataPack(PACK, onProgress)).then(hold),
 )
 
 export const getHH3 = (): HH3Data | undefined => held

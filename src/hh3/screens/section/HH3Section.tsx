@@ -3,7 +3,7 @@ import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tgHeresy } from '@/i18n/content'
 import { whenIdle } from '@/platform/idle'
 import { ThemeScope } from '@/theme/ThemeProvider'
-import { GameTextContext } from '@/ui/gameText'
+import { GameTexts } from '@/ui/gameText'
 import { usePageEffect } from '@/ui/pageOpening'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3, useHH3Swap } from '../../data/pack'
@@ -24,9 +24,9 @@ export function HH3Section({ children }: { children: ReactNode }) {
   usePageEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (
     <ThemeScope theme={useHH3Theme(legion)}>
-      <GameTextContext value={tgHeresy}>
+      <GameTexts by={tgHeresy}>
         <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>
-      </GameTextContext>
+      </GameTexts>
     </ThemeScope>
   )
 }
