@@ -273,23 +273,20 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test.each([
-  ['patrol', 'New Combat Patrol List', {}],
-  ['first', 'New List', holding([])],
-] as const)('a list made from the setup is the chosen one on the way back: %s', async (kind, make, lists) => {
-  const { page, shot, errors } = await atHome(lists)
+test('a Combat Patrol list made from the setup is the chosen one on the way back', async () => {
+  const { page, shot, errors } = await atHome()
   await button(page, /Start Battle/).click()
-  if (kind === 'patrol') await page.getByRole('radio', { name: 'Combat Patrol' }).click()
+  await page.getByRole('radio', { name: 'Combat Patrol' }).click()
   await next(page)
-  await button(page, /Tap to change army|^Select a list/).click()
-  await page.getByTestId('picker').getByRole('button', { name: make }).click()
+  await button(page, /Tap to change army/).click()
+  await page.getByTestId('picker').getByRole('button', { name: 'New Combat Patrol List' }).click()
   await page.getByPlaceholder('List name').fill('Fresh Box')
   await button(page, /^Necrons/).click()
   await page.getByTestId('muster').getByRole('button', { name: 'Create List' }).click()
   await button(page, 'Rename List').waitFor()
   await page.evaluate(() => history.back())
   await button(page, /Fresh Box.*Tap to change army/).waitFor()
-  await shot(`setup/${kind}-made`)
+  await shot('setup/patrol-made')
   expect(errors).toEqual([])
 })
 

@@ -10,6 +10,7 @@ import { updatePlayer } from '@/events/service/entries'
 import { cutRoundLabel } from '@/events/swiss'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -17,9 +18,8 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
 import type { Way } from '@/ui/preparedPage'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { armyOfList } from './armyOfList'
 import { ColourBar } from './ColourBar'
@@ -175,23 +175,27 @@ function Registered({ me }: { me: EventPlayer }) {
       <Notice tone="danger" text={problem} />
       {plays && <TrackButton />}
       <SheetHost of={lists}>
-        {(_, isOpen) => <ListSheet me={me} visible={isOpen} onClose={lists.close} onChoose={choose} />}
+        {(_, isOpen) => <ListSheet of={lists} me={me} visible={isOpen} onChoose={choose} />}
       </SheetHost>
     </>
   )
 }
 
-interface ListSheetProps extends PickerProps {
+interface ListSheetProps {
+  of: SheetOf<'lists'>
   me: EventPlayer
+  visible: boolean
   onChoose: (list: EventList) => void
 }
 
-function ListSheet({ visible, me, onClose, onChoose }: ListSheetProps) {
+function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const lists = useLists((state) => state.rosters)
+  // The organizer sees what is chosen: the player says when.
+  const make = useMakeFirst(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet
       visible={visible}
-      onClose={onClose}
+      onClose={sheet.close}
       icon="banner"
       eyebrow={tr('YOUR REGISTRATION')}
       title={tr('Your List for This Event')}
@@ -218,7 +222,16 @@ function ListSheet({ visible, me, onClose, onChoose }: ListSheetProps) {
           </ChoiceRow>
         )
       })}
-      {!lists.length && <Text tone="muted">{tr('Make a list first.')}</Text>}
+      {!lists.length && (
+        <MakeFirst
+          text={tr('Make a list first.')}
+          title={tr('New List')}
+          onMake={() => {
+            sheet.close()
+            make('/roster/new')
+          }}
+        />
+      )}
     </CrusadeSheet>
   )
 }

@@ -4,6 +4,7 @@ import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { hh3Theme } from '@/theme/factionThemes'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -114,6 +115,8 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
   const sheet = useSheetOf<'forces'>()
   const legionOf = ({ legion = SHARED_LIST }: HH3Roster) => legionName(data, legion)
   const none = rosters.length ? undefined : tr('No forces saved yet')
+  const pick = (roster: HH3Roster) => change(ofForce(roster))
+  const make = useMakeFirst(rosters, pick)
   return (
     <Panel title={tr('Your Force')}>
       <FieldButton
@@ -131,7 +134,16 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
             eyebrow={tr('LOG BATTLE · YOU')}
             title={tr('Your Force')}
           >
-            {!rosters.length && <Text tone="muted">{tr('No forces yet. Forge a force first.')}</Text>}
+            {!rosters.length && (
+              <MakeFirst
+                text={tr('No forces yet. Forge a force first.')}
+                title={tr('New Force')}
+                onMake={() => {
+                  sheet.close()
+                  make('/hh3/force/new')
+                }}
+              />
+            )}
             {rosters.map((roster) => (
               <PickerRow
                 key={roster.id}
@@ -140,7 +152,7 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
                 colour={hh3Theme(roster.legion).accent}
                 chosen={roster === force}
                 onPress={() => {
-                  change(ofForce(roster))
+                  pick(roster)
                   sheet.close()
                 }}
               />

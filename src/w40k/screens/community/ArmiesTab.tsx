@@ -7,6 +7,7 @@ import { attempt } from '@/community/service/answers'
 import { removeClubRoster } from '@/community/service/houseArmies'
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { Pressable } from '@/platform/Pressable'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -52,22 +53,25 @@ function AddList() {
   const { club, userId, page } = useClub()
   const lists = useRosters((state) => state.rosters)
   const [choosing, setChoosing] = useState(false)
+  // What the club gets is the list as it stands: the player says when.
+  const make = useMakeFirst(lists, () => setChoosing(true))
+  if (!lists.length)
+    return (
+      <MakeFirst
+        text={tr('No lists yet. Forge a list first.')}
+        title={tr('New List')}
+        onMake={() => make('/roster/new')}
+      />
+    )
   if (!choosing)
     return (
-      <>
-        <AccentButton
-          fullWidth
-          variant="outline"
-          title={tr('Add One of My Lists')}
-          disabled={!lists.length || page.busy}
-          onPress={() => setChoosing(true)}
-        />
-        {!lists.length && (
-          <Text variant="bodySm" tone="muted">
-            {tr('No lists yet. Forge a list first.')}
-          </Text>
-        )}
-      </>
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={tr('Add One of My Lists')}
+        disabled={page.busy}
+        onPress={() => setChoosing(true)}
+      />
     )
   const add = (list: Roster) => {
     setChoosing(false)

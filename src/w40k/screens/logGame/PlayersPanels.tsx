@@ -1,5 +1,6 @@
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette } from '@/theme/tokens'
@@ -13,6 +14,7 @@ import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
 import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
 import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
 import { FactionPicker } from './FactionPicker'
 import { useForm } from './useForm'
@@ -85,32 +87,41 @@ export function YourArmyPanel() {
 }
 
 function ArmyPicker(props: PickerProps) {
-  return (
-    <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
-      <Armies onClose={props.onClose} />
-    </PickerSheet>
-  )
-}
-
-function Armies({ onClose }: Pick<PickerProps, 'onClose'>) {
   const { form, change } = useForm()
   const { setFaction } = useFactionTheme()
   const lists = useRosters((state) => state.rosters)
-  if (!lists.length) return <Text tone="muted">{tr('No lists yet. Forge a list first.')}</Text>
-  return lists.map((list) => (
-    <PickerRow
-      key={list.id}
-      label={tg(list.name)}
-      sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
-      colour={listAccentOf(list) ?? Palette.text}
-      chosen={list.id === form.army?.id}
-      onPress={() => {
-        change((before) => withArmy(before, list))
-        setFaction(list.factionId, list.colour)
-        onClose()
-      }}
-    />
-  ))
+  const pick = (list: Roster) => {
+    change((before) => withArmy(before, list))
+    setFaction(list.factionId, list.colour)
+  }
+  const make = useMakeFirst(lists, pick)
+  return (
+    <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
+      {!lists.length && (
+        <MakeFirst
+          text={tr('No lists yet. Forge a list first.')}
+          title={tr('New List')}
+          onMake={() => {
+            props.onClose()
+            make('/roster/new')
+          }}
+        />
+      )}
+      {lists.map((list) => (
+        <PickerRow
+          key={list.id}
+          label={tg(list.name)}
+          sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
+          colour={listAccentOf(list) ?? Palette.text}
+          chosen={list.id === form.army?.id}
+          onPress={() => {
+            pick(list)
+            props.onClose()
+          }}
+        />
+      ))}
+    </PickerSheet>
+  )
 }
 
 interface PartnerProps {

@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { Panel } from '@/ui/Panel'
 import { PickerRow } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
@@ -28,6 +29,7 @@ interface SidePanelProps {
 /** The force of a side, or two that fight as one. */
 export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePanelProps) {
   const own = picks[side]
+  const make = useMakeFirst(saved, ({ id }) => onPick(id))
   return (
     <Panel title={sideName(side)}>
       <View style={rowStyles.column}>
@@ -37,7 +39,11 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
           )}
         </Caption>
         {saved.length === 0 && (
-          <Text tone="muted">{tr('No forces yet. Forge one from the Horus Heresy home first.')}</Text>
+          <MakeFirst
+            text={tr('No forces yet. Forge one from the Horus Heresy home first.')}
+            title={tr('New Force')}
+            onMake={() => make('/hh3/force/new')}
+          />
         )}
         {saved.map((force) => (
           <ForceRow

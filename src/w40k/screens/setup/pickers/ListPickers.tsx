@@ -1,24 +1,19 @@
-import { useRouter } from 'expo-router'
-import { useCallback, useMemo, useRef } from 'react'
+import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { keepPlace } from '@/platform/keyboardFocus'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
-import { usePageEffect } from '@/ui/pageOpening'
-import { Text } from '@/ui/Text'
-import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useInView } from '@/ui/useInView'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
-import { onRosterEvent } from '@/w40k/lists/events'
 import { groupRostersByFolder } from '@/w40k/lists/folders'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
@@ -73,7 +68,6 @@ function ListRows({ lists, onPick }: ListRowsProps) {
   }, [lists, sort, activeFaction])
   const complete = useInView()
   const filling = Math.ceil(useWindowDimensions().height / ROW_HEIGHT)
-  if (!lists.length) return <Text tone="muted">{tr('No lists yet. Forge a list first.')}</Text>
   return (complete ? groups : firstOf(groups, filling)).map(({ id, label, rosters }) => (
     <Labelled key={id} label={label}>
       {rosters.map((roster) => (
@@ -89,84 +83,58 @@ function ListRows({ lists, onPick }: ListRowsProps) {
   ))
 }
 
-/** The list that the player brings. It sets the size of the game, and the app takes its colours. */
-export function MyListPicker(props: PickerProps) {
-  const { setFaction } = useFactionTheme()
-  const change = useChangeSetup()
-  const pick = (roster: Roster) => {
-    change(({ choices }) => withList(choices, roster))
-    setFaction(roster.factionId, roster.colour)
-  }
-  const make = useMakeList(pick)
+/** The page lies behind the sheet, which begins to move with its second frame. */
+const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
+
+interface ListPickerProps extends PickerProps {
+  eyebrow: string
+  title: string
+  forPatrol?: boolean
+  onPick: (roster: Roster) => void
+}
+
+function ListPicker({ forPatrol, onPick, ...sheet }: ListPickerProps) {
+  const rosters = useRosters((state) => state.rosters)
+  const lists = forPatrol ? rosters.filter(isPatrol) : rosters
+  const make = useMakeFirst(lists, onPick)
   return (
-    <PickerSheet {...props} eyebrow={tr('BATTLE SETUP · YOU')} title={tr('Your Army')}>
-      <MyLists onPick={pick} onMake={make} onClose={props.onClose} />
+    <PickerSheet {...sheet}>
+      {lists.length ? (
+        <ListRows
+          lists={lists}
+          onPick={(roster) => {
+            sheet.onClose()
+            onceItMoves(() => onPick(roster))
+          }}
+        />
+      ) : (
+        <MakeFirst
+          text={forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')}
+          title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
+          onMake={() => {
+            sheet.onClose()
+            make({ pathname: '/roster/new', params: forPatrol ? { size: PATROL_TYPE } : {} })
+          }}
+        />
+      )}
     </PickerSheet>
   )
 }
 
-/** Leads to a new list. The one that the player makes there is picked once they are back. */
-function useMakeList(pick: (roster: Roster) => void): (forPatrol: boolean) => void {
-  const router = useRouter()
-  const getRoster = useRosters((state) => state.getRoster)
-  const latest = useRef(pick)
-  latest.current = pick
-  const made = useRef<string>(undefined)
-  const wantsPatrol = useRef(false)
-  const stopListening = useRef(() => {})
-  usePageEffect(() => () => stopListening.current(), [])
-  useFocusEffect(
-    useCallback(() => {
-      stopListening.current()
-      const roster = made.current && getRoster(made.current)
-      made.current = undefined
-      if (roster && (isPatrol(roster) || !wantsPatrol.current)) latest.current(roster)
-    }, [getRoster]),
-  )
-  return (forPatrol) => {
-    wantsPatrol.current = forPatrol
-    stopListening.current = onRosterEvent((event) => {
-      if (event.type === 'created') made.current = event.roster.id
-    })
-    router.push({ pathname: '/roster/new', params: forPatrol ? { size: PATROL_TYPE } : {} })
-  }
-}
-
-/** The page lies behind the sheet, which begins to move with its second frame. */
-const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
-
-interface MyListsProps extends Pick<PickerProps, 'onClose'> {
-  onPick: (roster: Roster) => void
-  onMake: (forPatrol: boolean) => void
-}
-
-function MyLists({ onPick, onMake, onClose }: MyListsProps) {
-  const forPatrol = useSetup((setup) => playedGameType(setup) === 'combat-patrol')
-  const rosters = useRosters((state) => state.rosters)
-  const lists = forPatrol ? rosters.filter(isPatrol) : rosters
-  if (!lists.length)
-    return (
-      <>
-        <Text tone="muted">
-          {forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')}
-        </Text>
-        <AccentButton
-          variant="outline"
-          size="sm"
-          title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
-          onPress={() => {
-            onClose()
-            onMake(forPatrol)
-          }}
-        />
-      </>
-    )
+/** The list that the player brings. It sets the size of the game, and the app takes its colours. */
+export function MyListPicker(props: PickerProps) {
+  const { setFaction } = useFactionTheme()
+  const change = useChangeSetup()
+  const forPatrol = useSetup((setup) => playedGameType(setup) === PATROL_TYPE)
   return (
-    <ListRows
-      lists={lists}
+    <ListPicker
+      {...props}
+      eyebrow={tr('BATTLE SETUP · YOU')}
+      title={tr('Your Army')}
+      forPatrol={forPatrol}
       onPick={(roster) => {
-        onClose()
-        onceItMoves(() => onPick(roster))
+        change(({ choices }) => withList(choices, roster))
+        setFaction(roster.factionId, roster.colour)
       }}
     />
   )
@@ -174,29 +142,19 @@ function MyLists({ onPick, onMake, onClose }: MyListsProps) {
 
 /** The opponent plays one of the user's own lists. */
 export function TheirListPicker(props: PickerProps) {
-  return (
-    <PickerSheet {...props} eyebrow={tr('BATTLE SETUP · OPPONENT')} title={tr('Their Army')}>
-      <TheirLists onClose={props.onClose} />
-    </PickerSheet>
-  )
-}
-
-function TheirLists({ onClose }: Pick<PickerProps, 'onClose'>) {
   const change = useChangeSetup()
-  const rosters = useRosters((state) => state.rosters)
   return (
-    <ListRows
-      lists={rosters}
+    <ListPicker
+      {...props}
+      eyebrow={tr('BATTLE SETUP · OPPONENT')}
+      title={tr('Their Army')}
       onPick={(roster) => {
-        onClose()
-        onceItMoves(() => {
-          // The button that opened the sheet gives way to the army.
-          const giveBack = keepPlace()
-          change(({ choices }) =>
-            withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
-          )
-          whenAnswered(giveBack)
-        })
+        // The button that opened the sheet gives way to the army.
+        const giveBack = keepPlace()
+        change(({ choices }) =>
+          withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
+        )
+        whenAnswered(giveBack)
       }}
     />
   )

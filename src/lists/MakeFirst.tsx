@@ -1,0 +1,43 @@
+import { type Href, useRouter } from 'expo-router'
+import { useCallback, useRef } from 'react'
+import { AccentButton } from '@/ui/AccentButton'
+import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+
+/**
+ * For who has nothing to choose from yet: leads to where the first item is made. Once the player is back, `onMade` gets
+ * it.
+ */
+export function useMakeFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
+  const router = useRouter()
+  const wanted = useRef(false)
+  const latest = useRef(onMade)
+  latest.current = onMade
+  const [newest] = items
+  useFocusEffect(
+    useCallback(() => {
+      // A covered page hears of new items only after it is seen again.
+      if (!wanted.current || newest === undefined) return
+      wanted.current = false
+      latest.current(newest)
+    }, [newest]),
+  )
+  return (place) => {
+    wanted.current = true
+    router.push(place)
+  }
+}
+
+interface MakeFirstProps {
+  /** That there is nothing yet. */
+  text: string
+  title: string
+  onMake: () => void
+}
+
+export const MakeFirst = ({ text, title, onMake }: MakeFirstProps) => (
+  <>
+    <Text tone="muted">{text}</Text>
+    <AccentButton variant="outline" size="sm" title={title} onPress={onMake} />
+  </>
+)
