@@ -36,7 +36,7 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
   await press(page, 'Delete Account')
   await page.getByText('A club you own passes to one of its admins').waitFor()
   await press(page, 'Delete')
-  await page.getByText('Welcome back').waitFor()
+  await page.getByText('Your account has been deleted.').waitFor()
   await fill(page, 'Email', email)
   await fill(page, 'Password', 'secret-1')
   await press(page, 'Sign In')

@@ -15,6 +15,10 @@ export function AccountScreen() {
   const { user, identity, loading } = useAuth()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
+  const [deleted, setDeleted] = useState(false)
+  usePageEffect(() => {
+    if (user) setDeleted(false)
+  }, [user])
 
   // Told once the page is there on which it is read.
   usePageEffect(() => {
@@ -39,7 +43,13 @@ export function AccountScreen() {
       </Screen>
     )
   }
-  if (!user) return <SignedOut onRecovering={(recovering) => setReason(recovering ? 'reset' : undefined)} />
+  if (!user)
+    return (
+      <SignedOut
+        deleted={deleted}
+        onRecovering={(recovering) => setReason(recovering ? 'reset' : undefined)}
+      />
+    )
   if (reason) return <NewPassword reason={reason} onDone={finish} />
-  return <SignedIn onChangePassword={() => setReason('change')} />
+  return <SignedIn onChangePassword={() => setReason('change')} onDeleted={() => setDeleted(true)} />
 }

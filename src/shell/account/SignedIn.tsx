@@ -25,7 +25,12 @@ import { entriesFollowName } from './displayName'
 const MAX_USERNAME = 24
 const MAX_DISPLAY_NAME = 40
 
-export function SignedIn({ onChangePassword }: { onChangePassword: () => void }) {
+interface SignedInProps {
+  onChangePassword: () => void
+  onDeleted: () => void
+}
+
+export function SignedIn({ onChangePassword, onDeleted }: SignedInProps) {
   const { user, profile, refreshProfile, signOut, deleteAccount } = useAuth()
   const [username, setUsername] = useState(profile?.username ?? '')
   const [displayName, setDisplayName] = useState(profile?.displayName ?? '')
@@ -83,6 +88,7 @@ export function SignedIn({ onChangePassword }: { onChangePassword: () => void })
     const { error } = await deleteAccount()
     setDeleting(false)
     if (error) setUndeleted(error)
+    else onDeleted()
   }
 
   function askToRemove() {

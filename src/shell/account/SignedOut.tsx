@@ -44,11 +44,13 @@ const BACK_TO: Record<Mode, Mode> = {
 }
 
 interface SignedOutProps {
+  /** The account was, a moment ago. */
+  deleted: boolean
   /** True before a recovery code is verified, false when that failed. */
   onRecovering: (recovering: boolean) => void
 }
 
-export function SignedOut({ onRecovering }: SignedOutProps) {
+export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
   const auth = useAuth()
   const [mode, setMode] = useState<Mode>('signin')
   const [view, setView] = useState<'form' | 'code'>('form')
@@ -177,6 +179,11 @@ export function SignedOut({ onRecovering }: SignedOutProps) {
     <Screen>
       <ScreenHeader title={tr('Account')} />
       <Brand />
+      <Notice
+        text={deleted ? tr('Your account has been deleted.') : undefined}
+        tone="success"
+        variant="body"
+      />
       {auth.identity !== 'anon' && (
         <Panel title={tr('Signed Out')}>
           <Form>
