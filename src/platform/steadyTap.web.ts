@@ -24,9 +24,14 @@ function hold(button: Element): void {
     offset = scroller.scrollTop
   })
   growth.observe(scroller.firstElementChild)
-  const letGo = () => growth.disconnect()
+  const end = new AbortController()
+  const letGo = () => {
+    growth.disconnect()
+    end.abort()
+  }
   setTimeout(letGo, HOLD_MS)
-  for (const moves of MOVES) addEventListener(moves, letGo, { once: true, capture: true, passive: true })
+  for (const move of MOVES)
+    addEventListener(move, letGo, { signal: end.signal, capture: true, passive: true })
 }
 
 /**

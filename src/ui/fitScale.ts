@@ -9,7 +9,7 @@ const SHRINK_STEP = 0.01
 /** A shrunk text grows back only when it gains at least this much. */
 const GROW_ROOM = 0.05
 /** Points by which a text may exceed its box and still count as fitting. */
-export const FIT_TOLERANCE = 0.05
+const FIT_TOLERANCE = 0.05
 
 /** Down to a multiple of 0.005; the addend keeps values such as 0.99 from falling a step. */
 const toGrid = (scale: number) => Math.floor(200 * scale + 0.000001) / 200
