@@ -21,6 +21,9 @@ export interface Update {
 /** The documents bear no date of their own; their newest versions came out then. */
 const DATE = 'October 2026'
 
+/** Neither points documents nor codexes hold missions or layouts. */
+const TABLE_CHANGES = { missionsChanged: false, layoutsChanged: false }
+
 const dataDir = join(import.meta.dirname, '../../src/w40k/data')
 
 const priceRows = (tiers: PricingTier[], later?: { from: number; tiers: PricingTier[] }): PriceRow[] => [
@@ -129,7 +132,7 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
 
 /** SOURCES without the version before tell of no changes. */
 export function updateOf(sourceDir: string, factions: Faction[]): Update {
-  const update: Update = { latest: { date: DATE, factions: [] }, prices: {}, rules: {} }
+  const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
   for (const faction of existsSync(join(sourceDir, 'mfm-before')) ? factions : []) {
     const { id } = faction

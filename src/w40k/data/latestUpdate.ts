@@ -23,9 +23,8 @@ export interface UpdateSection {
 export interface LatestUpdate {
   /** As printed: "22 July 2026", or the month and year alone. */
   date: string
-  /** Absent where nothing was compared. */
-  missionsChanged?: boolean
-  layoutsChanged?: boolean
+  missionsChanged: boolean
+  layoutsChanged: boolean
   factions: UpdateSection[]
 }
 
