@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { enter, eventOf } from './eventDevices'
 import { button, holding, PHONE, startProduct } from './harness'
 import { heresyDevice } from './heresyDevice'
+import { deviceOf, player } from './players'
 
 const product = startProduct()
 
@@ -9,6 +11,14 @@ const press = (page: Page, name: string | RegExp) => button(page, name).click()
 const pressInPicker = (page: Page, name: string) =>
   page.getByTestId('picker').getByRole('button', { name }).click()
 const goBack = (page: Page) => page.evaluate(() => history.back())
+
+async function makeList(page: Page) {
+  await page.getByPlaceholder('List name').fill('Fresh Box')
+  await press(page, /^Necrons/)
+  await page.getByTestId('muster').getByRole('button', { name: 'Create List' }).click()
+  await button(page, 'Rename List').waitFor()
+  await goBack(page)
+}
 
 test.each([
   ['the battle setup', '/battle/start', [/^Next · /, /^Select a list/], /Fresh Box.*Tap to change army/],
@@ -20,11 +30,7 @@ test.each([
   await open(path)
   for (const step of way) await press(page, step)
   await pressInPicker(page, 'New List')
-  await page.getByPlaceholder('List name').fill('Fresh Box')
-  await press(page, /^Necrons/)
-  await page.getByTestId('muster').getByRole('button', { name: 'Create List' }).click()
-  await button(page, 'Rename List').waitFor()
-  await goBack(page)
+  await makeList(page)
   await button(page, chosen).waitFor()
   expect(errors).toEqual([])
 })
@@ -44,5 +50,36 @@ test.each([
   await page.getByRole('heading', { name: 'Space Wolves Force' }).waitFor()
   await goBack(page)
   await button(page, chosen).waitFor()
+  expect(errors).toEqual([])
+})
+
+test('others see a list only once the player picks it: in an event, it is offered on the way back', async () => {
+  const [host, ann] = [await player(product, 'Host'), await player(product, 'Ann')]
+  const event = await eventOf(host)
+  await enter(event, ann, 'Ann')
+  const { page, open, errors } = await deviceOf(product, ann)
+  await open(`/events/${event.code}`)
+  await press(page, 'Choose My List')
+  await press(page, 'New List')
+  await makeList(page)
+  await page.getByRole('radio', { name: /^Fresh Box/ }).click()
+  await page.getByText('Playing Fresh Box.').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('the same in a club', async () => {
+  const ann = await player(product, 'Ann')
+  const club = { handle: `first_${Date.now().toString(36)}`, name: 'Dojo', kind: 'club', join_code: 'FIRSTX' }
+  await ann.client
+    .from('clubs')
+    .insert({ ...club, join_policy: 'approval', created_by: ann.id })
+    .throwOnError()
+  const { page, open, errors } = await deviceOf(product, ann)
+  await open(`/community/club/${club.handle}`)
+  await page.getByRole('tab', { name: 'ARMIES 0' }).click()
+  await press(page, 'New List')
+  await makeList(page)
+  await press(page, /^Fresh Box/)
+  await page.getByRole('tab', { name: 'ARMIES 1' }).waitFor()
   expect(errors).toEqual([])
 })
