@@ -1,4 +1,5 @@
-import { type CityResponse, open } from 'maxmind'
+import { readFile } from 'node:fs/promises'
+import { type CityResponse, Reader } from 'mmdb-lib'
 import type { Place } from './server.ts'
 
 /**
@@ -6,7 +7,7 @@ import type { Place } from './server.ts'
  * middle of that, which is near nobody.
  */
 export async function openCities(file: string): Promise<(address: string) => Place | undefined> {
-  const database = await open<CityResponse>(file)
+  const database = new Reader<CityResponse>(await readFile(file))
   return (address) => {
     const { city, location } = database.get(address.replace(/^::ffff:/, '')) ?? {}
     return city && location

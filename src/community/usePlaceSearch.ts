@@ -4,6 +4,9 @@ import { findPlayer } from './service/location'
 
 type Radius = (typeof RADIUS_CHOICES)[number]
 
+/** To a kilometre: a search needs no more of where the player is, so no more leaves the device. */
+const roughly = (degrees: number): number => Math.round(degrees * 100) / 100
+
 /** A search around a place, as the player has set it. */
 export function usePlaceSearch() {
   const [center, setCenter] = useState<Place>()
@@ -17,7 +20,7 @@ export function usePlaceSearch() {
     const place = await findPlayer()
     setLocating(false)
     // A venue may have been chosen meanwhile.
-    if (place) setCenter((chosen) => chosen ?? place)
+    if (place) setCenter((chosen) => chosen ?? { ...place, lat: roughly(place.lat), lng: roughly(place.lng) })
     else setNotFound(true)
   }
   return {

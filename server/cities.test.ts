@@ -1,0 +1,43 @@
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openCities } from './cities.ts'
+
+type Value = string | number | { [name: string]: Value }
+
+/** As such a database stores it: each value after a byte with its type and its length. */
+function stored(value: Value): Buffer {
+  if (typeof value === 'string')
+    return Buffer.concat([Buffer.from([0x40 + value.length]), Buffer.from(value)])
+  if (typeof value === 'object') {
+    const entries = Object.entries(value)
+    return Buffer.concat([Buffer.from([0xe0 + entries.length]), ...entries.flat().map(stored)])
+  }
+  const number = Buffer.alloc(9)
+  if (!Number.isInteger(value)) {
+    number.writeUInt8(0x68)
+    number.writeDoubleBE(value, 1)
+    return number
+  }
+  number.writeUInt8(0xc4)
+  number.writeUInt32BE(value, 1)
+  return number.subarray(0, 5)
+}
+
+test('an address is in its city, or nowhere when the database knows its country alone', async () => {
+  const ulm = stored({ city: { names: { en: 'Ulm' } }, location: { latitude: 48.4, longitude: 9.99 } })
+  const germany = stored({ location: { latitude: 51.5, longitude: 10.5 } })
+  // One node of a tree: addresses up to 127 to the left, the others to the right.
+  const tree = Buffer.alloc(6 + 16)
+  tree.writeUIntBE(1 + 16, 0, 3)
+  tree.writeUIntBE(1 + 16 + ulm.length, 3, 3)
+  const about = stored({ node_count: 1, record_size: 24, ip_version: 4 })
+  const file = join(await mkdtemp(join(tmpdir(), 'quorvel-')), 'cities.mmdb')
+  const mark = Buffer.from('\xab\xcd\xefMaxMind.com', 'latin1')
+  await writeFile(file, Buffer.concat([tree, ulm, germany, mark, about]))
+
+  const placeOf = await openCities(file)
+  expect(placeOf('::ffff:82.1.2.3')).toEqual({ lat: 48.4, lng: 9.99, city: 'Ulm' })
+  expect(placeOf('192.0.2.1')).toBeUndefined()
+})
