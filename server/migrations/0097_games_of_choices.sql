@@ -1,17 +1,32 @@
 -- ---- Two teams pair their players ----
 
--- For a team without a captain, or whose captain has no account, chooses whoever runs the event.
+-- A match has games of its own event only.
+alter table public.event_team_matches add unique (id, event_id);
+alter table public.event_pairings drop constraint event_pairings_match_id_fkey,
+  add foreign key (match_id, event_id) references public.event_team_matches (id, event_id) on delete cascade not valid;
+
+-- Whoever has dropped out or left the team is its captain no more. For a team without a captain, or whose captain has no
+-- account, chooses whoever runs the event.
 create or replace function rights.captained() returns table (match_id uuid, team_id uuid)
 language sql stable security definer set search_path = '' as $$
   select m.id, t.id from public.event_players p
   join public.event_teams t on t.captain_id = p.id and t.id = p.team_id
   join public.event_team_matches m on t.id in (m.t1, m.t2) and m.t2 is not null and m.status = 'pending'
-  where p.user_id = auth.uid()
+  where p.user_id = auth.uid() and not p.dropped
   union
   select m.id, t.id from public.event_team_matches m
   join public.event_teams t on t.id in (m.t1, m.t2)
-  left join public.event_players p on p.id = t.captain_id and p.team_id = t.id
+  left join public.event_players p on p.id = t.captain_id and p.team_id = t.id and not p.dropped
   where m.event_id in (select rights.run_events()) and m.t2 is not null and m.status = 'pending' and p.user_id is null
+$$;
+
+-- Who is left to play a match for its teams. Whoever came from another team may have a game of the round already.
+create function rights.line_up(p_match uuid) returns table (player_id uuid, team_id uuid)
+language sql stable security definer set search_path = '' as $$
+  select p.id, p.team_id from public.event_team_matches m
+  join public.event_players p on p.team_id in (m.t1, m.t2) and not p.dropped
+  where m.id = p_match and not exists (select from public.event_pairings g
+    where g.event_id = m.event_id and g.round = m.round and p.id in (g.p1, g.p2))
 $$;
 
 -- Both teams make one choice after the other: whoever tried a later one early could find out what is still hidden.
@@ -29,10 +44,10 @@ begin
     when 'layout' then '["A", "B", "C"]'
     when 'choice' then (select value from public.event_ritual_bids where match_id = new.match_id
       and team_id <> new.team_id and module_index = new.module_index and step = 'attackers')
-    else (select jsonb_agg(id) from public.event_players p where team_id = new.team_id and not dropped
+    else (select jsonb_agg(player_id) from rights.line_up(new.match_id) p where team_id = new.team_id
       and not exists (select from public.event_ritual_bids b where b.match_id = new.match_id
         and b.step = case b.team_id when new.team_id then 'defender' else 'choice' end
-        and (b.module_index, b.step) <> (new.module_index, new.step) and b.value ? p.id::text)) end;
+        and (b.module_index, b.step) <> (new.module_index, new.step) and b.value ? p.player_id::text)) end;
   if (new.value <@ choosable and jsonb_array_length(new.value) = case new.step when 'attackers' then 2 else 1 end
       and new.value -> 0 is distinct from new.value -> 1
       and (select count(*) from sent) = 1
@@ -56,7 +71,7 @@ declare
 begin
   select * into match from public.event_team_matches where id = new.match_id;
   select array[count(*) filter (where team_id = match.t1), count(*) filter (where team_id = match.t2)] into sizes
-    from public.event_players where team_id in (match.t1, match.t2) and not dropped;
+    from rights.line_up(match.id);
   last_module := (sizes[1] - 3) / 2;
   if sizes[1] <> sizes[2] or sizes[1] not between 3 and 8
       or 8 * (last_module + 1) > (select count(*) from public.event_ritual_bids where match_id = match.id) then
@@ -74,12 +89,11 @@ begin
   -- Whoever is left plays, too: first the two whom the last module refused, then the champions.
   insert into public.event_pairings (event_id, round, table_no, stage, layout, p1, p2, match_id, role)
     with others as (
-      select p.id, p.team_id, exists (select from public.event_ritual_bids where match_id = match.id
-        and module_index = last_module and step = 'attackers' and value ? p.id::text) as refused
-      from public.event_players p where p.team_id in (match.t1, match.t2) and not p.dropped
-        and not exists (select from public.event_pairings g where g.match_id = match.id and p.id in (g.p1, g.p2)))
+      select player_id, team_id, exists (select from public.event_ritual_bids where match_id = match.id
+        and module_index = last_module and step = 'attackers' and value ? player_id::text) as refused
+      from rights.line_up(match.id))
     select match.event_id, match.round, sizes[1] - case when one.refused and sizes[1] % 2 = 0 then 1 else 0 end, 'swiss',
-      (array['A', 'B', 'C'])[(match.round - 1) % 3 + 1], one.id, two.id, match.id,
+      (array['A', 'B', 'C'])[(match.round - 1) % 3 + 1], one.player_id, two.player_id, match.id,
       case when one.refused then 'refused' else 'champion' end
     from others one join others two on two.refused = one.refused
     where one.team_id = match.t1 and two.team_id = match.t2;
@@ -88,28 +102,49 @@ end $$;
 create trigger place_games after insert on public.event_ritual_bids
   for each row execute function public.place_games();
 
--- Whoever was chosen and leaves the team before the games stand can’t play for it: both teams choose anew.
+-- How many choices there are follows from the players. Once others play for a team, both teams choose anew, unless the
+-- games stand.
 create function public.drop_choices() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  delete from public.event_ritual_bids where match_id in (
-    select m.id from public.event_team_matches m join public.event_ritual_bids b on b.match_id = m.id
-    where m.event_id = old.event_id and b.value ? old.id::text
-      and not exists (select from public.event_pairings g where g.match_id = m.id));
+  -- A last choice at the same moment comes first or not at all.
+  perform from public.events where id = old.event_id for update;
+  delete from public.event_ritual_bids b using public.event_team_matches m
+    where m.id = b.match_id and m.event_id = old.event_id
+      and (old.team_id in (m.t1, m.t2) or tg_op = 'UPDATE' and new.team_id in (m.t1, m.t2))
+      and not exists (select from public.event_pairings g where g.match_id = m.id);
   return null;
 end $$;
 create trigger drop_choices after update of team_id, dropped on public.event_players
-  for each row when (new.team_id is distinct from old.team_id or new.dropped and not old.dropped)
+  for each row when ((new.team_id, new.dropped) is distinct from (old.team_id, old.dropped))
   execute function public.drop_choices();
 create trigger drop_choices_of_removed after delete on public.event_players
-  for each row execute function public.drop_choices();
+  for each row when (old.team_id is not null) execute function public.drop_choices();
 
 revoke execute on function public.check_choice, public.place_games, public.drop_choices
   from public, anon, authenticated;
 
+-- With its matches a round also loses their games, so that it stays once one of them was played.
+create or replace function public.keep_played_round() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated' and (
+      tg_table_name = 'event_team_matches' and exists (select from public.event_team_matches
+        where event_id = old.event_id and round = old.round and (result is not null or disputed))
+      or exists (select from public.event_pairings g
+        join public.events e on e.id = g.event_id and e.pairing <> 'open'
+        where g.event_id = old.event_id and g.round = old.round
+          and (tg_table_name = 'event_team_matches'
+            or g.match_id is not distinct from (to_jsonb(old) ->> 'match_id')::uuid)
+          and (g.result is not null or g.disputed))) then
+    raise exception 'A game of this round was played, so the round stays.' using hint = 'round_played';
+  end if;
+  return old;
+end $$;
+
 -- ---- What a captain reports ----
 
--- Teams win by a lead that grows with their size, pairs by any.
+-- For a team speaks its captain, or anybody in a team that has none. Teams win by a lead that grows with their size,
+-- pairs by any.
 create or replace function public.report_team_match(in_match_id uuid, in_my_score int, in_opp_score int,
   in_battle json default null)
 returns void language plpgsql security definer set search_path = '' as $$
@@ -118,12 +153,15 @@ declare
   first_team boolean;
   report jsonb;
   agreed boolean;
+  size int;
   lead int;
 begin
   select m.* into match from public.event_team_matches m
     join public.event_teams t on t.id in (m.t1, m.t2)
-    join public.event_players p on p.team_id = t.id and p.user_id = auth.uid() and p.id = coalesce(t.captain_id, p.id)
-    where m.id = in_match_id and m.t2 is not null;
+    join public.event_players p on p.team_id = t.id and p.user_id = auth.uid() and not p.dropped
+    where m.id = in_match_id and m.t2 is not null
+      and not exists (select from public.event_players captain where captain.id = t.captain_id and captain.id <> p.id
+        and captain.team_id = t.id and not captain.dropped);
   if not found then
     raise exception 'You are not a player in this pairing.' using errcode = '42501';
   end if;
@@ -143,10 +181,11 @@ begin
     match.t2_report := report;
   end if;
   agreed := coalesce(match.t1_report = match.t2_report, true);
-  select case when e.kind = 'teams'
-      then (array[4, 6, 6, 8, 10, 12])[least(greatest(count(p.id), 3), 8)::int - 2] else 1 end
-    into lead from public.events e left join public.event_players p on p.team_id = match.t1
-    where e.id = match.event_id group by e.id;
+  -- Once the games stand, they tell the size, whoever has left since.
+  size := coalesce(nullif((select count(*) from public.event_pairings where match_id = match.id), 0),
+    (select count(*) from public.event_players where team_id = match.t1 and not dropped));
+  lead := case (select kind from public.events where id = match.event_id)
+    when 'teams' then (array[4, 6, 6, 8, 10, 12])[least(greatest(size, 3), 8) - 2] else 1 end;
   update public.event_team_matches set
     t1_report = match.t1_report,
     t2_report = match.t2_report,

@@ -92,7 +92,8 @@ test.each([
     result,
     matchId: '1',
   }))
-  const rosters = teamRosters([member('a1', 'a'), member('b1', 'b')])
+  // Whoever has changed the team since won them for the former one.
+  const rosters = teamRosters([member('a1', 'b'), member('b1', 'b')])
   const table = computeTeamStandings([team('a'), team('b')], [match], games, rosters, ofPairs)
   expect(table.map((row) => row.battlePoints)).toEqual(points)
 })

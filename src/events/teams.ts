@@ -46,6 +46,13 @@ export function battlePoints(own: number, other: number): { mine: number; theirs
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'matchId'>
 
+/** Whoever speaks for the team, unless they have dropped out or left it. */
+export const captainOf = (
+  team: EventTeam | undefined,
+  players: readonly EventPlayer[],
+): EventPlayer | undefined =>
+  players.find(({ id, teamId, dropped }) => id === team?.captainId && teamId === team.id && !dropped)
+
 const pointsOf = ({ p1Score = 0, p2Score = 0 }: Game) => battlePoints(p1Score, p2Score)
 
 /** What the members have won for their team. */
@@ -157,6 +164,7 @@ export function computeTeamStandings(
 ): TeamStanding[] {
   const rows = new Map(teams.map(({ id }) => [id, newRow(id)]))
   const gamesOf = groupBy(pairings, ({ matchId }) => matchId)
+  const matchOf = new Map<string | undefined, Match>(matches.map((match) => [match.id, match]))
   const byScore = new Set<string | undefined>()
   for (const { id, t1, t2, result, t1Tp, t2Tp, t1Score, t2Score } of matches) {
     const first = rows.get(t1)
@@ -179,12 +187,14 @@ export function computeTeamStandings(
     second.battlePoints += theirs
   }
   const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
-  const rowOf = (player: string) => rows.get(teamOf.get(player) ?? '')
+  // A game counts for the team that it was played for, whatever its player has joined since.
+  const rowOf = ({ matchId }: Game, side: 't1' | 't2', player: string) =>
+    rows.get(matchOf.get(matchId)?.[side] ?? teamOf.get(player) ?? '')
   for (const game of pairings.filter(isPlayed)) {
     const { mine, theirs } = byScore.has(game.matchId) ? { mine: 0, theirs: 0 } : pointsOf(game)
     const sides = [
-      { row: rowOf(game.p1), points: mine, won: game.result === 'p1' },
-      { row: rowOf(game.p2), points: theirs, won: game.result === 'p2' },
+      { row: rowOf(game, 't1', game.p1), points: mine, won: game.result === 'p1' },
+      { row: rowOf(game, 't2', game.p2), points: theirs, won: game.result === 'p2' },
     ]
     for (const { row, points, won } of sides) {
       if (!row) continue

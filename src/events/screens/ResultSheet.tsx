@@ -43,7 +43,7 @@ interface ResultForm {
 
 export function ResultSheet(props: ResultSheetProps) {
   const { contest, nameOf, captainOf, busy, problem, run, visible, onClose } = props
-  const { event, players } = useEvent()
+  const { event, players, pairings } = useEvent()
   const { id, first, second, scores, reports, disputed, match } = contest
   const [changed, setChanged] = useState<ResultForm>()
   const { typed, ruled } = changed ?? {
@@ -56,7 +56,10 @@ export function ResultSheet(props: ResultSheetProps) {
   const [a, b] = typed.map((text) => readScore(text, most))
   const isWrong = typed.some((text) => text.trim() !== '' && readScore(text, most) === undefined)
   const names = [nameOf(first), nameOf(second)] as const
-  const size = players.filter(({ teamId }) => teamId === first).length
+  // Once the games stand, they tell the size, whoever has left since.
+  const size =
+    pairings.filter(({ matchId }) => matchId === id).length ||
+    players.filter(({ teamId, dropped }) => teamId === first && !dropped).length
   const followed = () => {
     if (a === undefined || b === undefined) return undefined
     return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)

@@ -19,7 +19,7 @@ import {
   fetchRitualBids,
   placeRitualBid,
 } from '@/events/service/rounds'
-import { bySeat } from '@/events/teams'
+import { bySeat, captainOf } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -53,7 +53,7 @@ export function TeamPairing({ match }: PairingProps) {
 }
 
 function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
-  const { players, teams, userId, runs, me } = useEvent()
+  const { players, pairings, teams, userId, runs, me } = useEvent()
   const { busy, problem, run } = useEventAction()
   const { data: bids, error, reload } = useAnswer(id, () => fetchRitualBids(id))
   usePageEffect(() => subscribeRitual(id, reload), [id, reload])
@@ -61,9 +61,12 @@ function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
   const sides = { t1, t2: t2! }
   const team = (side: Side) => teams.find((each) => each.id === sides[side])
   const nameOfTeam = (side: Side) => team(side)?.name ?? tr('n/a')
+  /** Whoever came from another team may have a game of the round already. */
+  const isPaired = (player: string) =>
+    pairings.some((game) => game.round === round && (game.p1 === player || game.p2 === player))
   const membersOf = (side: Side) =>
     players
-      .filter(({ teamId, dropped }) => teamId === sides[side] && !dropped)
+      .filter(({ id, teamId, dropped }) => teamId === sides[side] && !dropped && !isPaired(id))
       .sort(bySeat)
       .map((member) => member.id)
   const members = { t1: membersOf('t1'), t2: membersOf('t2') }
@@ -80,9 +83,7 @@ function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
   const { step, moduleIndex, awaiting } = state
   /** For a team without a captain, or whose captain has no account, chooses whoever runs the event. */
   const mayChoose = (side: Side) => {
-    const captain = players.find(
-      (player) => player.id === team(side)?.captainId && player.teamId === sides[side],
-    )
+    const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
   }
   const awaited = SIDES.filter((side) => awaiting[side])
@@ -238,9 +239,10 @@ function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
     await run(change)
     onDone?.()
   }
+  // The games last: without the choices that they came from they can still be played.
   const all = async () => {
-    const games = await deleteMatchGames(id)
-    return games.error === null ? clearRitual(id) : games
+    const choices = await clearRitual(id)
+    return choices.error === null ? deleteMatchGames(id) : choices
   }
   const ask = () =>
     confirm({

@@ -3,7 +3,7 @@ import { isRunning } from '@/events/entryRules'
 import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer, EventTeam, TeamMatch } from '@/events/records'
 import { PAIRING_ROLE_LABEL } from '@/events/ritual'
-import { bySeat, currentMatchOf } from '@/events/teams'
+import { bySeat, captainOf, currentMatchOf } from '@/events/teams'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -149,27 +149,27 @@ function MyGame({ match }: { match: TeamMatch }) {
 
 /** For a team speaks its captain, or anybody in a team that has none. */
 function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
-  const view = useEvent()
-  const { event, me } = view
+  const { event, players, pairings, me } = useEvent()
   const action = useEventAction()
   const sheet = useSheetOf<'report'>()
   const nameOf = useNames()
-  if (event.status !== 'active' || match.organizerRuled || (team.captainId ?? me?.id) !== me?.id) return null
-  const captainOf = match.t1 === team.id ? 't1' : 't2'
+  const speaks = !me?.dropped && (captainOf(team, players) ?? me)?.id === me?.id
+  if (event.status !== 'active' || match.organizerRuled || !speaks) return null
+  const side = match.t1 === team.id ? 't1' : 't2'
   return (
     <>
       <AccentButton
         fullWidth
         variant="outline"
-        title={match[`${captainOf}Report`] ? tr('Correct Your Result') : tr('Report a Result')}
+        title={match[`${side}Report`] ? tr('Correct Your Result') : tr('Report a Result')}
         {...sheet.way('report')}
       />
       <SheetHost of={sheet}>
         {(_, isOpen) => (
           <ResultSheet
             {...action}
-            captainOf={captainOf}
-            contest={contestOfMatch(match, view)}
+            captainOf={side}
+            contest={contestOfMatch(match, pairings)}
             nameOf={nameOf}
             visible={isOpen}
             onClose={sheet.close}

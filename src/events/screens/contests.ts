@@ -38,10 +38,10 @@ const ofGame = (game: Pairing): Contest => ({
 })
 
 /** Of a match whose games were played, the score follows from them. */
-export function contestOfMatch(match: TeamMatch, { players, pairings }: EventBundle): Contest {
+export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): Contest {
   const games = pairings.filter(({ matchId }) => matchId === match.id)
-  const points = (team: string | null) =>
-    teamBattlePoints(games, new Set(players.filter(({ teamId }) => teamId === team).map(({ id }) => id)))
+  const points = (seat: 'p1' | 'p2') =>
+    teamBattlePoints(games, new Set(games.flatMap((game) => game[seat] ?? [])))
   const played = games.length > 0 && games.every(({ result }) => result)
   return {
     id: match.id,
@@ -49,7 +49,7 @@ export function contestOfMatch(match: TeamMatch, { players, pairings }: EventBun
     tableNo: match.tableNo,
     first: match.t1,
     second: match.t2,
-    scores: pair(match.t1Score, match.t2Score) ?? (played ? [points(match.t1), points(match.t2)] : undefined),
+    scores: pair(match.t1Score, match.t2Score) ?? (played ? [points('p1'), points('p2')] : undefined),
     result: match.result,
     disputed: match.disputed,
     reports: [match.t1Report, match.t2Report].map((report) => report && [report.t1, report.t2]),
@@ -58,8 +58,11 @@ export function contestOfMatch(match: TeamMatch, { players, pairings }: EventBun
   }
 }
 
-/** In an event of teams their matches, else all games. */
-export const contestsOf = (bundle: EventBundle): Contest[] =>
-  bundle.teams.length
-    ? bundle.matches.map((match) => contestOfMatch(match, bundle))
-    : bundle.pairings.map(ofGame)
+/** In an event of teams their matches, with the games on which players don’t agree, else all games. */
+export const contestsOf = ({ teams, matches, pairings }: EventBundle): Contest[] =>
+  teams.length
+    ? [
+        ...matches.map((match) => contestOfMatch(match, pairings)),
+        ...pairings.filter(({ disputed }) => disputed).map(ofGame),
+      ]
+    : pairings.map(ofGame)

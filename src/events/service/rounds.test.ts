@@ -7,7 +7,7 @@ import { type RitualStep, ritualState } from '../ritual'
 import { computeStandings } from '../swiss'
 import { computeTeamStandings, teamRosters } from '../teams'
 import { type EventResult, STALE_WRITE } from './answers'
-import { addGuest, joinEvent } from './entries'
+import { addGuest, joinEvent, updatePlayer } from './entries'
 import { eventPage, getEventBundle, getEventById } from './reads'
 import {
   reportLeagueGame,
@@ -153,6 +153,7 @@ test('the games of one match are drawn anew while another match is played', asyn
   await got(host, () => updatePairing(played[0]!, won))
   await got(host, () => deleteMatchGames(matches[1]!.id))
   expect(await refused(host, () => deleteMatchGames(matches[0]!.id))).toMatch('the round stays')
+  expect(await refused(host, () => deleteTeamMatches(id, 1))).toMatch('the round stays')
   expect((await bundle(id)).pairings).toMatchObject([{ id: played[0] }])
 })
 
@@ -234,64 +235,95 @@ test('captains commit each choice once, and know the other’s only after their 
 })
 
 /** A match of two teams with so many guests each, whose captains have no accounts. */
-async function newMatch(size: number) {
-  const { id, entries } = await newEvent({ kind: 'teams' }, 2 * size)
-  const guests = entries.slice(2)
-  const members = { t1: guests.slice(0, size), t2: guests.slice(size) }
-  const teams = {
-    t1: (await got(host, () => createTeam(id, 'Orcs'))).id,
-    t2: (await got(host, () => createTeam(id, 'Elves'))).id,
+async function newMatch(size: number, of?: { id: string; entries: string[] }) {
+  const { id, entries } = of ?? (await newEvent({ kind: 'teams' }))
+  const newTeam = async (name: string) => {
+    const { id: team } = await got(host, () => createTeam(id, name))
+    const members: string[] = []
+    for (let seat = 0; seat < size; seat++) {
+      members.push((await got(host, () => addGuest(id, { name: `${name} ${seat}` }))).id)
+      await got(host, () => assignPlayerToTeam(members[seat]!, team, seat))
+    }
+    return { team, members }
   }
-  for (const side of ['t1', 't2'] as const)
-    for (const [seat, entry] of members[side].entries())
-      await got(host, () => assignPlayerToTeam(entry, teams[side], seat))
-  const [match] = await got(host, () => createTeamMatches(id, 2, [{ p1: teams.t1, p2: teams.t2 }]))
-  return { id, entries, members, teams, match: match!.id }
+  const [t1, t2] = [await newTeam('Orcs'), await newTeam('Elves')]
+  const [match] = await got(host, () => createTeamMatches(id, 2, [{ p1: t1.team, p2: t2.team }]))
+  return {
+    id,
+    entries,
+    members: { t1: t1.members, t2: t2.members },
+    teams: { t1: t1.team, t2: t2.team },
+    match: match!.id,
+  }
+}
+
+type Teams = Pick<Awaited<ReturnType<typeof newMatch>>, 'members' | 'teams' | 'match'>
+
+/** Both teams choose, until all is chosen or as often as is said. Answers the games that they see coming. */
+async function choose({ members, teams, match }: Teams, most = Number.POSITIVE_INFINITY) {
+  for (let made = 0; ; ) {
+    const bids = await got(host, () => fetchRitualBids(match))
+    const state = ritualState({ teamSize: members.t1.length, teams, members, round: 2, bids })
+    const { step, moduleIndex, available, games } = state
+    if (state.complete || made === most) return games
+    const offered = bids.filter((bid) => bid.step === 'attackers' && bid.moduleIndex === moduleIndex)
+    for (const side of ['t1', 't2'] as const) {
+      const others = offered.find(({ teamId }) => teamId !== teams[side])?.value ?? []
+      const value = {
+        defender: available[side].slice(-1),
+        attackers: available[side].slice(0, 2),
+        choice: others.slice(side === 't1' ? 1 : 0).slice(0, 1),
+        layout: [side === 't1' ? 'C' : 'A'],
+      }[step!]
+      await got(host, () => placeRitualBid(match, { teamId: teams[side], moduleIndex, step: step!, value }))
+    }
+    made += 1
+  }
 }
 
 test.each([3, 4, 5, 6, 7, 8])(
   'the last choice of two teams of %i places the games that both saw coming',
   async (size) => {
-    const { id, members, teams, match } = await newMatch(size)
-    const stateNow = async () =>
-      ritualState({
-        teamSize: size,
-        teams,
-        members,
-        round: 2,
-        bids: await got(host, () => fetchRitualBids(match)),
-      })
-    let state = await stateNow()
-    for (; !state.complete; state = await stateNow()) {
-      const { step, moduleIndex, available } = state
-      const offered = (await got(host, () => fetchRitualBids(match))).filter(
-        (bid) => bid.step === 'attackers' && bid.moduleIndex === moduleIndex,
-      )
-      for (const side of ['t1', 't2'] as const) {
-        const others = offered.find(({ teamId }) => teamId !== teams[side])?.value ?? []
-        const value = {
-          defender: available[side].slice(-1),
-          attackers: available[side].slice(0, 2),
-          choice: others.slice(side === 't1' ? 1 : 0).slice(0, 1),
-          layout: [side === 't1' ? 'C' : 'A'],
-        }[step!]
-        await got(host, () => placeRitualBid(match, { teamId: teams[side], moduleIndex, step: step!, value }))
-      }
-    }
+    const { id, ...teams } = await newMatch(size)
+    const games = await choose(teams)
     const { pairings } = await bundle(id)
     const drawn = pairings.map(({ role, p1, p2, layout, tableNo }) => [tableNo, role, p1, p2, layout])
     expect(drawn).toEqual(
-      state.games.map(({ role, t1Player, t2Player, layout }, at) => [
-        at + 1,
-        role,
-        t1Player,
-        t2Player,
-        layout,
-      ]),
+      games.map(({ role, t1Player, t2Player, layout }, at) => [at + 1, role, t1Player, t2Player, layout]),
     )
     expect(drawn).toHaveLength(size)
   },
 )
+
+test('two teams that lose a player while they pair choose anew, and all who are left play', async () => {
+  const { id, members, ...teams } = await newMatch(5)
+  await choose({ members, ...teams }, 5)
+  // Neither has been chosen yet, but smaller teams have other choices to make.
+  for (const [leaver] of [members.t1, members.t2])
+    await got(host, () => updatePlayer(leaver!, { dropped: true }))
+  await choose({ members: { t1: members.t1.slice(1), t2: members.t2.slice(1) }, ...teams })
+  expect((await bundle(id)).pairings).toHaveLength(4)
+})
+
+test('a player who changes the team has one game in a round', async () => {
+  const first = await newMatch(3)
+  const second = await newMatch(3, first)
+  await choose(first)
+  const [guest] = first.members.t1
+  await got(host, () => assignPlayerToTeam(guest!, second.teams.t1))
+  expect(
+    await refused(host, () =>
+      placeRitualBid(second.match, {
+        teamId: second.teams.t1,
+        moduleIndex: 0,
+        step: 'defender',
+        value: [guest!],
+      }),
+    ),
+  ).toBe(STALE_WRITE)
+  await choose(second)
+  expect((await bundle(first.id)).pairings).toHaveLength(6)
+})
 
 test('for a team chooses its captain, and for one without an account who runs the event', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
@@ -299,46 +331,50 @@ test('for a team chooses its captain, and for one without an account who runs th
   await got(host, () => assignPlayerToTeam(annEntry, teams.t1, 4))
   await got(host, () => updateTeam(teams.t1, { captainId: annEntry }))
   await got(host, () => updateTeam(teams.t2, { captainId: members.t2[0]! }))
-  const choose = (teamId: string, value: string[]) => () =>
+  const defend = (teamId: string, value: string[]) => () =>
     placeRitualBid(match, { teamId, moduleIndex: 0, step: 'defender', value })
-  const own = choose(teams.t1, [annEntry])
+  const own = defend(teams.t1, [annEntry])
   // Bob is a stranger to both teams, and then a member of one.
   expect(await refused(bob, own)).toBe(STALE_WRITE)
   await got(host, () => assignPlayerToTeam(bobEntry, teams.t1, 5))
   expect(await refused(bob, own)).not.toBeNull()
   expect(await refused(host, own)).not.toBeNull()
-  expect(await refused(ann, choose(teams.t2, [members.t2[0]!]))).not.toBeNull()
-  expect(await refused(ann, choose(teams.t1, [members.t2[0]!]))).toBe(STALE_WRITE)
+  expect(await refused(ann, defend(teams.t2, [members.t2[0]!]))).not.toBeNull()
+  expect(await refused(ann, defend(teams.t1, [members.t2[0]!]))).toBe(STALE_WRITE)
   expect(await got(host, () => fetchRitualBids(match))).toEqual([])
   await got(ann, own)
-  await got(host, choose(teams.t2, [members.t2[0]!]))
+  await got(host, defend(teams.t2, [members.t2[0]!]))
   expect(await got(bob, () => fetchRitualBids(match))).toHaveLength(2)
   expect((await bundle(id)).pairings).toEqual([])
+  // She has to go.
+  await got(host, () => updatePlayer(annEntry, { dropped: true }))
+  expect(await refused(ann, defend(teams.t1, [bobEntry]))).toBe(STALE_WRITE)
+  await got(host, defend(teams.t1, [bobEntry]))
+  expect(await refused(ann, () => reportTeamMatch(match, 32, 28))).not.toBeNull()
+  await got(bob, () => reportTeamMatch(match, 32, 28))
 })
 
 test('captains choose in turn, and nobody whose game stands', async () => {
   const { id, members, teams, match } = await newMatch(3)
   const [own, others] = [members.t1, members.t2]
-  const choose = (side: 't1' | 't2', step: RitualStep, value: string[]) => () =>
+  const pick = (side: 't1' | 't2', step: RitualStep, value: string[]) => () =>
     placeRitualBid(match, { teamId: teams[side], moduleIndex: 0, step, value })
-  await got(host, choose('t1', 'defender', own.slice(0, 1)))
-  const tooEarly = choose('t1', 'attackers', own.slice(1))
+  await got(host, pick('t1', 'defender', own.slice(0, 1)))
+  const tooEarly = pick('t1', 'attackers', own.slice(1))
   expect(await refused(host, tooEarly)).not.toBeNull()
-  await got(host, choose('t2', 'defender', others.slice(0, 1)))
-  await got(host, choose('t2', 'attackers', others.slice(1)))
+  await got(host, pick('t2', 'defender', others.slice(0, 1)))
+  await got(host, pick('t2', 'attackers', others.slice(1)))
   // A choice that passes would tell whom the others offer.
-  expect(await refused(host, choose('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
+  expect(await refused(host, pick('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
   const both = [
     { step: 'attackers', value: own.slice(1) },
     { step: 'choice', value: others.slice(1, 2) },
   ].map((row) => ({ match_id: match, team_id: teams.t1, module_index: 0, ...row }))
   expect((await host.client.from('event_ritual_bids').insert(both)).error).not.toBeNull()
   for (const pair of [own.slice(0, 2), [own[1]!, own[1]!]])
-    expect(await refused(host, choose('t1', 'attackers', pair))).not.toBeNull()
-  await got(host, () => assignPlayerToTeam(own[0]!, null))
-  expect(await got(host, () => fetchRitualBids(match))).toEqual([])
+    expect(await refused(host, pick('t1', 'attackers', pair))).not.toBeNull()
   await got(host, () => updateEvent(id, { status: 'complete' }))
-  expect(await refused(host, choose('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
+  expect(await refused(host, pick('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
 test('a captain’s report is decided by the lead that a team of its size needs', async () => {

@@ -23,7 +23,13 @@ vi.mock('@/ui/CrusadeSheet', () => ({
   ),
 }))
 vi.mock('../EventProvider', () => ({
-  useEvent: () => ({ event: { kind: 'swiss' }, players: [], teams: [], nameOf: (id: string) => id }),
+  useEvent: () => ({
+    event: { kind: 'swiss' },
+    players: [],
+    pairings: [],
+    teams: [],
+    nameOf: (id: string) => id,
+  }),
 }))
 
 const game: Contest = {

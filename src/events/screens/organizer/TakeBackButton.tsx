@@ -11,8 +11,8 @@ export function TakeBackButton({ round, busy, run }: Running & { round: number }
   const ofTeams = matches.some((match) => match.round === round)
   const games = organizerRounds(pairings).filter((game) => game.round === round)
   const spared = games.filter(({ result, disputed }) => result || disputed).length
-  const played = ofTeams && matches.some((match) => match.round === round && (match.result || match.disputed))
-  if (ofTeams ? played : spared === games.length || (spared > 0 && !isOpen)) return null
+  const played = matches.some((match) => match.round === round && (match.result || match.disputed))
+  if (ofTeams ? played || spared > 0 : spared === games.length || (spared > 0 && !isOpen)) return null
   const ask = () =>
     confirm({
       title: tr('Take Round {round} Back?', { round }),
