@@ -77,11 +77,19 @@ begin
       or 8 * (last_module + 1) > (select count(*) from public.event_ritual_bids where match_id = match.id) then
     return null;
   end if;
+  -- They lie side by side, from the table of the match on or where the next ones are free.
+  with taken as (select table_no from public.event_pairings where event_id = match.event_id and round = match.round)
+  select min(place) into match.table_no
+    from (select coalesce(match.table_no, 1) union select table_no + 1 from taken) places (place)
+    where place >= coalesce(match.table_no, 1)
+      and not exists (select from taken where table_no between place and place + sizes[1] - 1);
+  update public.event_team_matches set table_no = match.table_no where id = match.id;
   insert into public.event_pairings (event_id, round, table_no, stage, layout, p1, p2, match_id, role)
     with choices as (
       select module_index, team_id = match.t2 as second, jsonb_object_agg(step, value -> 0) as made
       from public.event_ritual_bids where match_id = match.id group by 1, 2)
-    select match.event_id, match.round, row_number() over (order by module_index, second), 'swiss', made ->> 'layout',
+    select match.event_id, match.round, match.table_no - 1 + row_number() over (order by module_index, second), 'swiss',
+      made ->> 'layout',
       (made ->> case when second then 'choice' else 'defender' end)::uuid,
       (made ->> case when second then 'defender' else 'choice' end)::uuid,
       match.id, case module_index when last_module then 'main' else 'skirmish' end
@@ -92,7 +100,8 @@ begin
       select player_id, team_id, exists (select from public.event_ritual_bids where match_id = match.id
         and module_index = last_module and step = 'attackers' and value ? player_id::text) as refused
       from rights.line_up(match.id))
-    select match.event_id, match.round, sizes[1] - case when one.refused and sizes[1] % 2 = 0 then 1 else 0 end, 'swiss',
+    select match.event_id, match.round,
+      match.table_no - 1 + sizes[1] - case when one.refused and sizes[1] % 2 = 0 then 1 else 0 end, 'swiss',
       (array['A', 'B', 'C'])[(match.round - 1) % 3 + 1], one.player_id, two.player_id, match.id,
       case when one.refused then 'refused' else 'champion' end
     from others one join others two on two.refused = one.refused

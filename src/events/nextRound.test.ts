@@ -42,6 +42,15 @@ test('a drawn bracket takes nobody in, and pairs only who is still in it', () =>
   expect([takesEntries(swiss, [], cut), paired(cut, swiss)]).toEqual([false, ['a', 'c']])
 })
 
+test('a match has a table for each player of the largest team, and pairs share one', () => {
+  const teamIds = ['x', 'x', 'x', 'y', 'y']
+  const seated = players.map((player, at) => ({ ...player, teamId: teamIds[at] }))
+  const teams = [{ id: 'x' }, { id: 'y' }]
+  const tables = (kind: Event['kind']) =>
+    planRound(event('swiss', kind), { ...bundle([]), players: seated, teams } as EventBundle).tables
+  expect([tables('teams'), tables('doubles')]).toEqual([3, 1])
+})
+
 test('the cut takes the best who still play; in a league one sits out without a bye', () => {
   const swiss = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
   const cut = planRound(event('swiss'), bundle(swiss), 2)

@@ -17,6 +17,8 @@ export interface RoundPlan {
   round: number
   /** Teams meet instead of players. */
   teams?: true
+  /** Of each match: one for each player of a team, while pairs share one. */
+  tables?: number
   stage: NonNullable<Pairing['stage']>
   pairs: ProposedPairing[]
   /** In a league; a bye would count as a game there. */
@@ -52,14 +54,18 @@ export function planRound(
   cutSize?: number,
   random: () => number = Math.random,
 ): RoundPlan {
-  if (teamFormatFor(event.kind) !== 'none')
+  const format = teamFormatFor(event.kind)
+  if (format !== 'none') {
+    const present = teamRosters(players.filter(({ dropped }) => !dropped))
     return {
       round: after(matches),
       teams: true,
+      tables: format === 'doubles' ? 1 : Math.max(1, ...[...present.values()].map(({ length }) => length)),
       stage: 'swiss',
       pairs: pairTeamRound(teams, matches, pairings, teamRosters(players), random),
       drawn: true,
     }
+  }
   if (event.pairing === 'open') {
     const { pairs, sitsOut } = pairLeagueRound(players, pairings, random)
     return { round: nextOrganizerRound(pairings), stage: 'swiss', pairs, sitsOut, drawn: true }

@@ -87,10 +87,12 @@ interface MatchProps {
 }
 
 function Match({ match, team, doubles }: MatchProps) {
-  const { teams } = useEvent()
+  const { teams, pairings } = useEvent()
   const { round, tableNo, t1, t2, result, disputed, t1Score = 0, t2Score = 0, t1Tp, t2Tp } = match
   const opponent = t1 === team.id ? t2 : t1
-  const table = tableNo === undefined ? '' : ` · ${tr('TABLE {tableNo}', { tableNo })}`
+  // Where the match begins. Once its games stand, each has a table of its own.
+  const isPaired = pairings.some(({ matchId }) => matchId === match.id)
+  const table = tableNo === undefined || isPaired ? '' : ` · ${tr('TABLE {tableNo}', { tableNo })}`
   return (
     <>
       <Text variant="label" tone="accent">

@@ -305,10 +305,17 @@ test('two teams that lose a player while they pair choose anew, and all who are 
   expect((await bundle(id)).pairings).toHaveLength(4)
 })
 
-test('a player who changes the team has one game in a round', async () => {
+test('the matches of a round are played side by side, and a player who changes the team has one game', async () => {
   const first = await newMatch(3)
   const second = await newMatch(3, first)
+  await choose(second)
   await choose(first)
+  const tables = async () =>
+    (await bundle(first.id)).pairings.map(({ matchId, tableNo }) => [matchId, tableNo])
+  const both = [second, first].flatMap(({ match }) => [match, match, match])
+  expect(await tables()).toEqual(both.map((match, at) => [match, at + 1]))
+  await got(host, () => clearRitual(second.match))
+  await got(host, () => deleteMatchGames(second.match))
   const [guest] = first.members.t1
   await got(host, () => assignPlayerToTeam(guest!, second.teams.t1))
   expect(
@@ -322,7 +329,7 @@ test('a player who changes the team has one game in a round', async () => {
     ),
   ).toBe(STALE_WRITE)
   await choose(second)
-  expect((await bundle(first.id)).pairings).toHaveLength(6)
+  expect(await tables()).toEqual(both.map((match, at) => [match, at + 1]))
 })
 
 test('for a team chooses its captain, and for one without an account who runs the event', async () => {

@@ -15,7 +15,7 @@ type Row = Readonly<Record<string, unknown>>
 type Pair = Pick<ProposedPairing, 'p1' | 'p2'>
 
 /** A bye has no table, and keeps its place in the count. */
-const tableOf = (pair: Pair, at: number): number | null => (pair.p2 === null ? null : at + 1)
+const tableOf = (pair: Pair, at: number, each = 1): number | null => (pair.p2 === null ? null : at * each + 1)
 
 /** Each game gets the room in which its players' phones meet. A game without one is none the worse. */
 async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
@@ -131,17 +131,23 @@ export const setPlayerMuster = (
 
 // ---- Matches between teams ----
 
+export interface MatchOptions {
+  withRoomCode?: boolean
+  /** So many of each match lie side by side, and it has the first of them. */
+  tables?: number
+}
+
 export const createTeamMatches = (
   eventId: string,
   round: number,
   pairs: readonly Pair[],
-  { withRoomCode = false }: { withRoomCode?: boolean } = {},
+  { withRoomCode = false, tables }: MatchOptions = {},
 ): Promise<EventResult<TeamMatch[]>> =>
   attempt(async () => {
     const rows = pairs.map((pair, at) => ({
       event_id: eventId,
       round,
-      table_no: tableOf(pair, at),
+      table_no: tableOf(pair, at, tables),
       t1: pair.p1,
       t2: pair.p2,
       status: 'pending',

@@ -86,10 +86,10 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       <Text tone="secondary">{tr('The next round is drawn once every game of this one has a winner.')}</Text>
     )
 
-  const store = async ({ round, teams, stage, pairs }: RoundPlan) => {
+  const store = async ({ round, teams, tables, stage, pairs }: RoundPlan) => {
     const stored = await run(async () => {
       const made = teams
-        ? await createTeamMatches(event.id, round, pairs, { withRoomCode: event.kind === 'doubles' })
+        ? await createTeamMatches(event.id, round, pairs, { withRoomCode: event.kind === 'doubles', tables })
         : await createRoundPairings(event.id, round, pairs, { stage, layout })
       if (made.error !== null) return made
       return updateEvent(event.id, { currentRound: round, ...(stage === 'cut' && cutSize && { cutSize }) })
