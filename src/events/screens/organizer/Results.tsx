@@ -103,7 +103,7 @@ function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {
     >
       <MarkedRow mine={disputed}>
         <Text variant="caption" tone="muted">
-          {tableNo}
+          {tableNo !== undefined && tr('T{table}', { table: tableNo })}
         </Text>
         <View style={rowStyles.name}>
           <GameNames game={{ p1: first, p2: second, result }} nameOf={nameOf} />

@@ -13,6 +13,7 @@ import {
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
 import { updateEvent } from '@/events/service/running'
 import { cutRoundLabel } from '@/events/swiss'
+import { captainOf } from '@/events/teams'
 import { tr, trc, trn } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -21,7 +22,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { type Contest, contestsOf } from '../contests'
-import { type Running, type Telling, useEvent } from '../EventProvider'
+import { type EventView, type Running, type Telling, useEvent } from '../EventProvider'
 import { Results } from './Results'
 
 /** Draws the next round, and takes the results of the others. */
@@ -40,10 +41,27 @@ export function RoundsTab(action: Telling) {
             : tr('The event is over. Results can still be corrected.')}
         </Text>
       )}
+      {awaitsOrganizer(view) && (
+        <Text variant="bodySm" tone="secondary">
+          {tr('Some captains have no account. Open their match to choose for them.')}
+        </Text>
+      )}
       <Results contests={contests} {...action} />
     </>
   )
 }
+
+/** Whether a match is still to be paired for which a captain can’t choose. */
+const awaitsOrganizer = ({ event, teams, matches, players, pairings }: EventView): boolean =>
+  event.kind === 'teams' &&
+  event.status === 'active' &&
+  matches.some(
+    ({ id, t1, t2, result }) =>
+      t2 !== null &&
+      !result &&
+      !pairings.some(({ matchId }) => matchId === id) &&
+      teams.some((team) => [t1, t2].includes(team.id) && !captainOf(team, players)?.userId),
+  )
 
 const LAYOUTS = ['A', 'B', 'C'] as const
 const CUTS = [2, 4, 8, 16, 32] as const

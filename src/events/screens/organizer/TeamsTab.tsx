@@ -2,7 +2,9 @@ import { View } from 'react-native'
 import type { EventPlayer, EventTeam } from '@/events/records'
 import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
 import { bySeat, validateTeamMuster } from '@/events/teams'
+import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
+import { Factions } from '@/theme/factionThemes'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
@@ -119,7 +121,13 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
       ],
     })
   const { dispositions } = useEventGame()
-  const issues = event.kind === 'teams' && members.length ? validateTeamMuster(members, dispositions) : []
+  const present = members
+    .filter((member) => !member.dropped)
+    .map(({ factionId, ...member }) => ({
+      ...member,
+      factionId: factionId && tg(Factions[factionId]?.name ?? factionId),
+    }))
+  const issues = event.kind === 'teams' && present.length ? validateTeamMuster(present, dispositions) : []
   return (
     <View style={rowStyles.column} testID="team">
       <SavedField
@@ -134,7 +142,9 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
             key={member.id}
             small
             on={member.id === captainId}
-            label={member.id === captainId ? `${member.name} · ${tr('CAPTAIN')}` : member.name}
+            label={[member.name, member.id === captainId && tr('CAPTAIN'), member.dropped && tr('DROPPED')]
+              .filter(Boolean)
+              .join(' · ')}
             disabled={busy}
             onPress={() => manage(member)}
           />
