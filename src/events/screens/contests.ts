@@ -17,6 +17,8 @@ export interface Contest {
   reports: ([number, number] | undefined)[]
   /** A match between teams. */
   match?: TeamMatch
+  /** A game in such a match. */
+  inMatch: boolean
   /** Logged by its players, outside the rounds. */
   logged: boolean
 }
@@ -34,6 +36,7 @@ const ofGame = (game: Pairing): Contest => ({
   result: game.result,
   disputed: game.disputed,
   reports: [game.p1Report, game.p2Report].map((report) => report && [report.p1, report.p2]),
+  inMatch: game.matchId !== undefined,
   logged: !isOrganizerRow(game),
 })
 
@@ -54,15 +57,13 @@ export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): 
     disputed: match.disputed,
     reports: [match.t1Report, match.t2Report].map((report) => report && [report.t1, report.t2]),
     match,
+    inMatch: false,
     logged: false,
   }
 }
 
-/** In an event of teams their matches, with the games on which players don’t agree, else all games. */
-export const contestsOf = ({ teams, matches, pairings }: EventBundle): Contest[] =>
-  teams.length
-    ? [
-        ...matches.map((match) => contestOfMatch(match, pairings)),
-        ...pairings.filter(({ disputed }) => disputed).map(ofGame),
-      ]
-    : pairings.map(ofGame)
+/** The matches between teams, and all games. */
+export const contestsOf = ({ matches, pairings }: EventBundle): Contest[] => [
+  ...matches.map((match) => contestOfMatch(match, pairings)),
+  ...pairings.map(ofGame),
+]

@@ -39,6 +39,7 @@ const game: Contest = {
   second: 'Bob',
   disputed: false,
   reports: [[90, 40], undefined],
+  inMatch: false,
   logged: false,
 }
 const scored = (first: number, second: number, result: SeatResult) => ({

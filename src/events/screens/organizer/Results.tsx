@@ -34,6 +34,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
     ({ logged, round, second, disputed }) =>
       second !== null && !disputed && (shown === LOGGED ? logged : !logged && round === shown),
   )
+  const games = rows.filter(({ inMatch }) => inMatch)
   const row = (contest: Contest) => (
     <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest.id)} />
   )
@@ -60,7 +61,12 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
               ))}
             </View>
           )}
-          {rows.map(row)}
+          {rows.filter(({ inMatch }) => !inMatch).map(row)}
+        </Labelled>
+      )}
+      {games.length > 0 && (
+        <Labelled tone="muted" label={tr('GAMES')}>
+          {games.map(row)}
         </Labelled>
       )}
       {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}

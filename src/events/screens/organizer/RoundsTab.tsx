@@ -77,7 +77,8 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   const [latest = 0] = roundNumbers(contests)
   const planned = plannedRounds(event, pairings)
   const open = contests.filter(
-    ({ round, result, second, logged }) => !logged && round === latest && second !== null && !result,
+    ({ round, result, second, logged, inMatch }) =>
+      !logged && !inMatch && round === latest && second !== null && !result,
   )
   const obstacle = roundObstacle(event, view)
 
