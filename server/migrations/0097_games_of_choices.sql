@@ -152,8 +152,8 @@ end $$;
 
 -- ---- What a captain reports ----
 
--- For a team speaks its captain, or anybody in a team that has none. Teams win by a lead that grows with their size,
--- pairs by any.
+-- For a team speaks its captain, or anybody in it where that one is gone or has no account. Teams win by a lead that
+-- grows with their size, pairs by any.
 create or replace function public.report_team_match(in_match_id uuid, in_my_score int, in_opp_score int,
   in_battle json default null)
 returns void language plpgsql security definer set search_path = '' as $$
@@ -169,8 +169,8 @@ begin
     join public.event_teams t on t.id in (m.t1, m.t2)
     join public.event_players p on p.team_id = t.id and p.user_id = auth.uid() and not p.dropped
     where m.id = in_match_id and m.t2 is not null
-      and not exists (select from public.event_players captain where captain.id = t.captain_id and captain.id <> p.id
-        and captain.team_id = t.id and not captain.dropped);
+      and not exists (select from public.event_players captain where captain.id = t.captain_id
+        and captain.team_id = t.id and not captain.dropped and captain.user_id <> auth.uid());
   if not found then
     raise exception 'You are not a player in this pairing.' using errcode = '42501';
   end if;

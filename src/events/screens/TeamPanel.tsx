@@ -32,7 +32,10 @@ export function TeamPanel() {
   const match = currentMatchOf(matches, team.id)
   return (
     <FormPanel accent title={format === 'doubles' ? tr('YOUR PAIR') : tr('YOUR TEAM')}>
-      <Text variant="heading">{tg(team.name)}</Text>
+      <Text variant="heading">
+        {tg(team.name)}
+        {team.dropped && ` · ${tr('DROPPED')}`}
+      </Text>
       {standing && standing.played > 0 && (
         <Text variant="mono" tone="secondary">
           {teamRecord(standing)}
@@ -46,7 +49,8 @@ export function TeamPanel() {
       {match ? (
         <Match match={match} team={team} doubles={format === 'doubles'} />
       ) : (
-        isRunning(event) && (
+        isRunning(event) &&
+        !team.dropped && (
           <Text tone="secondary">
             {tr('No match yet. The organizer pairs the round when everyone is ready.')}
           </Text>
@@ -149,13 +153,13 @@ function MyGame({ match }: { match: TeamMatch }) {
   )
 }
 
-/** For a team speaks its captain, or anybody in a team that has none. */
+/** For a team speaks its captain, or anybody in it where that one is gone or has no account. */
 function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
   const { event, players, pairings, me } = useEvent()
   const action = useEventAction()
   const sheet = useSheetOf<'report'>()
   const nameOf = useNames()
-  const speaks = !me?.dropped && (captainOf(team, players) ?? me)?.id === me?.id
+  const speaks = !me?.dropped && (captainOf(team, players)?.userId ?? me?.userId) === me?.userId
   if (event.status !== 'active' || match.organizerRuled || !speaks) return null
   const side = match.t1 === team.id ? 't1' : 't2'
   return (

@@ -359,6 +359,9 @@ test('for a team chooses its captain, and for one without an account who runs th
   await got(host, defend(teams.t1, [bobEntry]))
   expect(await refused(ann, () => reportTeamMatch(match, 32, 28))).not.toBeNull()
   await got(bob, () => reportTeamMatch(match, 32, 28))
+  // A guest can’t report.
+  await got(host, () => updateTeam(teams.t1, { captainId: members.t1[0]! }))
+  await got(bob, () => reportTeamMatch(match, 33, 27))
 })
 
 test('captains choose in turn, and nobody whose game stands', async () => {
