@@ -34,6 +34,9 @@ export interface KeywordChipProps {
   entry?: KeywordEntry | null
 }
 
+/** A long keyword wraps: "Verheerende Verwundungen: nicht Monster/Fahrzeug". */
+const IN_ITS_ROW = { maxWidth: '100%' } as const
+
 /** A keyword or rule name; where its rule is known, a tap shows it. */
 export function KeywordChip({ label, abilities, entry: given, ...look }: KeywordChipProps) {
   const around = use(SheetAbilitiesContext)
@@ -52,7 +55,7 @@ export function KeywordChip({ label, abilities, entry: given, ...look }: Keyword
     chip.current?.measureInWindow((x, y, width, height) => setAnchor({ x, y, width, height }))
   return (
     <>
-      <Pressable ref={chip} accessibilityRole="button" hitSlop={6} onPress={open}>
+      <Pressable ref={chip} accessibilityRole="button" hitSlop={6} onPress={open} style={IN_ITS_ROW}>
         {face}
       </Pressable>
       {anchor && <KeywordCard entry={entry} anchor={anchor} onClose={() => setAnchor(null)} />}
@@ -83,7 +86,7 @@ function ChipFace({
     borderBottomColor: hexToRgba(Palette.text, 0.45),
   }
   return (
-    <View style={chipStyle}>
+    <View style={[IN_ITS_ROW, chipStyle]}>
       <Text variant={variant} color={textColor ?? faction.accent} style={[info && underline, textStyle]}>
         {label}
       </Text>
