@@ -7,6 +7,7 @@ import {
   CRUSADE_RELICS,
   WEAPON_MODIFICATIONS,
 } from '@/w40k/data/crusadeTables'
+import { datasheet, unit, weapon } from '@/w40k/data/testing'
 import {
   crusadeAbilityExtras,
   crusadeFamilyMods,
@@ -76,6 +77,17 @@ test('weapon modifications change one weapon and have a row each', () => {
     { name: 'Brutal', description: 'Add 1 to the Strength of this weapon.', kind: 'Crusade' },
     { name: 'Heirloom', description: 'Add 1 to the Attacks of this weapon.', kind: 'Crusade' },
   ])
+})
+
+test('a modification stays with its weapon when the datasheet calls it otherwise', () => {
+  const card = { honours: [{ kind: 'weapon-mod', name: 'W', weapon: 'Axe', mods: ['Brutal'] }] }
+  const renamed = { optionMigrations: [{ from: ['Axe'], to: 'Great axe' }] }
+  const namesOn = (name: string) =>
+    crusadeStatMods(
+      card,
+      datasheet('x', { weapons: [weapon(name, 'melee')], composition: unit([], renamed) }),
+    )[0]?.weaponScope?.names
+  expect([namesOn('Great axe'), namesOn('Axe')]).toEqual([['Axe', 'Great axe'], ['Axe']])
 })
 
 test('the best saves have a row, and reach the family but for one', () => {

@@ -5,7 +5,8 @@ import {
   type CrusadeRule,
   WEAPON_MODIFICATIONS,
 } from '@/w40k/data/crusadeTables'
-import type { StatMod, WeaponProfile } from '@/w40k/data/records'
+import type { Datasheet, StatMod, WeaponProfile } from '@/w40k/data/records'
+import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { CRUSADE_EFFECTS, type CrusadeWindow, MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect, statDeltaOf } from './customEffect'
 
@@ -56,7 +57,17 @@ const printedText = (name: string): string | undefined =>
 
 const ruleText = ({ name, text }: Scar): string => text || printedText(name) || ''
 
-export function crusadeStatMods(card: Card): StatMod[] {
+/** The name by which a weapon was modified, and the one that the datasheet may have for it since. */
+function namesOf(modified: string, datasheet: Datasheet | undefined): string[] {
+  const isMeant = (name = '') => weaponKey(name) === weaponKey(modified)
+  if (datasheet?.weapons.some(({ name }) => isMeant(name))) return [modified]
+  const renamed = (datasheet?.composition?.optionMigrations ?? []).filter(
+    ({ from: [name, ...others] }) => isMeant(name) && !others.length,
+  )
+  return [modified, ...renamed.flatMap(({ to }) => to)]
+}
+
+export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
   const mods: StatMod[] = []
   for (const { entry, effect } of printedEffects(card)) {
     const { statDelta, weaponKeywords } = effect
@@ -72,7 +83,7 @@ export function crusadeStatMods(card: Card): StatMod[] {
   }
   for (const honour of honoursOf(card)) {
     if (honour.kind !== 'weapon-mod' || !honour.weapon) continue
-    const weaponScope = { names: [honour.weapon] }
+    const weaponScope = { names: namesOf(honour.weapon, datasheet) }
     for (const source of modsOf(honour)) {
       const weaponDelta = MODIFICATION_STEPS.get(source)
       if (weaponDelta) mods.push({ source, weaponScope, weaponDelta, oneWeapon: true, crusade: true })

@@ -173,7 +173,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
       datasheet,
       led.flatMap((other) => other.keywords),
     ).flatMap(({ mod }) => mod ?? []),
-    ...crusadeStatMods(options.crusade),
+    ...crusadeStatMods(options.crusade, datasheet),
   ]
   const mods = [
     ...own,
