@@ -21,7 +21,7 @@ import { offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
 import { migrateNames } from '@/hh3/lists/nameChanges'
-import { offeredGroups } from '@/hh3/lists/offers'
+import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import { isArmy } from '@/hh3/lists/pack'
 import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
@@ -678,6 +678,35 @@ test.each([
   expect(left()).toEqual([had])
   const all = { [groupKeyOf(model, at)]: { 'Reclaimed lasgun': had ?? 1 } }
   expect(left(all)).toEqual([])
+})
+
+test('a psyker of tainted flesh has a second discipline, and not the same one twice', () => {
+  const psyker = unit('Rogue Psyker')
+  const [first, second] = psyker.models[0]!.weaponGroups!.flatMap(({ name }, at) =>
+    name.startsWith('Psychic Disciplines') ? groupKeyOf('Rogue Psyker', at) : [],
+  ) as [string, string]
+  const issues = (name: string) =>
+    [undefined, 'Tainted Flesh'].map((army) => {
+      const choices = { [first]: { Biomancy: 1 }, [second]: { [name]: 1 } }
+      const context = { legion: 'imperialis-militia', subFactions: army ? [army] : [] }
+      return validateConfig(psyker, { choices }).length + gateIssues(psyker, { choices }, context).length
+    })
+  expect([issues('Telepathy'), issues('Biomancy')]).toEqual([
+    [1, 0],
+    [2, 1],
+  ])
+})
+
+test('a Rapier has its gun, and a Moirax asks for weapons', () => {
+  const carried = (choices = {}) =>
+    configuredLoadout(unit('Rapier Battery'), { choices }).find(({ model }) => model === 'Rapier Carrier')!
+      .lines
+  expect(carried()).toMatchObject([{ name: 'Gravis heavy bolter battery' }])
+  const cannon = {
+    '@sub:Rapier Crew/@upgrade:Exchange gravis heavy bolter battery for:#0': { 'Graviton cannon': 1 },
+  }
+  expect(carried(cannon)).toMatchObject([{ name: 'Graviton cannon' }])
+  expect(unarmedIssues(unit('Armiger Moirax'), undefined, {})).toEqual(['Weapon Options: choose 1'])
 })
 
 test('Inductii have a bolter each, and one vexilla for all', () => {

@@ -669,12 +669,23 @@ const unitAsModel = (place: Place, node: Node): HH3Model => ({
   max: 1,
 })
 
+/** The gun that a crew can exchange stands on its carriage, the model that carries nothing else. */
+function mounted(body: HH3UnitBody): HH3UnitBody {
+  const guns = (body.upgrades ?? []).flatMap(
+    ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],
+  )
+  const carriage = body.models.find(({ fixedWeapons, weaponGroups }) => !fixedWeapons && !weaponGroups)
+  if (!guns.length || !carriage) return body
+  const models = body.models.map((model) => (model === carriage ? { ...model, fixedWeapons: guns } : model))
+  return { ...body, models }
+}
+
 function subUnitOf(place: Place, node: Child): HH3SubUnit {
   const [min, max] = [least(node, place.world), most(node, place.world)]
   const cap = unitCapOf(node, place.world)
   const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
   return {
-    ...bodyOf(place, node),
+    ...mounted(bodyOf(place, node)),
     ...(min && { min }),
     ...(Number.isFinite(top) && { max: top }),
   }
