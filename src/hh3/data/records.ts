@@ -405,6 +405,8 @@ export interface HH3SubFactionSystem {
   options: {
     name: string
     effect: string
+    /** For armies of one side alone. */
+    allegiance?: HH3Allegiance
     unlocksDetachment?: string
     /** Whoever unlocks this detachment unlocks two of it, at half the cost each. */
     doublesDetachment?: string

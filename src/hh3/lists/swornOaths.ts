@@ -31,11 +31,16 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
     const unlisted = chosen
       .filter((name) => !system.options.some((option) => option.name === name))
       .map((subFaction) => tr('{subFaction} is not a printed {label}', { subFaction, label: system.label }))
+    const ofOthers = system.options.flatMap(({ name, allegiance }) =>
+      allegiance && allegiance !== force.allegiance && chosen.includes(name)
+        ? [paired(name, tr('{allegiance} forces only', { allegiance }))]
+        : [],
+    )
     const [name] = chosen.slice(mostSubFactions(data, force, system, detachment))
     const armyRequires = system.secondWith
     const alone =
       name && armyRequires ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []
-    return [...unlisted, ...alone]
+    return [...unlisted, ...ofOthers, ...alone]
   }
   const own = subFactionFor(data, force)
   const ofForce = !force.subFaction

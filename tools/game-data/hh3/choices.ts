@@ -59,6 +59,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
       [
         'Debased Rabble',
         'Traitors only. Irregulars: +1 Cool and -1 Intelligence. Tainted implements are open to the army.',
+        'traitor',
       ],
       [
         'Feral Warriors',
@@ -95,6 +96,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
       [
         'Tainted Flesh',
         'Traitors only. Irregulars have Aflame (1) and Impact (I). A Rogue Psyker may have two psychic disciplines.',
+        'traitor',
       ],
       [
         'Unending Horde',
@@ -108,7 +110,11 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
         'Warrior Elite',
         'Irregulars: +1 Leadership, to 9 at most. A Militia vexilla may be an auxilia vexilla instead.',
       ],
-    ].map(([name, effect]) => ({ name: name!, effect: effect! })),
+    ].map(([name, effect, side]) => ({
+      name: name!,
+      effect: effect!,
+      ...(side === 'traitor' && { allegiance: side }),
+    })),
   },
   {
     faction: 'solar-auxilia',

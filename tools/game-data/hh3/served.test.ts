@@ -533,6 +533,9 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   const alone = 'Armoury of Old Night needs Force Commander in the army'
   expect(rosterTotals(data, both).issues).toEqual([alone])
 
+  const rabble = setSubFaction(militia, 'Debased Rabble')
+  expect(rosterTotals(data, rabble).issues).toEqual(['Debased Rabble: traitor forces only'])
+
   const volkite = {
     choices: { [keyOffering(troop, 'Militia Infantry', 'Volkite caliver')]: { 'Volkite caliver': 1 } },
   }

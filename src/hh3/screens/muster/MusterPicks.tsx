@@ -1,6 +1,6 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
+import type { HH3Allegiance, HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
 import { detachmentName } from '../../lists/editorRows'
 import { detachmentOf } from '../../lists/force'
 import {
@@ -59,6 +59,7 @@ export function MusterPicks(props: MusterProps) {
           unchosen={tr('Units print {placeholder} until the army swears to one.', {
             placeholder: ownSubFactions.placeholder,
           })}
+          side={force.allegiance}
           chosen={subFactionsOf(force)}
           max={mostSubFactions(data, force, ownSubFactions)}
           onChoose={(change) => props.onChange((now) => setSubFaction(now, ...change(subFactionsOf(now))))}
@@ -169,13 +170,14 @@ interface SubFactionsProps {
   title: string
   /** What follows while none is chosen. */
   unchosen: string
+  side: HH3Allegiance
   chosen: readonly string[]
   max: number
   /** Changes the choice as it is now: two quick taps both count. */
   onChoose: (change: (now: readonly string[]) => readonly string[]) => void
 }
 
-const SubFactions = ({ system, title, unchosen, chosen, max, onChoose }: SubFactionsProps) => (
+const SubFactions = ({ system, title, unchosen, side, chosen, max, onChoose }: SubFactionsProps) => (
   <ChoicePanel title={title} note={tg(system.note ?? '')} count={system.options.length + 1} chosen={chosen}>
     <PickRow
       single
@@ -184,7 +186,7 @@ const SubFactions = ({ system, title, unchosen, chosen, max, onChoose }: SubFact
       chosen={!chosen.length}
       onPress={() => onChoose(() => [])}
     />
-    {system.options.map(({ name, effect, unlocksDetachment }) => (
+    {system.options.map(({ name, effect, allegiance = side, unlocksDetachment }) => (
       <PickRow
         key={name}
         single={max === 1}
@@ -192,6 +194,7 @@ const SubFactions = ({ system, title, unchosen, chosen, max, onChoose }: SubFact
         caption={tg(effect)}
         tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
         chosen={chosen.includes(name)}
+        blocked={allegiance !== side && !chosen.includes(name)}
         onPress={() => onChoose((now) => toggled(now, name, max))}
       />
     ))}
@@ -228,6 +231,7 @@ function ContingentSubFactions({
       unchosen={tr('Units print {placeholder} until this contingent swears to one.', {
         placeholder: system.placeholder,
       })}
+      side={force.allegiance}
       chosen={subFactions}
       max={mostSubFactions(data, force, system, detachment)}
       onChoose={(change) =>
