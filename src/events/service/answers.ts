@@ -33,10 +33,14 @@ const HINTS = new Map<unknown, string>([
 
 export const notReached = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
 
+/** A team that has a match by now can’t be removed, and a player who was removed not be paired. */
+const BROKEN_REFERENCE = '23503'
+
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
   if (isNetworkFailure(error)) return notReached()
-  const hint = (error as { hint?: unknown } | null | undefined)?.hint
+  const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
+  if (code === BROKEN_REFERENCE) return tr('This has changed meanwhile. Look again, then retry.')
   const sentence = HINTS.get(hint)
   if (sentence) return tr(sentence)
   if (hint === 'event_admin_cap')

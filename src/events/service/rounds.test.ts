@@ -154,6 +154,7 @@ test('the games of one match are drawn anew while another match is played', asyn
   await got(host, () => deleteMatchGames(matches[1]!.id))
   expect(await refused(host, () => deleteMatchGames(matches[0]!.id))).toMatch('the round stays')
   expect(await refused(host, () => deleteTeamMatches(id, 1))).toMatch('the round stays')
+  expect(await refused(host, () => removeTeam(a))).toMatch('changed meanwhile')
   expect((await bundle(id)).pairings).toMatchObject([{ id: played[0] }])
 })
 

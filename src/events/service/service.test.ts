@@ -232,7 +232,7 @@ test('a player changes their own entry, and never its team, seat, event or accou
   expect(stolen.error).toMatchObject({ code: '42501' })
 
   const mixed = { eventId: other.id, playerId: entry.id, points: 1, reason: 'not theirs', key: 'k' }
-  expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('foreign key')
+  expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('changed meanwhile')
   const pairing = { event_id: event.id, round: 1, p1: entry.id }
   expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
   expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()
