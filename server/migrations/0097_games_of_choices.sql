@@ -5,8 +5,8 @@ alter table public.event_team_matches add unique (id, event_id);
 alter table public.event_pairings drop constraint event_pairings_match_id_fkey,
   add foreign key (match_id, event_id) references public.event_team_matches (id, event_id) on delete cascade not valid;
 
--- Whoever has dropped out or left the team is its captain no more. For a team without a captain, or whose captain has no
--- account, chooses whoever runs the event.
+-- Whoever has dropped out or left the team is its captain no more. For a team without a captain, or whose captain has
+-- no account, chooses whoever runs the event.
 create or replace function rights.captained() returns table (match_id uuid, team_id uuid)
 language sql stable security definer set search_path = '' as $$
   select m.id, t.id from public.event_players p

@@ -333,6 +333,14 @@ test('the matches of a round are played side by side, and a player who changes t
   expect(await tables()).toEqual(both.map((match, at) => [match, at + 1]))
 })
 
+test('a match takes no game from another event', async () => {
+  const { match } = await newMatch(3)
+  const { id, entries } = await newEvent()
+  const [t1Player, t2Player] = entries as [string, string]
+  const game = { role: 'main', moduleIndex: 0, t1Player, t2Player, layout: 'A' } as const
+  expect(await refused(host, () => createRitualGames(id, match, 2, [game]))).not.toBeNull()
+})
+
 test('for a team chooses its captain, and for one without an account who runs the event', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   const [annEntry, bobEntry] = entries as [string, string]
