@@ -9,6 +9,8 @@ import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
+import { crucibleBook } from '../../src/w40k/lists/crucible/books'
+import { patrolBoxes } from '../../src/w40k/lists/formats/patrolBoxes'
 import { spaced } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { spokenSentence } from './rulesForms'
@@ -139,7 +141,11 @@ export function spokenRules(root: string) {
   const factions = playedFactions()
   const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
   const isName = ruleNames(factions)
-  const sentences = [...ruleSentences([factions, heresy, HH3_TRIGGERS])]
+  const crucibles = factions.flatMap(({ id }) => {
+    const { texts, rules } = crucibleBook(id)
+    return [...texts.values(), ...rules.values()].map((text) => ({ text }))
+  })
+  const sentences = [...ruleSentences([factions, patrolBoxes(), crucibles, heresy, HH3_TRIGGERS])]
   return {
     sentences: sentences.map((text) => spokenSentence(text, isName)),
     headings: optionHeadings(heresy),
