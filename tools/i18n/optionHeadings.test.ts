@@ -6,18 +6,16 @@ test('headings over options are translated around the names that they keep', () 
   const options = [{ name: 'Power sword' }, { name: 'Bolter' }]
   const weaponGroups = [
     { name: 'May exchange power sword for:', options },
-    { name: 'May exchange bolter for (Traitor)', options },
+    { name: 'May exchange bolter for (Traitor) (1 of 2)', options },
     { name: 'Oaths', options },
   ]
   const headings = optionHeadings([{ name: 'Legionary', models: [{ name: 'Sergeant', weaponGroups }] }])
   const translate = ({ marked: [text = ''] }: Spoken) =>
-    /^May exchange \{(.+)\} for$/.test(text)
-      ? text.replace(/^.*\{(.+)\}.*$/, 'Darf $1 tauschen gegen')
-      : undefined
+    text.replace(/^May exchange \{(.+)\} for$/, 'Darf $1 tauschen gegen').replace(' of ', ' von ')
   expect([...translatedHeadings(headings, translate)]).toEqual([
     ['hh3::May exchange power sword for', 'Darf power sword tauschen gegen'],
     ['May exchange power sword for:', 'Darf power sword tauschen gegen:'],
-    ['hh3::May exchange bolter for (Traitor)', 'Darf bolter tauschen gegen (Traitor)'],
-    ['May exchange bolter for (Traitor):', 'Darf bolter tauschen gegen (Traitor):'],
+    ['hh3::May exchange bolter for (Traitor) (1 of 2)', 'Darf bolter tauschen gegen (Traitor) (1 von 2)'],
+    ['May exchange bolter for (Traitor) (1 of 2):', 'Darf bolter tauschen gegen (Traitor) (1 von 2):'],
   ])
 })

@@ -7,7 +7,8 @@ import type { Spoken } from './rulesForms'
  */
 
 /** Tells a heading that says something from a mere name: "Oaths". */
-const SAYS = /\b(?:may|must|can|have|takes?|swaps?|exchange[ds]?|selects?|options?|one of|one in|equip)\b/i
+const SAYS =
+  /\b(?:may|must|can|have|takes?|swaps?|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
 /** Fields of the data whose names are printed as headings, and those whose names these can mention. */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
@@ -32,7 +33,7 @@ export function optionHeadings(data: unknown): Headings {
       for (const [key, inner] of Object.entries(value)) {
         if (typeof inner !== 'string') visit(inner, key)
         // The heading of options with one limit, and an id behind it: "One Model may take#ce13-02dc".
-        else if (key === 'capKey') texts.add(inner.split('#', 1)[0]!)
+        else if (key === 'capKey' && SAYS.test(inner)) texts.add(inner.split('#', 1)[0]!)
         else if (key === 'name' && NAMED.has(field)) {
           if (!SAYS.test(inner)) names.add(contentNormal(inner).toLowerCase())
           else if (HEADED.has(field)) texts.add(inner)
@@ -70,13 +71,12 @@ export function translatedHeadings(
   colon = ':',
 ): Map<string, string> {
   const result = new Map<string, string>()
+  const localOf = (piece: string) => (SAYS.test(piece) ? translate(spoken(piece)) : piece)
   for (const heading of texts) {
     const [said, behind] = piecesOf(heading)
-    const local = translate(spoken(said))
+    const local = localOf(said)
     if (!local) continue
-    const localBehind = behind.replace(/\(([^()]*)\)/g, (same, inner) =>
-      SAYS.test(inner) ? `(${translate(spoken(inner)) ?? inner})` : same,
-    )
+    const localBehind = behind.replace(/\(([^()]*)\)/g, (_, inner) => `(${localOf(inner) ?? inner})`)
     result.set(`hh3::${said}${behind}`, local + localBehind)
     result.set(`${said}${behind}:`, local + localBehind + colon)
   }

@@ -122,7 +122,7 @@ export function buildPack(
   const said = new Set([...interfaceTexts].map((text) => text.toLowerCase()))
   for (const name of names) {
     if (t[contentKey(name)] || t[f[contentKey(name.toLowerCase())] ?? '']) continue
-    const [, rule = '', value = ''] = /^(.+?)(\s+(?:\{X\}|D?\d+(?:\+\d*)?"?))$/.exec(name) ?? []
+    const [, rule = '', value = ''] = /^(.+?)(\s+(?:\{X\}|\d*D?\d+(?:\+\d*)?"?))$/.exec(name) ?? []
     const [, target = '', roll = ''] = /^Anti[- ](.+?)(\s+\d\+?)$/i.exec(name) ?? []
     const localRule = localRules.get(rule.toLowerCase())
     const localTarget = localKeywords.get(target.toLowerCase())

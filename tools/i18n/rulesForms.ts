@@ -16,7 +16,7 @@ export const spokenSentence = (text: string, isName: (text: string) => boolean):
   marked: [marked(text, isName), marked(text, () => false)],
 })
 
-const KEYWORD = "[A-Z](?:[A-Z]|['’-](?=[A-Z]))+(?![a-z])"
+const KEYWORD = String.raw`\p{Lu}(?:['’-]?\p{Lu})+(?!\p{Ll})`
 const DICE = String.raw`\b\d*D[36](?:\+\d+)?\b`
 /** In parentheses as a whole, so that a sentence is cut into these and what stands between them. */
 const SLOTS = new RegExp(
@@ -25,14 +25,15 @@ const SLOTS = new RegExp(
     String.raw`(?:${DICE}|\b\d+)"`,
     DICE,
     String.raw`\b\d\+(?=[\s.,;:)]|$)`,
-    String.raw`\b${KEYWORD}(?: ${KEYWORD})*`,
+    String.raw`(?<![\p{L}\d])${KEYWORD}(?: ${KEYWORD})*`,
   ].join('|')})`,
+  'u',
 )
 
 /** Letters of a profile and the like, which each language writes in its own way. */
 const NO_KEYWORDS = new Set(['AP', 'OC', 'CP', 'SV', 'LD', 'BS', 'WS', 'VP', 'XP', 'II', 'III', 'IV', 'VI'])
 
-const BIG = String.raw`[A-Z][\p{L}'’-]*`
+const BIG = String.raw`\p{Lu}[\p{L}'’-]*`
 const SMALL = '(?:of|the|and|in|to|with|on|for)'
 const CAPITALISED = new RegExp(`${BIG}(?:(?: ${SMALL})* ${BIG})*`, 'gu')
 

@@ -10,6 +10,7 @@ test('one translation serves all sentences that differ in ranges, keywords and n
   const de = 'Mit {4+} hat eine {NECRONS}-Einheit innerhalb von {6"} {Deep Strike}.'
   const sentences = [
     'One ADEPTUS ASTARTES INFANTRY unit within D6" of it has Howling Banshees on a 2+.',
+    'One KÂHL unit within 6" of it has Deep Strike on a 4+.',
     'One NECRONS unit within 6" of it has Stealth on a 4+.',
     'One unit within 6" of it has Deep Strike on a 4+.',
   ]
@@ -18,21 +19,46 @@ test('one translation serves all sentences that differ in ranges, keywords and n
   const translate = (text: string) => translationOf(spokenSentence(text, isName), rules, 'de', localOf)
   expect(sentences.map(translate)).toEqual([
     'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.',
+    'Mit 4+ hat eine KÂHL-Einheit innerhalb von 6" Deep Strike.',
     undefined,
     undefined,
   ])
 })
 
-test('a keyword without a translation stays whole', () => {
-  const f = { [contentKey('beast')]: contentKey('Beast'), [contentKey('infantry')]: contentKey('Infantry') }
-  const t = { [contentKey('Beast')]: 'Bestie', [contentKey('Infantry')]: 'Infanterie' }
+test('a keyword without a translation stays whole, one that only a rule gives has its own', () => {
+  const names = { Beast: 'Bestie', Infantry: 'Infanterie', 'Heavy Beast': 'Schwere Bestie' }
+  const f = Object.fromEntries(
+    Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
+  )
+  const t = Object.fromEntries(Object.entries(names).map(([name, local]) => [contentKey(name), local]))
   const localOf = localSlots(
     'de',
     (name) => nameInPack({ t, f }, name),
     [],
     ['Beast', 'Beast Snagga', 'Infantry'],
   )
-  expect(['BEASTS', 'BEAST SNAGGA INFANTRY'].map(localOf)).toEqual(['BESTIE', 'BEAST SNAGGA INFANTERIE'])
+  expect(['BEASTS', 'BEAST SNAGGA INFANTRY', 'HEAVY BEAST'].map(localOf)).toEqual([
+    'BESTIE',
+    'BEAST SNAGGA INFANTERIE',
+    'SCHWERE BESTIE',
+  ])
+})
+
+test('German says "Modell" once: "CHARAKTERMODELLE"', () => {
+  const [en, de] = ['The {MONSTER} models', 'Die {MONSTER}-Modelle']
+  const rules = new Map([[formOf(en).form, { en, de }]])
+  const localOf = (slot: string) => (slot === 'CHARACTER' ? 'CHARAKTERMODELL' : slot)
+  const translate = (text: string) =>
+    translationOf(
+      spokenSentence(text, () => false),
+      rules,
+      'de',
+      localOf,
+    )
+  expect(['The CHARACTER models', 'The MONSTER models'].map(translate)).toEqual([
+    'Die CHARAKTERMODELLE',
+    'Die MONSTER-Modelle',
+  ])
 })
 
 test('a translation has to keep what stands in braces', () => {

@@ -69,9 +69,16 @@ export function translationOf(
     const filled = local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
       localOf(slots[places.indexOf(place)] ?? place),
     )
-    return spaced(language, filled)
+    return saidOnce(spaced(language, filled))
   }
 }
+
+/** A German keyword can end with the word behind it: "CHARAKTERMODELL-Modelle" are "CHARAKTERMODELLE". */
+const saidOnce = (text: string): string =>
+  text.replace(
+    /(MODELL)-Modell([a-z()]*)/g,
+    (_, keyword: string, ending: string) => keyword + ending.toUpperCase(),
+  )
 
 /** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
 export function localSlots(
@@ -86,7 +93,9 @@ export function localSlots(
   // "GREY KNIGHTS INFANTRY" are two keywords, "VEHICLES" are several of one.
   const localKeyword = (keyword: string) => {
     const single = keyword.replace(/S$/, '')
-    if (!capitals.has(keyword) && !capitals.has(single)) return undefined
+    // Some that only a rule gives stand on no card: "HEAVY TRANSPORT".
+    const given = keyword.includes(' ') && named(keyword)
+    if (!given && !capitals.has(keyword) && !capitals.has(single)) return undefined
     return (named(keyword) ?? (capitals.has(single) ? named(single) : null) ?? keyword).toUpperCase()
   }
   return (slot) => {
