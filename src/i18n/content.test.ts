@@ -137,8 +137,10 @@ describe('Polish interface, English game data', () => {
 })
 
 test('an untranslated rule is title-cased', () => {
-  expect(['shock assault', 'Oath of Moment', 'Rite - Oath of Moment'].map(tgRule)).toEqual([
+  const names = ['shock assault', 'shock assault (Aura, Warlord)', 'Oath of Moment', 'Rite - Oath of Moment']
+  expect(names.map(tgRule)).toEqual([
     'Shock Assault',
+    'Shock Assault (Aura, Kriegsherr)',
     'Eid des Augenblicks',
     'Rite - Eid des Augenblicks',
   ])

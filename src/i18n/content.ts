@@ -146,7 +146,8 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
   const parts = contentParts(text)
   if (!parts) return null
   const { pre, body, mode, post } = parts
-  const result = pre + (lookup(body) ?? body) + (mode ? ` - ${lookup(mode) ?? mode}` : '') + post
+  const whole = mode && lookup(`${body} - ${mode}`)
+  const result = pre + (whole || (lookup(body) ?? body) + (mode ? ` - ${lookup(mode) ?? mode}` : '')) + post
   return result === text ? null : result
 }
 
@@ -212,8 +213,11 @@ function suffixedText(text: string): string | null {
   const [, before, inner] = /^([\s\S]*) \(([^()]*)\)$/.exec(unnumbered) ?? []
   if (!number && inner === undefined) return null
   const name = lookupContent(before ?? unnumbered)
-  return name && name + (inner === undefined ? '' : ` (${tg(inner)})`) + number
+  return name && name + (inner === undefined ? '' : ` (${eachOf(inner)})`) + number
 }
+
+/** "Aura, Psychic" */
+const eachOf = (names: string): string => names.split(', ').map(tg).join(', ')
 
 /** "Strike: Re-roll Wound rolls of 1. It ends with the phase.": sentence by sentence, or not at all. */
 function sentencedText(text: string): string | null {
@@ -227,7 +231,7 @@ function sentencedText(text: string): string | null {
 }
 
 /** The name before a sentence; one that also names something else has an entry of its own: "label::Strike". */
-const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tg(label))
+const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tgRule(label))
 
 /** "DEATHLY TERROR (Aura)": what stands in capitals, but for its parentheses, does so in any language. */
 function inItsCase(english: string, local: string): string {
@@ -259,7 +263,9 @@ export function tgRule(name: string): string {
   const apart = entryApart('rule', name)
   if (apart) return apart
   const shown = tg(name)
-  return shown === name ? ruleTitle(name) : shown
+  if (shown !== name) return shown
+  // What kind of rule it is, is told also where its name stays English: "Visions (Aura, Psychic)".
+  return ruleTitle(name).replace(/(?<= \()[^()]+(?=\)$)/, eachOf)
 }
 
 /** A model's name; one that also names a weapon has an entry of its own: "model::Flamer". */

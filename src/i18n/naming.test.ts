@@ -18,6 +18,7 @@ test.each([
   ['twin-linked  heavy bolter', 'Twin-Linked  Heavy Bolter'],
   ['HAMMER OF WRATH', 'HAMMER of WRATH'],
   ['a lance', 'A Lance'],
+  ['➤ the wailing doom', '➤ The Wailing Doom'],
 ])('weapon title: %s', (name, title) => {
   expect(titleCaseWeapon(name)).toBe(title)
 })

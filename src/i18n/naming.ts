@@ -41,12 +41,14 @@ export function cleanWeaponName(name: string): string {
 const capitalised = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
 export function titleCaseWeapon(name: string): string {
-  const words = name.split(' ').map((word, index) => {
+  const words = name.split(' ')
+  const first = words.findIndex(cleanWeaponName)
+  const titled = words.map((word, index) => {
     const lower = word.toLowerCase()
-    if (index > 0 && WEAPON_SMALL_WORDS.includes(lower)) return lower
+    if (index > first && WEAPON_SMALL_WORDS.includes(lower)) return lower
     return word.split('-').map(capitalised).join('-')
   })
-  return words.join(' ')
+  return titled.join(' ')
 }
 
 /** "Supercharge" of "➤ Plasma pistol - supercharge". */

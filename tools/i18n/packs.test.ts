@@ -6,6 +6,7 @@ import {
   installContent,
   installRules,
   keywordEnglish,
+  nameInPack,
   tg,
   tgHeresy,
   tgModel,
@@ -135,6 +136,17 @@ test('a game name that is also a text of the screens stays English with English 
   installDataLanguage('en', new Map())
   installContent(null, { index: pack })
   expect([tg('Retreat'), tg('Zap')]).toEqual(['Retreat', 'Zap!'])
+})
+
+test.each([
+  ['Deadly Demise 2D6', 'Gefährliches Ende 2W6'],
+  ['➤ D-flail - blast', '➤ D-Flail - Blast'],
+  ['Battle Sister w/ Simulacrum', 'Sororita mit Simulacrum'],
+])('a name that cards print in another way: %s', (name, shown) => {
+  const rules = { 'Deadly Demise': 'Gefährliches Ende', Blast: 'Explosiv' }
+  const printed = { 'Battle Sister with Simulacrum': 'Sororita mit Simulacrum' }
+  const pack = buildPack('de', { factions: {}, keywords: {}, rules }, [name], [], printed)
+  expect(nameInPack(pack, name)).toBe(shown)
 })
 
 test('a core stratagem without a translation is refused', () => {

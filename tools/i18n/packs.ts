@@ -2,8 +2,15 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
-import { type ContentPack, contentKey, isFoldableName, nameInPack } from '../../src/i18n/content'
+import {
+  type ContentPack,
+  contentKey,
+  contentParts,
+  isFoldableName,
+  nameInPack,
+} from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
+import { titleCaseWeapon } from '../../src/i18n/naming'
 import { colonOf, diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
@@ -120,13 +127,21 @@ export function buildPack(
   const localRules = byFold(rules)
   const localKeywords = byFold(keywords)
   const said = new Set([...interfaceTexts].map((text) => text.toLowerCase()))
+  const known = (name: string) => t[contentKey(name)] ?? t[f[contentKey(name.toLowerCase())] ?? '']
   for (const name of names) {
-    if (t[contentKey(name)] || t[f[contentKey(name.toLowerCase())] ?? '']) continue
+    if (known(name)) continue
+    const printedAs = known(name.replace(/\bw\/ ?/, 'with '))
+    const { body = '', mode = '' } = contentParts(name) ?? {}
     const [, rule = '', value = ''] = /^(.+?)(\s+(?:\{X\}|\d*D?\d+(?:\+\d*)?"?))$/.exec(name) ?? []
     const [, target = '', roll = ''] = /^Anti[- ](.+?)(\s+\d\+?)$/i.exec(name) ?? []
     const localRule = localRules.get(rule.toLowerCase())
     const localTarget = localKeywords.get(target.toLowerCase())
-    if (localTarget) {
+    if (printedAs) add(name, printedAs)
+    // "D-flail - blast" names no keyword, so all of it stays English.
+    else if (localRules.has(mode.toLowerCase()) && !known(body)) {
+      const whole = titleCaseWeapon(`${body} - ${mode}`)
+      add(whole, whole)
+    } else if (localTarget) {
       add(name, `Anti-${localTarget}${roll}`)
       kw.push([name, `Anti-${localTarget}${roll}`])
     } else if (localRule) add(name, localRule + diceOf(language, value))
