@@ -149,6 +149,7 @@ test('an untranslated rule is title-cased', () => {
 test.each([
   [' infanterie ', 'Infantry'],
   ['ANHALTENDE TREFFER W3', 'Sustained Hits D3'],
+  ['Anhaltende Treffer 2W6+3', 'Sustained Hits 2D6+3'],
   ['Anhaltende Treffer 2', 'Sustained Hits 2'],
   [' Unbekannt 2 ', ' Unbekannt 2 '],
 ])('the keyword %s in English', (printed, english) => {

@@ -339,7 +339,7 @@ export function keywordEnglish(keyword: string): string {
   const printed = keyword.trim().toLowerCase()
   const whole = content.keywords.get(printed)
   if (whole) return whole
-  const [, name, space, value] = /^(.*?)(\s+)(\d*[dwk]?\d+\+?)$/i.exec(keyword.trim()) ?? []
+  const [, name, space, value] = /^(.*?)(\s+)(\d*[dwk]?\d+(?:\+\d*)?)$/i.exec(keyword.trim()) ?? []
   const english = name && content.keywords.get(name.toLowerCase())
   // German and Polish dice are W6 and K6.
   return english ? english + space + value?.replace(/[wk]/i, 'D') : keyword

@@ -60,6 +60,7 @@ test('a German sheet: the keyword is found and its target named in German', () =
     kw: [['Heavy', 'Schwer']],
   })
   expect(lookupKeyword('SCHWER')?.title).toBe('Schwer')
+  expect(lookupKeyword('Melta D3')?.text).toContain('Add W3')
   expect(lookupKeyword('Anti-Infantry 4+')?.title).toBe('Anti-INFANTERIE 4+ (DE)')
   expect(lookupKeyword('Lance (INFANTRY/SWARM)')?.title).toBe('Lance (INFANTERIE/SWARM)')
 })

@@ -188,7 +188,7 @@ export function lookupKeyword(text: string | null | undefined): GlossaryEntry | 
   const keywords = KW && localKeywords(KW)
   const filled = (template: string, targets = keywords) => {
     const values = new Map([
-      ['{X}', X],
+      ['{X}', X && tg(X)],
       ['{KW}', targets],
       ['{Y}', Y],
     ])
