@@ -55,7 +55,7 @@ test.each<[string, unknown, string[]]>([
 })
 
 test('a translation is searched for the names that it has, however other languages capitalise', () => {
-  const text = 'Alle Modelle: einmal, im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULE, véhicule'
+  const text = 'Alle Modelle: einmal, im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
   const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
   expect(formatRulesText(text, { translated })).toEqual([
     [{ text: 'Alle Modelle: einmal, im Schatten des Chaos.' }],
@@ -64,7 +64,7 @@ test('a translation is searched for the names that it has, however other languag
       { text: ' ' },
       { text: 'CHAOS', caps: true },
       { text: ', ' },
-      { text: 'VÉHICULE', caps: true },
+      { text: 'VÉHICULES', caps: true },
       { text: ', véhicule' },
     ],
   ])

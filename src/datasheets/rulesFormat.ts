@@ -144,8 +144,9 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
+/** "CHARAKTERMODELLEN" has an ending. */
 const capitalsPattern = patternFor(
-  (capitals) => new RegExp(`(?<![${LETTERS}])(?:${oneOf(capitals)})(?![${LETTERS}])`, 'g'),
+  (capitals) => new RegExp(`(?<![${LETTERS}])(?:${oneOf(capitals)})(?:EN?|S)?(?![${LETTERS}])`, 'g'),
 )
 
 function spansOf(text: string, name: string, { names, runs, translated }: FormatOptions): Paragraph {

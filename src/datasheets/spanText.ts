@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import type { RulesSpan } from './rulesFormat'
 
 /** "NECRON WARRIORS" and "[LETHAL HITS]": a keyword stands in capitals, also where it is no span of its own. */
-const KEYWORDS = /[A-Z][A-Z'’-]+(?: [A-Z][A-Z'’-]+)*/g
+const KEYWORDS = /[A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+(?: [A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+)*/g
 
 const inCapitals = (text: string, game: typeof tg): string =>
   text.replace(KEYWORDS, (keyword) => {
