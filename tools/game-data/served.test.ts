@@ -6,6 +6,9 @@ import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyCho
 import { CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
 import type { Datasheet, Edition } from '@/w40k/data/records'
 import { getEditionFactions, installEdition } from '@/w40k/data/registry'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import type { UnitComp } from '@/w40k/lists/records'
 import { ROWS } from '@/w40k/lists/stats/modTable'
 import { tenthPrintsAlike } from '@/w40k/lists/stats/tenthRules'
 import { checkEdition } from './breaches'
@@ -36,6 +39,17 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
   // The simulator offers an army's rule only to those who have it printed.
   expect(sheet('Death Company Captain')?.ruleRefs).toContain('Oath of Moment')
+})
+
+test('a saved Land Raider Prometheus keeps the multi-melta with which it once came, and a new one has none', () => {
+  const { factions }: Edition = JSON.parse(served('10e.json'))
+  const { composition, name } = factions
+    .flatMap(({ units }) => units)
+    .find(({ id }) => id === 'land-raider-prometheus')!
+  const gunsOf = ({ weapons }: UnitComp) => Object.values(weapons).map((picks) => Object.keys(picks))
+  const saved = { counts: { [name]: 1 }, weapons: { [name]: { 'Storm bolter': 1 } } }
+  expect(gunsOf(clampComp(composition!, 1, saved))).toEqual([['Storm bolter', 'Multi-melta']])
+  expect(gunsOf(defaultComp(composition!, 1))).toEqual([[]])
 })
 
 test('choices of a detachment find it by the name that the 10th edition gives it, and what it lists', () => {

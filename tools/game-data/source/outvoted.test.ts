@@ -46,7 +46,7 @@ const bearer = (gun: WeaponProfile) =>
   }) as unknown as SheetFacts
 
 test.each([
-  ['as printed', [], 'Long gun', 'Two long guns'],
+  ['as printed, and saved picks and modifications follow', [], 'Long gun', 'Two long guns'],
   ['as the newer card has it, too', [called('Gun')], 'Gun', 'Two guns'],
 ])('a weapon that the catalogue calls otherwise is named %s', (_, weapons, name, option) => {
   const { weapons: own, composition } = settled(
@@ -56,4 +56,9 @@ test.each([
   )
   const [choice] = composition!.models[0]!.weaponGroups[0]!.options
   expect([own[0]!.name, choice!.name, choice!.weapons[0]!.name]).toEqual([name, option, name])
+  const renamed = [
+    { from: ['Gun'], to: name },
+    { from: ['Two guns'], to: option },
+  ]
+  expect(composition!.optionMigrations).toEqual(name === 'Gun' ? undefined : renamed)
 })

@@ -212,5 +212,7 @@ function weaponIn(
   const skill = type === 'Melee' ? { WS: BS_WS } : { BS: BS_WS }
   const figures = { range, A, ...skill, S, AP, D, keywords: description.replaceAll('. ', ', ') }
   const characteristics = Object.entries(figures).map(([title, $text]) => ({ name: title, $text }))
-  return weaponOf({ id: '', name: name.replace(' – ', ' - '), characteristics }, spelled)
+  const weapon = weaponOf({ id: '', name: name.replace(' – ', ' - '), characteristics }, spelled)
+  // A "Multi-laser" has its capital only where the name begins with it.
+  return { ...weapon, name: weapon.name.replace(' Multi-laser', ' multi-laser') }
 }

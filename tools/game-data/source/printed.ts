@@ -164,10 +164,14 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
   const renamed = JSON.stringify(composition)
     .replaceAll(JSON.stringify(from), JSON.stringify(to))
     .replaceAll(countOf(from), countOf(to))
-  const carried = composition.models.flatMap(({ fixedWeapons, fixedAbilities = [] }) =>
-    [...fixedWeapons, ...fixedAbilities].map(({ name }) => itemName(name)),
-  )
-  // Of what every model has no list saved a pick, but other tools' lists name it.
+  const carried = [
+    ...composition.models.flatMap(({ fixedWeapons, fixedAbilities = [] }) => [
+      ...fixedWeapons,
+      ...fixedAbilities,
+    ]),
+    ...options.flatMap(({ weapons }) => weapons),
+  ].map(({ name }) => itemName(name))
+  // Of what every model has no list saved a pick, but other tools' lists name it, and Crusades may have modified it.
   const isKnown = options.some(({ name }) => name === from) || carried.includes(from) || carried.includes(to)
   const migrations = isKnown ? [...optionMigrations, { from: [from], to }] : optionMigrations
   sheet.composition = {
