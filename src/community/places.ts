@@ -51,11 +51,11 @@ const joined = (parts: readonly (string | undefined)[]): string => parts.filter(
 export const venueLine = ({ address, city, country }: Pick<Venue, 'address' | 'city' | 'country'>): string =>
   joined([address, city, country])
 
-/** A search of the web's maps: the exact place where it is known, else by name and address. */
+/** A search of the web's maps. A pin may be no closer than the city, so that an address says more. */
 export function venueMapUrl(venue: Pick<Venue, 'name' | 'address' | 'city' | 'country' | 'lat' | 'lng'>) {
-  const { lat, lng } = venue
-  const pinned = lat !== undefined && lng !== undefined
-  const query = pinned ? `${lat},${lng}` : encodeURIComponent(joined([venue.name, venueLine(venue)]))
+  const { address, lat, lng } = venue
+  const byPin = !address && lat !== undefined && lng !== undefined
+  const query = byPin ? `${lat},${lng}` : encodeURIComponent(joined([venue.name, venueLine(venue)]))
   return query ? `https://www.google.com/maps/search/?api=1&query=${query}` : undefined
 }
 

@@ -122,6 +122,7 @@ test('places read well', () => {
   expect(distanceLabel(25, 'mi')).toBe('16 mi')
   expect(venueMapUrl({ name: 'A & B', city: 'Ulm' })).toMatch(/query=A%20%26%20B%2C%20Ulm$/)
   expect(venueMapUrl({ name: 'A', lat: 0, lng: 9.5 })).toMatch(/query=0,9\.5$/)
+  expect(venueMapUrl({ name: 'A', address: 'Weg 1', lat: 0, lng: 9.5 })).toMatch(/query=A%2C%20Weg%201$/)
   expect(nearbyClubHandle({ kind: 'club', sub: '@dojo' })).toBe('dojo')
   expect(nearbyClubHandle({ kind: 'club', sub: '@Ulm, Germany' })).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { findPlayer } from './location'
+import { findPlayer, findSpot } from './location'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -8,7 +8,7 @@ const serviceSays = (place?: object) =>
 const deviceSays = (tell?: (found: PositionCallback, refused: () => void) => void) =>
   vi.stubGlobal('navigator', { geolocation: tell && { getCurrentPosition: tell } })
 
-test('the device is asked where it is only when the service has no answer', async () => {
+test('a search asks the device where it is only when the service has no answer, a pin asks it first', async () => {
   const tell = vi.fn((found: PositionCallback) =>
     found({ coords: { latitude: 48.4, longitude: 10 } } as GeolocationPosition),
   )
@@ -16,6 +16,7 @@ test('the device is asked where it is only when the service has no answer', asyn
   serviceSays({ lat: 0, lng: 0, city: 'Null' })
   expect(await findPlayer()).toEqual({ lat: 0, lng: 0, city: 'Null' })
   expect(tell).not.toHaveBeenCalled()
+  expect(await findSpot()).toEqual({ lat: 48.4, lng: 10 })
   serviceSays()
   expect(await findPlayer()).toEqual({ lat: 48.4, lng: 10 })
   deviceSays((_, refused) => refused())

@@ -4,7 +4,7 @@ import { changesOf, isEmpty } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
 import type { Position } from '@/community/places'
 import type { Venue } from '@/community/records'
-import { findPlayer } from '@/community/service/location'
+import { findSpot } from '@/community/service/location'
 import { updateVenue } from '@/community/service/venues'
 import type { OpenPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
@@ -42,7 +42,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
   const move = async () => {
     setProblem(undefined)
     setLocating(true)
-    const place = await findPlayer()
+    const place = await findSpot()
     setLocating(false)
     if (place) setMoved({ lat: place.lat, lng: place.lng })
     else setProblem(notLocated())

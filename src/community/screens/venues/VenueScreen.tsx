@@ -8,7 +8,7 @@ import { CLUB_KIND_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
 import { mayDeleteVenue, mayEditVenue, mayReleaseVenue } from '@/community/permissions'
 import { venueLine, venueMapUrl } from '@/community/places'
 import type { Club } from '@/community/records'
-import { findPlayer } from '@/community/service/location'
+import { findSpot } from '@/community/service/location'
 import { deleteVenue, releaseVenue, updateVenue } from '@/community/service/venues'
 import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { type OpenPage, useServicePage } from '@/community/useServicePage'
@@ -203,7 +203,7 @@ function PinButton({ shown: { venue }, page }: Pick<PageProps, 'shown' | 'page'>
   const pin = async () => {
     page.tell(undefined)
     setLocating(true)
-    const place = await findPlayer()
+    const place = await findSpot()
     setLocating(false)
     if (!place) {
       page.tell(notLocated())
