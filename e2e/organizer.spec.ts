@@ -245,6 +245,12 @@ test('two captains pair their teams on their phones, and play', async () => {
       await page.getByRole(picks.length > 1 ? 'switch' : 'radio', { name: pick }).click()
     await press(page, 'Confirm')
   }
+  // Reported too early, the match can still be paired.
+  await press(annPhone.page, 'Report a Result')
+  await annPhone.page.getByLabel('Score of Orcs').fill('40')
+  await annPhone.page.getByLabel('Score of Elves').fill('20')
+  await press(annPhone.page, 'Report Result')
+  for (const { page } of [annPhone, bobPhone]) await press(page, 'Pair the Players')
   await choose(annPhone, 'Choose your Defender.', 'Ann')
   await shown(annPhone.page, 'Waiting for Elves.')
   await shown(cemPhone.page, 'Waiting for Elves.')

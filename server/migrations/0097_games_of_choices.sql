@@ -6,19 +6,20 @@ alter table public.event_pairings drop constraint event_pairings_match_id_fkey,
   add foreign key (match_id, event_id) references public.event_team_matches (id, event_id) on delete cascade not valid;
 
 -- Whoever has dropped out or left the team is its captain no more. For a team without a captain, or whose captain has
--- no account, chooses whoever runs the event.
-create or replace function rights.captained() returns table (match_id uuid, team_id uuid)
+-- no account, chooses whoever runs the event. What only one team has reported ends no pairing.
+create function rights.chooses_for(p_team uuid, p_match uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select m.id, t.id from public.event_players p
-  join public.event_teams t on t.captain_id = p.id and t.id = p.team_id
-  join public.event_team_matches m on t.id in (m.t1, m.t2) and m.t2 is not null and m.status = 'pending'
-  where p.user_id = auth.uid() and not p.dropped
-  union
-  select m.id, t.id from public.event_team_matches m
-  join public.event_teams t on t.id in (m.t1, m.t2)
-  left join public.event_players p on p.id = t.captain_id and p.team_id = t.id and not p.dropped
-  where m.event_id in (select rights.run_events()) and m.t2 is not null and m.status = 'pending' and p.user_id is null
+  select exists (select from public.event_team_matches m
+    join public.event_teams t on t.id = p_team and t.id in (m.t1, m.t2)
+    left join public.event_players p on p.id = t.captain_id and p.team_id = t.id and not p.dropped
+    where m.id = p_match and m.t2 is not null and not m.organizer_ruled
+      and (m.t1_report = m.t2_report) is not true
+      and case when p.user_id is null then m.event_id in (select rights.run_events()) else p.user_id = auth.uid() end)
 $$;
+drop policy "its captain" on public.event_ritual_bids;
+drop function rights.captained;
+create policy "who chooses for the team" on public.event_ritual_bids for insert to authenticated
+  with check (rights.chooses_for(team_id, match_id));
 
 -- Who is left to play a match for its teams. Whoever came from another team may have a game of the round already.
 create function rights.line_up(p_match uuid) returns table (player_id uuid, team_id uuid)
@@ -83,7 +84,9 @@ begin
     from (select coalesce(match.table_no, 1) union select table_no + 1 from taken) places (place)
     where place >= coalesce(match.table_no, 1)
       and not exists (select from taken where table_no between place and place + sizes[1] - 1);
-  update public.event_team_matches set table_no = match.table_no where id = match.id;
+  -- What was reported before tells nothing of them.
+  update public.event_team_matches set table_no = match.table_no, status = 'pending', result = null, disputed = false,
+    t1_score = null, t2_score = null, t1_report = null, t2_report = null where id = match.id;
   insert into public.event_pairings (event_id, round, table_no, stage, layout, p1, p2, match_id, role)
     with choices as (
       select module_index, team_id = match.t2 as second, jsonb_object_agg(step, value -> 0) as made
@@ -120,7 +123,7 @@ begin
   perform from public.events where id = old.event_id for update;
   delete from public.event_ritual_bids b using public.event_team_matches m
     where m.id = b.match_id and m.event_id = old.event_id
-      and (old.team_id in (m.t1, m.t2) or tg_op = 'UPDATE' and new.team_id in (m.t1, m.t2))
+      and (old.team_id in (m.t1, m.t2) or new.team_id in (m.t1, m.t2))
       and not exists (select from public.event_pairings g where g.match_id = m.id);
   return null;
 end $$;

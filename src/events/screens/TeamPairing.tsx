@@ -45,22 +45,40 @@ interface PairingProps {
 /** How the captains of two teams pair their players, choice by choice, until the games of the match stand. */
 export function TeamPairing({ match }: PairingProps) {
   const { event, pairings, runs } = useEvent()
-  const games = pairings.filter(({ matchId }) => matchId === match.id)
-  const isOpen = event.kind === 'teams' && event.status === 'active' && match.t2 !== null && !match.result
-  if (!isOpen || games.some(({ result, disputed }) => result || disputed)) return null
+  const { id, t2, result, organizerRuled, t1Report, t2Report } = match
+  const games = pairings.filter(({ matchId }) => matchId === id)
+  const isAgreed = result !== undefined && (organizerRuled || (t1Report && t2Report))
+  if (event.kind !== 'teams' || event.status !== 'active' || t2 === null || isAgreed) return null
   if (!games.length) return <OpenPairing match={match} />
-  return runs ? <PairAnew match={match} /> : null
+  const isPlayed = result || games.some((game) => game.result || game.disputed)
+  return runs && !isPlayed ? <PairAnew match={match} /> : null
 }
 
-function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
+function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingProps) {
   const { players, pairings, teams, userId, runs, me } = useEvent()
   const { busy, problem, run } = useEventAction()
   const { data: bids, error, reload } = useAnswer(id, () => fetchRitualBids(id))
   usePageEffect(() => subscribeRitual(id, reload), [id, reload])
+  const [goesOn, setGoesOn] = useState(false)
 
   const sides = { t1, t2: t2! }
   const team = (side: Side) => teams.find((each) => each.id === sides[side])
   const nameOfTeam = (side: Side) => team(side)?.name ?? tr('n/a')
+  /** For a team without a captain, or whose captain has no account, chooses whoever runs the event. */
+  const mayChoose = (side: Side) => {
+    const captain = captainOf(team(side), players)
+    return captain?.userId ? captain.userId === userId : runs
+  }
+  // One team has reported it: too early, or its games were paired elsewhere.
+  if (result && !goesOn && !bids?.length)
+    return bids && SIDES.some(mayChoose) ? (
+      <AccentButton
+        fullWidth
+        variant="ghost"
+        title={tr('Pair the Players')}
+        onPress={() => setGoesOn(true)}
+      />
+    ) : null
   /** Whoever came from another team may have a game of the round already. */
   const isPaired = (player: string) =>
     pairings.some((game) => game.round === round && (game.p1 === player || game.p2 === player))
@@ -81,11 +99,6 @@ function OpenPairing({ match: { id, round, t1, t2 }, match }: PairingProps) {
 
   const state = ritualState({ teamSize, teams: sides, members, bids, round })
   const { step, moduleIndex, awaiting } = state
-  /** For a team without a captain, or whose captain has no account, chooses whoever runs the event. */
-  const mayChoose = (side: Side) => {
-    const captain = captainOf(team(side), players)
-    return captain?.userId ? captain.userId === userId : runs
-  }
   const awaited = SIDES.filter((side) => awaiting[side])
   const choosing = awaited.filter(mayChoose)
   /** The other team’s choice shows once both have made theirs, also to whoever chooses for one of them. */

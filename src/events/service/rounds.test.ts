@@ -396,6 +396,24 @@ test('captains choose in turn, and nobody whose game stands', async () => {
   expect(await refused(host, pick('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
+test('only what both teams report ends the pairing, and once paired the match is open again', async () => {
+  const { id, entries, members, teams, match } = await newMatch(3)
+  for (const [at, side] of (['t1', 't2'] as const).entries()) {
+    await got(host, () => assignPlayerToTeam(entries[at]!, teams[side]))
+    members[side].push(entries[at]!)
+  }
+  await got(ann, () => reportTeamMatch(match, 50, 30))
+  await choose({ members, teams, match }, 1)
+  await got(bob, () => reportTeamMatch(match, 30, 50))
+  await expect(choose({ members, teams, match })).rejects.toThrow(STALE_WRITE)
+  await got(ann, () => reportTeamMatch(match, 45, 35))
+  await choose({ members, teams, match })
+  const { matches, pairings } = await bundle(id)
+  expect(pairings).toHaveLength(4)
+  expect(matches).toMatchObject([{ status: 'pending', disputed: false }])
+  expect(matches[0]).not.toHaveProperty('t1Report')
+})
+
 test('a captain’s report is decided by the lead that a team of its size needs', async () => {
   const { id, entries, teams, match } = await newMatch(3)
   await got(host, () => assignPlayerToTeam(entries[0]!, teams.t2))
