@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
 import { type FollowedEvent, followEvent } from '@/events/follower'
+import { handReportRefusal } from '@/events/handReports'
 import type { Event, EventPlayer, EventRunner } from '@/events/records'
 import { registrationOf } from '@/events/registrations'
 import { type EventResult, STALE_WRITE } from '@/events/service/answers'
@@ -141,7 +142,11 @@ export function useEventAction() {
     setProblem(undefined)
     const { error } = await change()
     if (error !== null)
-      setProblem(error === STALE_WRITE ? tr('This has changed meanwhile. Look again, then retry.') : error)
+      setProblem(
+        error === STALE_WRITE
+          ? tr('This has changed meanwhile. Look again, then retry.')
+          : handReportRefusal(error),
+      )
     await reload()
     running.current = false
     setBusy(false)

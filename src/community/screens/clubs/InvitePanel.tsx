@@ -1,20 +1,19 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { isValidHandle, normalizeHandle } from '@/community/handles'
+import { InvitedRow } from '@/community/InvitedRow'
 import { playerLabel } from '@/community/labels'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import { invitablePlayers, inviteHolds } from '@/community/permissions'
 import { listFriends } from '@/community/service/friends'
 import { type InviteTarget, inviteToClub, takeBackClubInvite } from '@/community/service/members'
 import { useAnswer } from '@/community/useAnswer'
-import { paired, tr } from '@/i18n/tr'
-import { AccentButton } from '@/ui/AccentButton'
+import { tr } from '@/i18n/tr'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
-import { Text } from '@/ui/Text'
 import { useClub } from './useClub'
 
 /** Invites players by handle, or from the reader's friends. */
@@ -73,27 +72,15 @@ export function InvitePanel() {
       {held.length > 0 && (
         <Labelled tone="muted" label={tr('INVITED')}>
           {held.map((player) => {
-            const name = playerLabel(player, tr('A player'))
             const open = player.status === 'open'
             return (
-              <View key={player.userId} style={rowStyles.row}>
-                <Text numberOfLines={1} style={rowStyles.name}>
-                  {name}
-                </Text>
-                <Text variant="label" tone="muted">
-                  {open ? tr('WAITING') : tr('DECLINED')}
-                </Text>
-                {open && (
-                  <AccentButton
-                    size="sm"
-                    variant="ghost"
-                    title={tr('Take Back')}
-                    accessibilityLabel={paired(tr('Take Back'), name)}
-                    disabled={page.busy}
-                    onPress={() => void takeBack(player.userId)}
-                  />
-                )}
-              </View>
+              <InvitedRow
+                key={player.userId}
+                player={player}
+                state={open ? tr('WAITING') : tr('DECLINED')}
+                busy={page.busy}
+                onTakeBack={open ? () => void takeBack(player.userId) : undefined}
+              />
             )
           })}
         </Labelled>

@@ -20,8 +20,8 @@ import { EditButton } from './EditButton'
 
 /** The event's state: who gets in, whether it runs, its code and its end. */
 export function EventTab({ busy, run }: Running) {
-  const { event } = useEvent()
-  const { id, status, registrationOpen, league } = event
+  const { event, userId } = useEvent()
+  const { id, status, registrationOpen, league, organizerId } = event
   const set = (next: EventStatus) => void run(() => updateEvent(id, { status: next }))
   const ask = (title: string, message: string, next: EventStatus) =>
     confirm({
@@ -111,7 +111,7 @@ export function EventTab({ busy, run }: Running) {
           onPress={askForCode}
           style={rowStyles.half}
         />
-        <DeleteButton busy={busy} />
+        {organizerId === userId && <DeleteButton busy={busy} />}
       </View>
     </>
   )

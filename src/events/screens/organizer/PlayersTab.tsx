@@ -1,18 +1,23 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
+import { InvitedRow } from '@/community/InvitedRow'
 import { playerLabel } from '@/community/labels'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import type { PlayerHit } from '@/community/records'
+import { useAnswer } from '@/community/useAnswer'
+import { isRunning } from '@/events/entryRules'
 import { adjustmentProblem } from '@/events/league'
 import type { EventPlayer, EventRunner } from '@/events/records'
 import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
+import { listEventInvites } from '@/events/service/reads'
 import {
   addEventAdjustment,
   addEventAdmin,
   handOverEvent,
   invitePlayer,
   removeEventAdmin,
+  removeInvite,
 } from '@/events/service/running'
 import { paired, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
@@ -34,6 +39,7 @@ import { MarkedRow } from '../GameRow'
 export function PlayersTab(action: Telling) {
   const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
+  const owns = event.organizerId === userId
   const adjusting = useSheetOf<EventPlayer>()
   const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
 
@@ -49,7 +55,7 @@ export function PlayersTab(action: Telling) {
   const manage = (player: EventPlayer) => {
     const { id, name, dropped, userId: account } = player
     const paired = pairings.some(({ p1, p2 }) => p1 === id || p2 === id)
-    const helps = !account || runners.some((runner) => runner.userId === account)
+    const helps = !owns || !account || runners.some((runner) => runner.userId === account)
     const buttons: (ConfirmButton | false)[] = [
       {
         text: dropped ? tr('Let Them Play Again') : tr('Drop from the Event'),
@@ -76,17 +82,7 @@ export function PlayersTab(action: Telling) {
   }
   return (
     <>
-      <FindPlayer
-        busy={busy}
-        onInvite={(player) => run(() => invitePlayer(event.id, player.id, userId!))}
-        onHelp={(player) => run(() => addEventAdmin(event.id, player.id))}
-      />
-      <AddByName
-        label={tr('Name of a guest')}
-        action={tr('Add Guest')}
-        busy={busy}
-        onAdd={(name) => run(() => addGuest(event.id, { name }))}
-      />
+      {isRunning(event) && <Newcomers {...action} />}
       {players.length > 0 && (
         <Labelled tone="muted" label={tr('PLAYERS')}>
           {players.map((player) => (
@@ -113,6 +109,46 @@ export function PlayersTab(action: Telling) {
           <AdjustSheet {...action} player={player} visible={isOpen} onClose={adjusting.close} />
         )}
       </SheetHost>
+    </>
+  )
+}
+
+/** Whoever is asked, or added by name. */
+function Newcomers({ busy, run }: Running) {
+  const { event, players, userId } = useEvent()
+  // Whoever joins is invited no more.
+  const invites = useAnswer(`${event.id}|${players.length}`, () => listEventInvites(event.id))
+  const invite = async (change: Parameters<typeof run>[0]) => {
+    const done = await run(change)
+    invites.reload()
+    return done
+  }
+  const help = (player: PlayerHit) => run(() => addEventAdmin(event.id, player.id))
+  return (
+    <>
+      <FindPlayer
+        busy={busy}
+        onInvite={(player) => invite(() => invitePlayer(event.id, player.id, userId!))}
+        onHelp={event.organizerId === userId ? help : undefined}
+      />
+      {!!invites.latest?.length && (
+        <Labelled tone="muted" label={tr('INVITED')}>
+          {invites.latest.map((player) => (
+            <InvitedRow
+              key={player.userId}
+              player={player}
+              busy={busy}
+              onTakeBack={() => void invite(() => removeInvite(event.id, player.userId))}
+            />
+          ))}
+        </Labelled>
+      )}
+      <AddByName
+        label={tr('Name of a guest')}
+        action={tr('Add Guest')}
+        busy={busy}
+        onAdd={(name) => run(() => addGuest(event.id, { name }))}
+      />
     </>
   )
 }
@@ -217,7 +253,8 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
 interface FindPlayerProps {
   busy: boolean
   onInvite: (player: PlayerHit) => Promise<boolean>
-  onHelp: (player: PlayerHit) => Promise<boolean>
+  /** For the organizer alone. */
+  onHelp?: (player: PlayerHit) => Promise<boolean>
 }
 
 /** Finds players by handle, to ask them into the event or to run it with them. */
@@ -238,10 +275,11 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
         text: tr('Invite to Play'),
         onPress: () => void act(onInvite, tr('Invite sent to @{handle}.', { handle: username })),
       },
-      !runners.some(({ userId }) => userId === id) && {
-        text: tr('Make Co-organizer'),
-        onPress: () => void act(onHelp, tr('@{handle} runs the event with you now.', { handle: username })),
-      },
+      onHelp !== undefined &&
+        !runners.some(({ userId }) => userId === id) && {
+          text: tr('Make Co-organizer'),
+          onPress: () => void act(onHelp, tr('@{handle} runs the event with you now.', { handle: username })),
+        },
       { text: tr('Cancel'), style: 'cancel' },
     ]
     confirm({

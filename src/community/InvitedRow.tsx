@@ -1,0 +1,41 @@
+import { View } from 'react-native'
+import { paired, tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
+import { playerLabel } from './labels'
+
+interface InvitedRowProps {
+  player: Parameters<typeof playerLabel>[0]
+  state?: string
+  busy: boolean
+  /** Absent once there is nothing to take back. */
+  onTakeBack?: () => void
+}
+
+/** Who was asked into a club or an event. */
+export function InvitedRow({ player, state, busy, onTakeBack }: InvitedRowProps) {
+  const name = playerLabel(player, tr('A player'))
+  return (
+    <View style={rowStyles.row}>
+      <Text numberOfLines={1} style={rowStyles.name}>
+        {name}
+      </Text>
+      {state && (
+        <Text variant="label" tone="muted">
+          {state}
+        </Text>
+      )}
+      {onTakeBack && (
+        <AccentButton
+          size="sm"
+          variant="ghost"
+          title={tr('Take Back')}
+          accessibilityLabel={paired(tr('Take Back'), name)}
+          disabled={busy}
+          onPress={onTakeBack}
+        />
+      )}
+    </View>
+  )
+}
