@@ -108,7 +108,12 @@ function What({ form, change, stored }: PartProps) {
         </Labelled>
       )}
       {form.pairing === 'swiss' && (
-        <NumberField label={tr('ROUNDS')} value={form.rounds} onChange={(rounds) => change({ rounds })} />
+        <NumberField
+          label={tr('ROUNDS')}
+          maxLength={2}
+          value={form.rounds}
+          onChange={(rounds) => change({ rounds })}
+        />
       )}
       <TextField
         label={tr('DESCRIPTION')}
@@ -300,6 +305,7 @@ const Row = ({ children }: { children: ReactNode }) => <View style={styles.row}>
 
 interface NumberFieldProps {
   label: string
+  maxLength?: number
   placeholder?: string
   value: string
   onChange: (value: string) => void
@@ -309,8 +315,8 @@ const NumberField = ({ onChange, ...field }: NumberFieldProps) => (
   <View style={styles.field}>
     <TextField
       {...NUMERIC}
-      {...field}
       maxLength={4}
+      {...field}
       onChangeText={(text) => onChange(text.replace(/\D/g, ''))}
     />
   </View>

@@ -339,6 +339,17 @@ test('cards and friends tell of a private event only those who may read it; a pl
   ])
 })
 
+test('an event is near where its venue is pinned later, unless it has a place of its own', async () => {
+  const venue = { name: 'The Attic', kind: 'store', visibility: 'public', created_by: host.id }
+  const { data } = await host.client.from('venues').insert(venue).select('id').single().throwOnError()
+  const pin = { lat: 48.4, lng: 9.99 }
+  const held = await newEvent({ venueId: data!.id })
+  const elsewhere = await newEvent({ venueId: data!.id, lat: 50.7, lng: 7.1 })
+  await host.client.from('venues').update(pin).eq('id', data!.id).throwOnError()
+  expect(await got(host, () => getEventById(held.id))).toMatchObject(pin)
+  expect(await got(host, () => getEventById(elsewhere.id))).toMatchObject({ lat: 50.7, lng: 7.1 })
+})
+
 test('of a deleted account the results stay, and not the name', async () => {
   const [max, sam, namesake] = [await newPlayer('max'), await newPlayer('sam'), await newPlayer('max3')]
   const [event, another] = [
