@@ -44,22 +44,21 @@ test('a keyword without a translation stays whole, one that only a rule gives ha
   ])
 })
 
-test('German says "Modell" once: "CHARAKTERMODELLE"', () => {
-  const [en, de] = ['The {MONSTER} models', 'Die {MONSTER}-Modelle']
-  const rules = new Map([[formOf(en).form, { en, de }]])
-  const localOf = (slot: string) => (slot === 'CHARACTER' ? 'CHARAKTERMODELL' : slot)
-  const translate = (text: string) =>
-    translationOf(
-      spokenSentence(text, () => false),
-      rules,
-      'de',
-      localOf,
-    )
-  expect(['The CHARACTER models', 'The MONSTER models'].map(translate)).toEqual([
-    'Die CHARAKTERMODELLE',
-    'Die MONSTER-Modelle',
-  ])
-})
+test.each([
+  ['de', 'Der {TITAN} und die {MONSTER}-Modelle', 'CHARAKTERMODELL', 'Der TITAN und die CHARAKTERMODELLE'],
+  ['de', 'Der {TITAN} und die {MONSTER}-Modelle', 'DÄMON', 'Der TITAN und die DÄMON-Modelle'],
+  ['es', '{TITAN} y {MONSTER}', 'INFANTERÍA', 'TITAN e INFANTERÍA'],
+  ['es', '{TITAN} o {MONSTER}', 'ORKOS', 'TITAN u ORKOS'],
+] as const)(
+  'a sentence goes with the keyword that comes into it: %s %s %s',
+  (language, local, keyword, said) => {
+    const en = 'The {TITAN} and the {MONSTER} models'
+    const rules = new Map([[formOf(en).form, { en, [language]: local }]])
+    const localOf = (slot: string) => (slot === 'INFANTRY' ? keyword : slot)
+    const spoken = spokenSentence('The TITAN and the INFANTRY models', () => false)
+    expect(translationOf(spoken, rules, language, localOf)).toBe(said)
+  },
+)
 
 test('a translation has to keep what stands in braces', () => {
   const en = 'Within {6"} of it, {ORKS} hit on {4+}.'

@@ -69,16 +69,18 @@ export function translationOf(
     const filled = local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
       localOf(slots[places.indexOf(place)] ?? place),
     )
-    return saidOnce(spaced(language, filled))
+    const shown = spaced(language, filled)
+    return WORDED[language]?.(shown) ?? shown
   }
 }
 
-/** A German keyword can end with the word behind it: "CHARAKTERMODELL-Modelle" are "CHARAKTERMODELLE". */
-const saidOnce = (text: string): string =>
-  text.replace(
-    /(MODELL)-Modell([a-z()]*)/g,
-    (_, keyword: string, ending: string) => keyword + ending.toUpperCase(),
-  )
+/** How a sentence changes with the keywords that come into it. */
+const WORDED: Partial<Record<Lang, (text: string) => string>> = {
+  // "CHARAKTERMODELLE", not "CHARAKTERMODELL-Modelle".
+  de: (text) => text.replace(/(?<=MODELL)-Modell([a-z()]*)/g, (_, ending: string) => ending.toUpperCase()),
+  // "e INFANTERÍA", "u ORKOS"
+  es: (text) => text.replace(/ y (?=\[?H?I(?![AEOaeo]))/g, ' e ').replace(/ o (?=\[?H?O)/g, ' u '),
+}
 
 /** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
 export function localSlots(
