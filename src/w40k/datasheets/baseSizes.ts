@@ -7,12 +7,13 @@ const BASE_NOTES = [
   trk('Armageddon model {size}'),
   trk('Dishonoured model {size}'),
   trk('Kill Team Infiltrators with bolt sniper rifles {size}'),
-  trk('Ratlings with Tankstopper Rifle {size}'),
   trk('Navis Armsman {size} if armed with meltagun or plasmagun'),
   trk('Nob on {size}'),
   trk('{size} if equipped with transuranic arquebus'),
   trk('{size} if equipped with Heavy Mining Weapon'),
   trk('{size} with mole grenade launcher'),
+  trk('{size} with Navis las-volley'),
+  trk('{size} with tankstopper rifle'),
   trk('the nearest fit is the {size} oval a Chaos Daemon Seeker uses'),
 ].map((text) => ({ text, form: new RegExp(`^${text.replace('{size}', `(${SIZE})`)}$`, 'i') }))
 
