@@ -83,13 +83,18 @@ test.each([
 })
 
 test('the Horus Heresy keeps its names in English, alone and in lists, and has its texts translated', () => {
-  const words = { 'The foe flees.': 'Der Feind flieht.', 'hh3::Direct Hit': 'Volltreffer' }
+  const words = {
+    'The foe flees.': 'Der Feind flieht.',
+    'hh3::Direct Hit': 'Volltreffer',
+    'hh3::Take one. Or two': 'Nimm 1. Oder 2',
+  }
   const t = Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local]))
   installContent({ ...pack, t: { ...pack.t, ...t } })
-  expect(['Warlord', '2x Bolt pistol', 'Direct Hit', '6+D3'].map(tgHeresy)).toEqual([
+  expect(['Warlord', '2x Bolt pistol', 'Direct Hit', 'Take one. Or two', '6+D3'].map(tgHeresy)).toEqual([
     'Warlord',
     '2x Bolt pistol',
     'Volltreffer',
+    'Nimm 1. Oder 2',
     '6+W3',
   ])
   expect(tgHeresy('The foe flees.\n• Bolt pistol')).toBe('Der Feind flieht.\n• Bolt pistol')

@@ -276,8 +276,9 @@ export const tgModel = (name: string): string => entryApart('model', name) ?? tg
  * gives have entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
  */
 export const tgHeresy = (text: string): string =>
-  eachLine(text, (line) =>
-    /[.:]$|\. /.test(line) ? tg(line) : (entryApart('hh3', line) ?? dicedText(line) ?? line),
+  eachLine(
+    text,
+    (line) => entryApart('hh3', line) ?? (/[.:]$|\. /.test(line) ? tg(line) : (dicedText(line) ?? line)),
   )
 
 function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): string | undefined {

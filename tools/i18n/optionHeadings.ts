@@ -8,7 +8,7 @@ import type { Spoken } from './rulesForms'
 
 /** Tells a heading that says something from a mere name: "Oaths". */
 const SAYS =
-  /\b(?:may|must|can|have|takes?|swaps?|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
+  /\b(?:may|must|can|have|takes?|swaps?|replace|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
 /** Fields of the data whose names are printed as headings, and those whose names these can mention. */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
