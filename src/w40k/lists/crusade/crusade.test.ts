@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { model, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
 import { readRoster } from '../savedLists'
@@ -17,7 +18,7 @@ import {
 } from './settleDraft'
 import { snapshotOf } from './snapshot'
 import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
-import { unitCard, unitFacts } from './unitCard'
+import { modifiableWeapons, unitCard, unitFacts } from './unitCard'
 
 const priced = (points: number) => ({ pricing: [{ models: 1, points }] })
 stageFaction('space-marines', {
@@ -32,6 +33,10 @@ stageFaction('space-marines', {
     sheet('Veterans', ['Infantry'], priced(105)),
     sheet('Truck', ['Vehicle', 'Dedicated Transport'], priced(55)),
     sheet('Hero', ['Infantry', 'Character', 'Epic Hero'], priced(100)),
+    sheet('Rider', ['Mounted'], {
+      weapons: ['➤ Great axe - strike', '➤ Great axe - sweep', 'Horns'].map((name) => weapon(name, 'melee')),
+      composition: unit([model('Rider')], { optionMigrations: [{ from: ['Axe'], to: 'Great axe' }] }),
+    }),
   ],
 })
 
@@ -239,4 +244,11 @@ test('the Crusade of a damaged list opens again, and a sound one stays as it is'
   expect(after.crusade).toMatchObject({ rp: 1, battles: 1, log: [{ kind: 'battle' }] })
   expect(after.units[0]?.crusade).toMatchObject({ xp: 1, honours: [], scars: [{ id: 's', name: 'Own' }] })
   expect(snapshotOf(mended)?.units).toMatchObject([{ rank: 'battle-ready', honours: 0, scars: 1 }])
+})
+
+test('a weapon is modified once, in all its profiles and whatever its datasheet calls it since', () => {
+  const honours = [{ kind: 'weapon-mod' as const, weapon: 'Axe', mods: ['Brutal'] }]
+  const list = force([{ unitId: 'Rider', crusade: crusadeCard({ honours }) }])
+  const offered = modifiableWeapons(list, list.units[0]!).filter(({ modified }) => !modified)
+  expect(offered.map(({ name }) => name)).toEqual(['Horns'])
 })

@@ -15,10 +15,12 @@ import {
 import type { EditionId, StatKey } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { carriedWeaponCounts, weaponIsCarried } from '../loadout/carriedWeapons'
+import { weaponKey } from '../loadout/nameKeys'
 import { unitPointsInRoster } from '../loadout/points'
 import { shapeOf } from '../loadout/unitSizes'
 import { memoByUnit } from '../memoByUnit'
 import type { Roster, RosterUnit } from '../records'
+import { modifiedNames } from '../stats/crusadeEffects'
 import { unitData } from '../unitData'
 import {
   crusadePoints,
@@ -107,10 +109,12 @@ export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableW
   const names = (data?.weapons ?? []).filter(({ ref }) => !ref).map(({ name }) => cleanWeaponName(name))
   const { composition, size } = shapeOf(data, unit)
   const counts = carriedWeaponCounts(composition, unit.comp, size)
-  const { honours } = cardOf(unit)
+  const modified = new Set(
+    cardOf(unit).honours.flatMap(({ weapon }) => (weapon ? modifiedNames(weapon, data).map(weaponKey) : [])),
+  )
   return [...new Set(names)].map((name) => ({
     name,
-    modified: honours.some(({ weapon }) => weapon === name),
+    modified: modified.has(weaponKey(name)),
     carried: !composition || weaponIsCarried(counts, name),
   }))
 }

@@ -58,7 +58,7 @@ const printedText = (name: string): string | undefined =>
 const ruleText = ({ name, text }: Scar): string => text || printedText(name) || ''
 
 /** The name by which a weapon was modified, and the one that the datasheet may have for it since. */
-function namesOf(modified: string, datasheet: Datasheet | undefined): string[] {
+export function modifiedNames(modified: string, datasheet: Datasheet | null | undefined): string[] {
   const isMeant = (name = '') => weaponKey(name) === weaponKey(modified)
   if (datasheet?.weapons.some(({ name }) => isMeant(name))) return [modified]
   const renamed = (datasheet?.composition?.optionMigrations ?? []).filter(
@@ -83,7 +83,7 @@ export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
   }
   for (const honour of honoursOf(card)) {
     if (honour.kind !== 'weapon-mod' || !honour.weapon) continue
-    const weaponScope = { names: namesOf(honour.weapon, datasheet) }
+    const weaponScope = { names: modifiedNames(honour.weapon, datasheet) }
     for (const source of modsOf(honour)) {
       const weaponDelta = MODIFICATION_STEPS.get(source)
       if (weaponDelta) mods.push({ source, weaponScope, weaponDelta, oneWeapon: true, crusade: true })
