@@ -1,5 +1,6 @@
+import { ownValue } from '@/basics/ownValue'
 import { paired, tr } from '@/i18n/tr'
-import type { HH3Gates, HH3Model, HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
+import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
 import {
@@ -10,6 +11,7 @@ import {
   nodeOpen,
   oathAllows,
   provenanceAllows,
+  unitCtx,
 } from './gates'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, picksIn } from './optionGroups'
@@ -48,33 +50,37 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   return [...issues, ...locked, ...barred]
 }
 
-/** Picks that aren't open to the unit where it stands. The wargear of upgrades and sub-units isn't asked. */
+/** What was taken and isn't open to the unit where it stands. The wargear of sub-units isn't asked. */
 export function gateIssues(
   unit: HH3Unit,
   config: HH3FillConfig | undefined,
   context: HH3OfferContext,
 ): string[] {
-  if (!config?.choices) return []
-  return borneGroups(unit, config).flatMap(({ key, group, model, sub }) => {
-    if (!model || sub) return []
-    return Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
+  if (!config) return []
+  const picked = borneGroups(unit, config).flatMap(({ key, group, model, sub }) =>
+    Object.entries(sub ? {} : picksIn(config, key)).flatMap(([name, count]) => {
       const option = count > 0 ? optionNamed(group, name) : undefined
-      return option ? (closedGate(unit, model, group, option, context) ?? []) : []
-    })
-  })
+      return option ? (closedGate(unit, model, name, [group, option], context) ?? []) : []
+    }),
+  )
+  const upgrades = (unit.upgrades ?? []).filter(({ name }) => ownValue(config.upgrades, name))
+  return [
+    ...picked,
+    ...upgrades.flatMap((upgrade) => closedGate(unit, undefined, upgrade.name, [upgrade], context) ?? []),
+  ]
 }
 
+/** Why a thing is closed to its bearer: one of the unit's models, or the unit as a whole. */
 function closedGate(
   unit: HH3Unit,
-  model: HH3Model,
-  group: HH3OptionGroup,
-  option: HH3Option,
+  model: HH3Model | undefined,
+  optName: string,
+  nodes: HH3Gates[],
   context: HH3OfferContext,
 ): string | undefined {
-  const here = modelCtx(context, model)
-  const nodes: HH3Gates[] = [group, option]
+  const here = model ? modelCtx(context, model) : unitCtx(context, unit.models)
   if (nodes.every((node) => nodeOpen(node, here))) return
-  const values = { name: unit.name, optName: option.name }
+  const values = { name: unit.name, optName }
 
   const oath = nodes.find((node) => !oathAllows(node, here.oaths))?.oathGate
   if (oath) {
@@ -83,11 +89,11 @@ function closedGate(
   }
   const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
   if (allegiance) {
-    return paired(unit.name, paired(option.name, tr('{allegiance} forces only', { allegiance })))
+    return paired(unit.name, paired(optName, tr('{allegiance} forces only', { allegiance })))
   }
   const subFactionGate = nodes.find((node) => !provenanceAllows(node, here))?.subFactionGate
   if (subFactionGate) {
-    return paired(unit.name, paired(option.name, tr('{subFactionGate} armies only', { subFactionGate })))
+    return paired(unit.name, paired(optName, tr('{subFactionGate} armies only', { subFactionGate })))
   }
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)
@@ -95,7 +101,7 @@ function closedGate(
     return tr('{name}: {optName} is for {join} models, and the {name2} is not one', {
       ...values,
       join: types.join(tr(' or ')),
-      name2: model.name,
+      name2: (model ?? unit).name,
     })
   }
   return tr('{name}: {optName} is gated to another legion', values)

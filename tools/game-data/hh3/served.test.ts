@@ -854,21 +854,22 @@ test('a Leviathan has one single claw or the pair of them, also one that was sto
   expect(two?.choices).toEqual({ [left]: { 'Paired Leviathan siege claws and two meltaguns': 1 } })
 })
 
-test('what only Traitors may have is closed to Loyalists, and told where it is stored', () => {
-  const groupsFor = (allegiance: 'loyalist' | 'traitor', name: string) =>
-    offeredGroups(unit(name), {}, { legion: 'emperors-children', allegiance }).flatMap(({ choosable }) =>
-      choosable.map((option) => option.name),
-    )
-  for (const name of ['Palatine Blade Squad', 'Praetor']) {
-    expect(groupsFor('traitor', name)).toContain('Sonic lance')
-    expect(groupsFor('loyalist', name)).not.toContain('Sonic lance')
-  }
-  const praetor = unit('Praetor')
-  const choices = { [keyOffering(praetor, 'Praetor', 'Sonic lance')]: { 'Sonic lance': 1 } }
-  const gate = (allegiance: 'loyalist' | 'traitor') =>
-    gateIssues(praetor, { choices }, { legion: 'emperors-children', allegiance })
-  expect([gate('traitor'), gate('loyalist')]).toEqual([[], ['Praetor: Sonic lance: traitor forces only']])
-})
+test.each(['Praetor', 'Palatine Blade Squad'])(
+  'what only Traitors may have is closed to Loyalists, and told where it is stored: %s',
+  (name) => {
+    const lance = 'Sonic lance'
+    const army = (allegiance: 'loyalist' | 'traitor') => ({ legion: 'emperors-children', allegiance })
+    const [traitors, loyalists] = [army('traitor'), army('loyalist')]
+    const offered = (context: typeof traitors) =>
+      offeredGroups(unit(name), {}, context).find(({ choosable }) =>
+        choosable.some((option) => option.name === lance),
+      )
+    expect(offered(loyalists)).toBeUndefined()
+    const choices = { [offered(traitors)!.key]: { [lance]: 1 } }
+    expect(gateIssues(unit(name), { choices }, traitors)).toEqual([])
+    expect(gateIssues(unit(name), { choices }, loyalists)).toEqual([`${name}: ${lance}: traitor forces only`])
+  },
+)
 
 test.each([
   ['Crimson Paladins', 'Crimson Paladin', 'Power fist', 'Power sword', 3],
