@@ -325,7 +325,7 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
 })
 
 test('an organizer corrects an event, and hands it on', async () => {
-  const [host, ann] = await players(product, 'Host', 'Ann')
+  const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
   const event = await eventOf(host!, { description: 'Bring dice.', max_players: 8 })
   await enter(event, ann!, 'Ann')
   await host!.client.rpc('add_event_admin', { p_event: event.id, p_user: ann!.id }).throwOnError()
@@ -357,11 +357,20 @@ test('an organizer corrects an event, and hands it on', async () => {
   })
 
   await tab(page, 'PLAYERS')
+  await fill(page, 'Invite a player: @handle', bob!.handle)
+  await page.getByText(`@${bob!.handle}`).first().click()
+  await press(page, 'Invite to Play')
+  await press(page, 'Take Back: Bob')
+  await button(page, 'Take Back: Bob').waitFor({ state: 'hidden' })
   await press(page, 'Ann')
   await press(page, 'Hand the Event Over')
   await press(page, 'Hand Over')
   await shown(page, 'Run by Ann, Host')
-  // The former organizer may still step down.
+  // The former organizer may no longer delete the event, but still step down.
+  await tab(page, 'EVENT')
+  await button(page, 'New Code').waitFor()
+  expect(await button(page, 'Delete Event').count()).toBe(0)
+  await tab(page, 'PLAYERS')
   await press(page, 'Host')
   await shot('organizer/co-organizer')
   await press(page, 'Step Down')

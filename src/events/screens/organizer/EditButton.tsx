@@ -48,7 +48,8 @@ function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | n
     const wrong = formProblem(form)
     setMissing(wrong)
     if (wrong) return
-    const changes = changesTo(before, form)
+    // Another organizer may have locked the lists meanwhile, which a league's rules are stored with.
+    const changes = changesTo(before, { ...form, lockLists: event.league?.lockLists === true })
     if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) onClose()
   }
   return (

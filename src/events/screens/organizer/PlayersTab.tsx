@@ -83,6 +83,7 @@ export function PlayersTab(action: Telling) {
   return (
     <>
       {isRunning(event) && <Newcomers {...action} />}
+      {!isRunning(event) && !players.length && <Text tone="secondary">{tr('Nobody has joined yet.')}</Text>}
       {players.length > 0 && (
         <Labelled tone="muted" label={tr('PLAYERS')}>
           {players.map((player) => (
