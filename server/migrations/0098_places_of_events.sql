@@ -1,4 +1,4 @@
--- An event is looked for where its venue is, also once that gets its pin or another one.
+-- An event is looked for where its venue is, also once that gets its pin or another one. A home's pin nobody learns.
 create function public.move_events() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -7,5 +7,6 @@ begin
   return null;
 end $$;
 create trigger move_events after update of lat, lng on public.venues
-  for each row when ((new.lat, new.lng) is distinct from (old.lat, old.lng)) execute function public.move_events();
+  for each row when (new.visibility = 'public' and (new.lat, new.lng) is distinct from (old.lat, old.lng))
+  execute function public.move_events();
 revoke execute on function public.move_events from public, anon, authenticated;

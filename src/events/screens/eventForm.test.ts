@@ -25,6 +25,14 @@ test('a new event has what was chosen, and nothing where nothing was', () => {
   expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
 })
 
+test('nobody learns from an event where a private venue is', () => {
+  const hall = { id: 'v', name: 'Hall', kind: 'hall', createdAt: '', lat: 48.4, lng: 10 } as const
+  const at = (visibility: 'public' | 'private') =>
+    newEventOf({ ...NEW_EVENT, venue: { ...hall, visibility } })
+  expect(at('public')).toMatchObject({ lat: 48.4, lng: 10 })
+  expect(at('private')).not.toHaveProperty('lat')
+})
+
 test('of a stored event only what was changed is sent, and a league keeps what no field shows', () => {
   const league = { winPoints: 5, escalation: [{ points: 500, weeks: 0 }], seasonStart: '2027-01-01' }
   const venue = {

@@ -106,6 +106,8 @@ export function formProblem(form: EventForm): string | undefined {
 
 export function newEventOf(form: EventForm): NewEvent {
   const { venue } = form
+  // Everybody can read where an event is: a home's pin stays its player's own.
+  const pin = venue?.visibility === 'public' ? venue : undefined
   return withFields<NewEvent>({
     name: form.name.trim(),
     kind: form.kind,
@@ -118,8 +120,8 @@ export function newEventOf(form: EventForm): NewEvent {
     startsOn: form.startsOn,
     location: text(form.location) ?? venue?.name,
     city: text(form.city) ?? venue?.city,
-    lat: venue?.lat,
-    lng: venue?.lng,
+    lat: pin?.lat,
+    lng: pin?.lng,
     description: text(form.description),
     league: leagueOf(form),
     clubId: form.clubId,
