@@ -36,20 +36,22 @@ test.each([
 })
 
 test.each([
-  ['the battle log', '/hh3/record/new', /^Space Wolves Force/],
-  ['the battle setup', '/hh3/battle/setup', /^Space Wolves Force, .*, Chosen, Side One$/],
+  ['the battle log', '/hh3/record/new', [/^Space Wolves Force/]],
+  ['the battle setup', '/hh3/battle/setup', [/, Chosen, Side One$/, /, Chosen, Side Two$/]],
 ])('the same for a force of the Horus Heresy: %s', async (_, path, chosen) => {
   const { page, open, errors } = await heresyDevice(product)
   await open(path)
-  if (path.endsWith('new')) {
-    await press(page, /^Select a force.+/)
-    await pressInPicker(page, 'New Force')
-  } else await button(page, 'New Force').first().click()
-  await press(page, 'Space Wolves')
-  await press(page, 'Muster The Force')
-  await page.getByRole('heading', { name: 'Space Wolves Force' }).waitFor()
-  await goBack(page)
-  await button(page, chosen).waitFor()
+  for (const made of chosen) {
+    if (path.endsWith('new')) {
+      await press(page, /^Select a force.+/)
+      await pressInPicker(page, 'New Force')
+    } else await button(page, 'New Force').first().click()
+    await press(page, 'Space Wolves')
+    await press(page, 'Muster The Force')
+    await page.getByRole('heading', { name: 'Space Wolves Force' }).waitFor()
+    await goBack(page)
+    await button(page, made).waitFor()
+  }
   expect(errors).toEqual([])
 })
 

@@ -29,7 +29,9 @@ interface SidePanelProps {
 /** The force of a side, or two that fight as one. */
 export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePanelProps) {
   const own = picks[side]
-  const make = useMakeFirst(saved, ({ id }) => onPick(id))
+  const theirs = picks[otherSide(side)]
+  const free = saved.filter(({ id }) => !theirs.includes(id))
+  const make = useMakeFirst(free, ({ id }) => onPick(id))
   return (
     <Panel title={sideName(side)}>
       <View style={rowStyles.column}>
@@ -38,9 +40,13 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
             'Pick one force, or two for a Doubles side: the pair fights as one army and shares the side’s reaction pool.',
           )}
         </Caption>
-        {saved.length === 0 && (
+        {free.length === 0 && (
           <MakeFirst
-            text={tr('No forces yet. Forge one from the Horus Heresy home first.')}
+            text={
+              saved.length
+                ? tr('All your forces fight on the other side.')
+                : tr('No forces yet. Forge one from the Horus Heresy home first.')
+            }
             title={tr('New Force')}
             onMake={() => make('/hh3/force/new')}
           />
@@ -52,7 +58,7 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
             force={force}
             side={side}
             place={own.indexOf(force.id)}
-            locked={picks[otherSide(side)].includes(force.id) || (own.length >= 2 && !own.includes(force.id))}
+            locked={theirs.includes(force.id) || (own.length >= 2 && !own.includes(force.id))}
             onPress={() => onPick(force.id)}
           />
         ))}
