@@ -1,4 +1,3 @@
-import { ownValue } from '@/basics/ownValue'
 import { paired, tr } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
@@ -14,7 +13,7 @@ import {
   unitCtx,
 } from './gates'
 import { oathChoiceBlocks } from './muster'
-import { borneGroups, optionNamed, pickedOptions, picksIn } from './optionGroups'
+import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
 import { advantageNamed } from './pack'
 import type { HH3FillConfig } from './records'
 import { armyHasUnit } from './rulesInEffect'
@@ -63,11 +62,10 @@ export function gateIssues(
       return option ? (closedGate(unit, model, name, [group, option], context) ?? []) : []
     }),
   )
-  const upgrades = (unit.upgrades ?? []).filter(({ name }) => ownValue(config.upgrades, name))
-  return [
-    ...picked,
-    ...upgrades.flatMap((upgrade) => closedGate(unit, undefined, upgrade.name, [upgrade], context) ?? []),
-  ]
+  const upgrades = pickedUpgrades(unit, config).flatMap(
+    (upgrade) => closedGate(unit, undefined, upgrade.name, [upgrade], context) ?? [],
+  )
+  return [...picked, ...upgrades]
 }
 
 /** Why a thing is closed to its bearer: one of the unit's models, or the unit as a whole. */

@@ -43,8 +43,9 @@ export interface SubFactionsInForce {
   subFactions: readonly string[]
 }
 
+/** An app that knows of one only can choose the second once more. */
 export const subFactionsOf = ({ subFaction, secondSubFaction }: HH3SubFactions): readonly string[] =>
-  [subFaction, secondSubFaction].filter((name) => name !== undefined)
+  [...new Set([subFaction, secondSubFaction])].filter((name) => name !== undefined)
 
 /** A detachment that draws from another list than the force's makes its own choice. */
 export function detSubFaction(

@@ -144,6 +144,10 @@ export const pickedOptions = (
   config: HH3FillConfig | undefined,
 ): readonly PickedOption[] => picksOfConfig(unit, config ?? NO_CONFIG)
 
+/** What was taken for the unit as a whole. */
+export const pickedUpgrades = (unit: HH3UnitBody, config: HH3FillConfig | undefined): HH3Upgrade[] =>
+  (unit.upgrades ?? []).filter(({ name }) => ownValue(config?.upgrades, name))
+
 export interface CarriedDefault {
   group: HH3OptionGroup
   option: HH3Option

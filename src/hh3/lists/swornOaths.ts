@@ -43,16 +43,17 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
     return [...unlisted, ...ofOthers, ...alone]
   }
   const own = subFactionFor(data, force)
-  const ofForce = !force.subFaction
-    ? []
-    : own
-      ? ofChosen(subFactionsOf(force), own)
-      : [tr('this army list has no sub-faction to choose')]
+  const ofForce = own
+    ? ofChosen(subFactionsOf(force), own)
+    : subFactionsOf(force).length
+      ? [tr('this army list has no sub-faction to choose')]
+      : []
   const ofDetachments = force.detachments.flatMap((detachment) => {
-    if (!detachment.subFaction) return []
+    const chosen = subFactionsOf(detachment)
+    if (!chosen.length) return []
     const { system } = detSubFaction(data, force, detachment)
     return system
-      ? ofChosen(subFactionsOf(detachment), system, detachment)
+      ? ofChosen(chosen, system, detachment)
       : [tr("{v}: this contingent's list has no sub-faction to choose", { v: nameOf(data, detachment) })]
   })
   return [...ofForce, ...ofDetachments]

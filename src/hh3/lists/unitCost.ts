@@ -10,7 +10,7 @@ import {
   subUnitMinCount,
   unitModelTotal,
 } from './modelCounts'
-import { pickedOptions } from './optionGroups'
+import { pickedOptions, pickedUpgrades } from './optionGroups'
 import type { HH3FillConfig } from './records'
 
 // Points are added and multiplied as they are: halves exist. Whether a configuration is legal isn't asked here.
@@ -51,19 +51,15 @@ export function priceIn(
   return perModel ? points * unitModelTotal(unit, config) : points
 }
 
-const configuredCost = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): number => {
-  const taken = (unit.upgrades ?? []).filter(
-    ({ name }) => config.upgrades && Object.hasOwn(config.upgrades, name) && config.upgrades[name],
-  )
-  return (
+const configuredCost = rememberPair(
+  (unit: HH3UnitBody, config: HH3FillConfig): number =>
     (unit.points ?? 0) +
     sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +
-    sum(taken.map((upgrade) => priceIn(unit, config, upgrade))) +
+    sum(pickedUpgrades(unit, config).map((upgrade) => priceIn(unit, config, upgrade))) +
     sum(pickedOptions(unit, config).map(({ option, count }) => count * priceIn(unit, config, option))) +
     sum(tradePrices(config)) +
-    sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub)))
-  )
-})
+    sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub))),
+)
 
 /** The price of a unit as it is configured. */
 export const unitCost = (unit: HH3UnitBody, config?: HH3FillConfig): number =>

@@ -31,7 +31,7 @@ import {
   subFactionFor,
 } from '../lists/muster'
 import { foldSpaces } from '../lists/names'
-import { pickedOptions } from '../lists/optionGroups'
+import { pickedOptions, pickedUpgrades } from '../lists/optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
@@ -264,7 +264,8 @@ class ListReading {
     const config = kit.finish()
     if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
     const unit = unitOfFill(this.data, fillOf(detachmentOf(this.force, detKey), slotKey)!)!
-    for (const { group } of pickedOptions(unit, config)) this.provenance(detKey, group)
+    const taken = [...pickedOptions(unit, config).map(({ group }) => group), ...pickedUpgrades(unit, config)]
+    for (const each of taken) this.provenance(detKey, each)
     if (advantage) this.force = setFillAdvantage(this.force, detKey, slotKey, advantage)
     if (advantage && role) this.force = setFillAdvantageRole(this.force, detKey, slotKey, role)
   }

@@ -516,6 +516,14 @@ test('a provenance opens units and upgrades to the Militia', () => {
   expect(unitCost(troop, { upgrades: { [grenadiers!.name]: true } }) - unitCost(troop)).toBe(8)
   const isOpen = (...subFactions: string[]) => upgradeOpen(automata!, { subFactions })
   expect([isOpen(), isOpen('Augmented Levy')]).toEqual([false, true])
+
+  const config = { upgrades: { [automata!.name]: true as const } }
+  const led = withUnits(militia('Augmented Levy'), { 'primary/Command#0': 'Command Troop' }, data)
+  const mended = setFillConfig(led, 'primary', 'Command#0', config)
+  expect(parseHH3List(data, hh3RosterToText(data, mended))!.roster.subFaction).toBe('Augmented Levy')
+  expect(verdict({ ...mended, subFaction: 'Warrior Elite' })).toEqual([
+    'Command Troop: Repair Automata: Augmented Levy armies only',
+  ])
 })
 
 test('weapons of a provenance are offered under it alone, and a Force Commander brings a second one', () => {
