@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { contentKey, installContent } from '@/i18n/content'
+import { installCatalog } from '@/i18n/tr'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import { getUnit } from '@/w40k/data/registry'
 import { group, model, option, unit } from '@/w40k/data/testing'
@@ -120,6 +122,16 @@ test('the summary counts profiles only when there are several', () => {
       '2× M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
     ].join('\n'),
   )
+})
+
+test('a profile in the summary is headed by its model’s name in the reader’s language', () => {
+  installCatalog('es', new Map())
+  installContent({ t: { [contentKey('Guard')]: 'Guardia' } })
+  const squad = guard({ statlines: [line('Guard'), line('Hero', { W: '4' })] })
+  const heads = unitStatSummary({ data: squad }).split('\n')
+  installCatalog('en', new Map())
+  installContent(null)
+  expect(heads.map((head) => head.split(' · ')[0])).toEqual(['Guardia', 'Hero'])
 })
 
 test('the platform of a Tidewall Shieldline gives it 15 wounds, counted once', () => {

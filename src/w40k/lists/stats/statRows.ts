@@ -1,3 +1,4 @@
+import { tgModel } from '@/i18n/content'
 import { profileLabel } from '@/i18n/weaponStrip'
 import type { Boost, Boosts } from './characteristics'
 import { defensiveSave, FNP_NAME, INVULN_NAME } from './saves'
@@ -7,6 +8,7 @@ import type { SheetUnit } from './unitMods'
 export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
 
 export interface StatRow {
+  /** The model's name, as its reader calls it. */
   label?: string
   count: number
   parts: string[]
@@ -22,7 +24,8 @@ export function unitStatRows(args: SheetUnit): StatRow[] {
         .filter((line) => !line.ref)
         .map((stats) => ({ label: stats.label, count: 0, stats, boosts: {} as Boosts }))
   const rows = new Map<string, StatRow>()
-  for (const { label, count, stats, boosts } of blocks) {
+  for (const { label: model, count, stats, boosts } of blocks) {
+    const label = model && tgModel(model)
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
     const parts = [

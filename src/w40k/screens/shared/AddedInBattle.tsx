@@ -151,7 +151,7 @@ function StatChips({ reference, tint }: { reference: SpawnedUnitRef; tint: strin
   const rows = unitStatRows({ data: reference.data })
   return rows.map(({ label, parts }) => (
     <View key={`${label} ${parts}`} style={styles.chips}>
-      {rows.length > 1 && label && <StatChip strong text={tg(label)} tint={tint} />}
+      {rows.length > 1 && label && <StatChip strong text={label} tint={tint} />}
       {parts.map((part) => (
         <StatChip key={part} text={part} tint={tint} />
       ))}

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { decimalsLocal, paired, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
@@ -19,7 +19,7 @@ export const joined = (parts: readonly (string | false | undefined)[]): string =
 export function blockTitle({ label, count, notes }: StatBlock, unit: string, several: boolean) {
   if (!several && !notes.length) return undefined
   const models = count > 0 ? `${count}× ` : ''
-  return models + [tg(label ?? unit), ...notes].join('  ·  ')
+  return models + [tgModel(label ?? unit), ...notes.map(tg)].join('  ·  ')
 }
 
 export const pointsText = (points: number): string => tr('{points} pts', { points })

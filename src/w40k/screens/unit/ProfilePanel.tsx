@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AddPhotoButton } from '@/photos/buttons'
 import { copiesInList } from '@/photos/listPhotos'
@@ -127,7 +127,7 @@ export function StatBlocks({ member: { unit, state }, left }: StatBlocksProps) {
             {titled && (
               <Text variant="caption" tone="secondary">
                 {(count > 0 ? `${left?.[at] ?? count}× ` : '') +
-                  [modelLabel(label ?? unit.name), ...new Set(notes)].map(tg).join('  ·  ')}
+                  [tgModel(modelLabel(label ?? unit.name)), ...[...new Set(notes)].map(tg)].join('  ·  ')}
               </Text>
             )}
             <StatLine
