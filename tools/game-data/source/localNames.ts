@@ -8,15 +8,34 @@ export const LANGUAGES = ['de', 'fr', 'es', 'it'] as const
 /** "(Upgrade)" and "(Once per battle)" are remarks of the card. */
 const REMARK = / \((?:upgrade|once per[^)]*)\)$/i
 
+/** "Black Sword – Strike" */
+const PROFILE = ' – '
+
+/** The weapon has a row of its own, so what names one of its profiles tells of that alone. */
+function cellsOf(row: Record<string, string>): string[] {
+  const printed = straight(row.en ?? '')
+  const remark = REMARK.test(printed)
+  const partsOf = (text: string) =>
+    (remark ? text.replace(/ \([^)]*\)$/, '') : text).replace(/[\s,:]+$/, '').split(PROFILE)
+  const [weapon = '', ...profile] = partsOf(printed)
+  const english = profile.at(-1) ?? weapon
+  const locals = LANGUAGES.map((language) => {
+    const [first = '', ...more] = partsOf(row[language] ?? '')
+    if (!profile.length) return first.trim()
+    // Some repeat the weapon, or have the profile in English.
+    const local = more.at(-1) ?? ''
+    return local === first || local === english ? '' : local.trim()
+  })
+  return [english, ...locals]
+}
+
 /** What is printed in other languages, a line a name: English, German, French, Spanish, Italian. */
 export function localNames(dir: string, more: Record<string, string>[] = []): string {
   const names = new Map<string, string>()
   for (const row of [...rowsOf(readFileSync(join(dir, '11e-cards', 'names.tsv'), 'utf8')), ...more]) {
-    const english = straight(row.en ?? '')
-    const has = REMARK.test(english)
-    const bare = (text = '') => (has ? text.replace(/ \([^)]*\)$/, '') : text).trim()
-    const line = [bare(english), ...LANGUAGES.map((language) => bare(row[language]))].join('\t')
-    if (!names.has(fold(english))) names.set(fold(english), line)
+    const cells = cellsOf(row)
+    const name = fold(cells[0]!)
+    if (!names.has(name) && cells.slice(1).some(Boolean)) names.set(name, cells.join('\t'))
   }
   return `${['en', ...LANGUAGES].join('\t')}\n${[...names.values()].sort().join('\n')}\n`
 }
