@@ -18,6 +18,8 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['hull (front) hunter-killer missile', 'Hull (Front) Mounted hunter-killer missile'],
   ['turret mounted twin twin multi-laser', 'Turret Mounted twin Multi-laser'],
   ['two shrapnel pistols', 'Shrapnel pistol'],
+  ['lasrifle - volley', 'Lasrifle'],
+  ['quad launcher - (frag) (shatter)', 'Quad launcher with frag and shatter shells'],
 ])
 
 /** Models whose names were misspelled, by their folded former names. */

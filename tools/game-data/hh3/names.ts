@@ -2,15 +2,12 @@ import { straight } from '../source/names.ts'
 
 /** What the sources spell in more than one way, or wrongly. */
 const SPELT: [RegExp, string][] = [
-  [/\bMartial Supremecy\b/g, 'Martial Supremacy'],
   [/\bSupremecy\b/g, 'Supremacy'],
   [/\bUrsurax\b/g, 'Ursarax'],
   [/\bMagesterium\b/g, 'Magisterium'],
   [/\bArtilleryTercio\b/g, 'Artillery Tercio'],
   [/^Mechanicum - Sub-faction$/, 'Faction Trait'],
   [/\bSenoris\b/g, 'Senioris'],
-  [/\bChainglave\b/g, 'Chainglaive'],
-  [/\bQuestoris Mendecant\b/g, 'Questoris Mendicant'],
   [/\blaster blaster/g, 'laser blaster'],
   [/\bDuell?ists?'?s? Edge\b/g, "Duellist's Edge"],
   [/\bCritical Hits?\s*\(/g, 'Critical Hit ('],
@@ -41,6 +38,8 @@ const SPELT: [RegExp, string][] = [
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
+  [/\bLasrifle - Volley\b/, 'Lasrifle'],
+  [/^Quad Launcher - \(Frag\) \(Shatter\)$/, 'Quad launcher with frag and shatter shells'],
 ]
 
 export function spelled(text: string): string {

@@ -1,4 +1,5 @@
 import type { HH3Data, HH3OptionGroup, HH3UnitBody, HH3Upgrade } from '@/hh3/data/records'
+import { spelled } from './names.ts'
 
 /** "May take:" can stand there twice. */
 const keyed = <T extends { name: string }>(rows: readonly T[]): Map<string, T> => {
@@ -25,9 +26,12 @@ function inPlace<T extends { name: string }>(
   close: (row: T) => T,
 ): T[] {
   const [old, fresh] = [keyed(before), keyed(now)]
+  // A group keeps its place when a name in its title is spelled anew.
+  const titled = (key: string) => (fresh.has(key) || old.has(spelled(key)) ? key : spelled(key))
+  const kept = new Set([...old.keys()].map(titled))
   return [
-    ...[...old].map(([key, row]) => fresh.get(key) ?? close(row)),
-    ...[...fresh].filter(([key]) => !old.has(key)).map(([, row]) => row),
+    ...[...old].map(([key, row]) => fresh.get(titled(key)) ?? close(row)),
+    ...[...fresh].filter(([key]) => !kept.has(key)).map(([, row]) => row),
   ]
 }
 
