@@ -102,6 +102,14 @@ test('a slow service holds the first screen up for 4000 ms at most', async () =>
   expect(settled).toHaveBeenCalledWith(null)
 })
 
+test('where the service never answers, rules can be asked for again', async () => {
+  vi.useFakeTimers()
+  served = { '/i18n/manifest.json': new Promise(() => {}) }
+  const lost = expect(fetchRules('de')).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(20_000)
+  await lost
+})
+
 test('a download that outlives its limit serves the next start', async () => {
   vi.useFakeTimers()
   let finish = (_: string) => {}

@@ -2,9 +2,15 @@ import { fetchPack, isPackEntry, isSamePack, type PackEntry, type PackFiles, rea
 import { webService } from '@/platform/webService'
 import type { ContentPack } from './content'
 
-const MANIFEST_MS = 4000
-const DOWNLOAD_MS = 10_000
-const PREFETCH_MS = 15_000
+/** How long somebody waits for each of the two; a download without a limit takes as long as it takes. */
+interface Patience {
+  manifestMs: number
+  downloadMs?: number
+}
+
+const AT_START: Patience = { manifestMs: 4000, downloadMs: 10_000 }
+const BEFORE_RESTART: Patience = { manifestMs: 4000, downloadMs: 15_000 }
+const MEANWHILE: Patience = { manifestMs: 20_000 }
 
 const filesOf = (language: string): PackFiles => ({
   data: `i18n-content-${language}.json`,
@@ -12,7 +18,8 @@ const filesOf = (language: string): PackFiles => ({
 })
 
 /** Stops waiting, not the operation: a late download still serves the next start. */
-function withTimeout<T>(operation: Promise<T>, ms: number): Promise<T> {
+function withTimeout<T>(operation: Promise<T>, ms?: number): Promise<T> {
+  if (ms === undefined) return operation
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error('timed out')), ms)
     operation.then(resolve, reject).finally(() => clearTimeout(timer))
@@ -25,8 +32,6 @@ async function fetchEntry(language: string): Promise<PackEntry | undefined> {
   const entry: unknown = (await response.json()).packs[language]
   return isPackEntry(entry) ? entry : undefined
 }
-
-const entryFor = (language: string) => withTimeout(fetchEntry(language), MANIFEST_MS)
 
 const readCache = (language: string) => readPack<ContentPack>(filesOf(language), JSON.parse)
 
@@ -52,23 +57,20 @@ async function refresh(language: string, cached: { sha256: string }): Promise<vo
   if (entry && !isSamePack(entry, cached)) await download(language, entry)
 }
 
-type Limit = <T>(operation: Promise<T>, ms: number) => Promise<T>
-const unlimited: Limit = (operation) => operation
-
 /** From the device, else from the web service; null where that has none. */
-async function getPack(name: string, within: Limit): Promise<ContentPack | null> {
+async function getPack(name: string, { manifestMs, downloadMs }: Patience): Promise<ContentPack | null> {
   const cached = await readCache(name)
   if (cached) {
     refresh(name, cached).catch(() => {})
     return cached.pack
   }
-  const entry = await within(fetchEntry(name), MANIFEST_MS)
-  return entry ? within(download(name, entry), DOWNLOAD_MS) : null
+  const entry = await withTimeout(fetchEntry(name), manifestMs)
+  return entry ? withTimeout(download(name, entry), downloadMs) : null
 }
 
 /** The game texts of a language, or null when they cannot be had now. Never rejects. */
 export const loadContentPack = async (language: string): Promise<ContentPack | null> =>
-  language === 'en' ? null : getPack(language, withTimeout).catch(() => null)
+  language === 'en' ? null : getPack(language, AT_START).catch(() => null)
 
 /**
  * What rules say is a pack of its own: most of the texts, and the first screen shows none of them. Both find a text by its
@@ -76,25 +78,13 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
  */
 const rulesOf = (language: string) => `${language}-rules`
 
-/** These take as long as it takes, and reject when a pack cannot be had now; null where there is none. */
-export const fetchNames = (language: string) => getPack(language, unlimited)
-export const fetchRules = (language: string) => getPack(rulesOf(language), unlimited)
+/** For the app as it runs. These reject when a pack cannot be had now, and give null where there is none. */
+export const fetchNames = (language: string) => getPack(language, MEANWHILE)
+export const fetchRules = (language: string) => getPack(rulesOf(language), MEANWHILE)
 
 /** Gets a language's packs ahead of the restart that needs them. Never rejects. */
 export async function prefetchContentPack(language: string): Promise<boolean> {
   if (language === 'en') return true
-  const got = await Promise.all([language, rulesOf(language)].map(prefetch))
-  return got.every(Boolean)
-}
-
-async function prefetch(language: string): Promise<boolean> {
-  if (await readCache(language)) return true
-  try {
-    const entry = await entryFor(language)
-    if (!entry) return false
-    await withTimeout(download(language, entry), PREFETCH_MS)
-    return true
-  } catch {
-    return false
-  }
+  const fetched = [language, rulesOf(language)].map((name) => getPack(name, BEFORE_RESTART).catch(() => null))
+  return (await Promise.all(fetched)).every(Boolean)
 }
