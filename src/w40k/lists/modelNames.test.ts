@@ -66,3 +66,8 @@ test('a model keeps its name when its type is called otherwise', () => {
   const squad = { ...list.units[0]!, modelNames: { Boltgun: ['', 'Marek'], Sergeant: ['Titus'] } }
   expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
 })
+
+test('names that a shared list has lost leave those of other models', () => {
+  const modelNames = JSON.parse('{"Brother": null, "constructor": ["X"], "Sergeant": ["Titus"]}')
+  expect(modelNamesLine(list, { ...list.units[0]!, modelNames })).toBe('Titus (Sergeant)')
+})

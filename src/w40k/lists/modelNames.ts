@@ -1,3 +1,4 @@
+import { groupBy } from '@/basics/grouping'
 import { tgModel } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from './loadout/defaults'
@@ -36,8 +37,9 @@ export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
 
 /** The unit's names under what its types of models are called now, which may be others than when they were given. */
 export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
+  if (!unit.modelNames) return undefined
   const { composition } = shapeOf(unitData(roster, unit), unit)
-  if (!unit.modelNames || !composition) return unit.modelNames
+  if (!composition) return unit.modelNames
   const { models, modelMigrations = [] } = composition
   const called = new Map([
     ...modelMigrations.flatMap(({ from, to, splitOption }) =>
@@ -45,12 +47,8 @@ export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
     ),
     ...models.map(({ name }) => [foldModelName(name), name] as const),
   ])
-  const names: Record<string, string[]> = {}
-  for (const [type, list] of Object.entries(unit.modelNames)) {
-    const now = called.get(foldModelName(type)) ?? type
-    names[now] = [...(names[now] ?? []), ...list]
-  }
-  return names
+  const types = groupBy(Object.entries(unit.modelNames), ([type]) => called.get(foldModelName(type)) ?? type)
+  return Object.fromEntries([...types].map(([type, lists]) => [type, lists.flatMap(([, names]) => names)]))
 }
 
 export const nameAt = (names: ModelNames, { model, index }: Pick<ModelSlot, 'model' | 'index'>): string =>
