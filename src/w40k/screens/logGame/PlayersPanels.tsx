@@ -87,7 +87,7 @@ export function YourArmyPanel() {
 }
 
 function ArmyPicker(props: PickerProps) {
-  const { form, change } = useForm()
+  const { change } = useForm()
   const { setFaction } = useFactionTheme()
   const lists = useRosters((state) => state.rosters)
   const pick = (list: Roster) => {
@@ -97,7 +97,15 @@ function ArmyPicker(props: PickerProps) {
   const make = useMakeFirst(lists, pick)
   return (
     <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
-      {!lists.length && (
+      {lists.length ? (
+        <Armies
+          lists={lists}
+          onPick={(list) => {
+            pick(list)
+            props.onClose()
+          }}
+        />
+      ) : (
         <MakeFirst
           text={tr('No lists yet. Forge a list first.')}
           title={tr('New List')}
@@ -107,21 +115,28 @@ function ArmyPicker(props: PickerProps) {
           }}
         />
       )}
-      {lists.map((list) => (
-        <PickerRow
-          key={list.id}
-          label={tg(list.name)}
-          sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
-          colour={listAccentOf(list) ?? Palette.text}
-          chosen={list.id === form.army?.id}
-          onPress={() => {
-            pick(list)
-            props.onClose()
-          }}
-        />
-      ))}
     </PickerSheet>
   )
+}
+
+interface ArmiesProps {
+  lists: readonly Roster[]
+  onPick: (list: Roster) => void
+}
+
+/** Rows of their own: the closed sheet is drawn with each letter that is typed into the form. */
+function Armies({ lists, onPick }: ArmiesProps) {
+  const { form } = useForm()
+  return lists.map((list) => (
+    <PickerRow
+      key={list.id}
+      label={tg(list.name)}
+      sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
+      colour={listAccentOf(list) ?? Palette.text}
+      chosen={list.id === form.army?.id}
+      onPress={() => onPick(list)}
+    />
+  ))
 }
 
 interface PartnerProps {
