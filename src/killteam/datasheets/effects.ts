@@ -126,15 +126,13 @@ function betterRule(had: string, rule: string): string {
 
 /** Adds rules to those of a weapon: one of each kind. */
 export function addRules(text: string, rules: string): string {
-  let entries = text ? text.split(', ') : []
-  for (const rule of rules.split(', ')) {
+  const byKind = new Map<string, string>()
+  for (const rule of `${text}, ${rules}`.split(', ').filter(Boolean)) {
     const { kind } = readRule(rule)
-    const isSame = (entry: string) => readRule(entry).kind === kind
-    if (entries.some(isSame))
-      entries = entries.map((entry) => (isSame(entry) ? betterRule(entry, rule) : entry))
-    else entries.push(rule)
+    const had = byKind.get(kind)
+    byKind.set(kind, had ? betterRule(had, rule) : rule)
   }
-  return entries.join(', ')
+  return [...byKind.values()].join(', ')
 }
 
 export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTEffect): W {
