@@ -55,11 +55,10 @@ test.each<[string, unknown, string[]]>([
 })
 
 test('a translation is searched for the names that it has, however other languages capitalise', () => {
-  const text =
-    'Alle Modelle: einmal, im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
+  const text = 'Alle Modelle: im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
   const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
   expect(formatRulesText(text, { translated })).toEqual([
-    [{ text: 'Alle Modelle: einmal, im Schatten des Chaos.' }],
+    [{ text: 'Alle Modelle: im Schatten des Chaos.' }],
     [
       { text: 'Touches fatales\u00a0:', bold: true },
       { text: ' ' },
