@@ -35,6 +35,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
       second !== null && !disputed && (shown === LOGGED ? logged : !logged && round === shown),
   )
   const games = rows.filter(({ inMatch }) => inMatch)
+  const results = rows.filter(({ inMatch }) => !inMatch)
   const row = (contest: Contest) => (
     <ContestRow key={contest.id} contest={contest} nameOf={nameOf} busy={busy} way={sheet.way(contest.id)} />
   )
@@ -45,7 +46,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
           {disputed.map(row)}
         </Labelled>
       )}
-      {(rows.length > 0 || groups.length > 1) && (
+      {(results.length > 0 || groups.length > 1) && (
         <Labelled tone="muted" label={tr('RESULTS')}>
           {groups.length > 1 && (
             <View accessibilityRole="radiogroup" style={rowStyles.pills}>
@@ -61,7 +62,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
               ))}
             </View>
           )}
-          {rows.filter(({ inMatch }) => !inMatch).map(row)}
+          {results.map(row)}
         </Labelled>
       )}
       {games.length > 0 && (

@@ -120,12 +120,19 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       <>
         {open.length > 0 && (
           <Text variant="bodySm" tone="warning">
-            {trn(
-              open.length,
-              '{n} game of round {round} has no result yet.',
-              '{n} games of round {round} have no result yet.',
-              { round: latest },
-            )}
+            {event.kind === 'teams'
+              ? trn(
+                  open.length,
+                  '{n} match of round {round} has no result yet.',
+                  '{n} matches of round {round} have no result yet.',
+                  { round: latest },
+                )
+              : trn(
+                  open.length,
+                  '{n} game of round {round} has no result yet.',
+                  '{n} games of round {round} have no result yet.',
+                  { round: latest },
+                )}
           </Text>
         )}
         {planned > 0 && (
