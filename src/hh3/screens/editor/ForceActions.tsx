@@ -43,7 +43,12 @@ export function ForceActions(props: ForceActionsProps) {
   return (
     <Panel
       title={tr('Detachments')}
-      headerRight={tr('{auxAvailable} aux · {apexAvailable} apex earned', { auxAvailable, apexAvailable })}
+      headerRightWraps
+      headerRight={
+        <Text variant="label" tone="muted" numberOfLines={2}>
+          {tr('{auxAvailable} aux · {apexAvailable} apex earned', { auxAvailable, apexAvailable })}
+        </Text>
+      }
     >
       <View style={styles.content}>
         <Text variant="bodySm" tone="secondary">
