@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { datasheet, group, model, unit, weapon } from '@/w40k/data/testing'
 import { buildImportedRoster } from './importedRoster'
+import { buildLoadout } from './loadout/buildLoadout'
 import { leftOutOf, matchArmy } from './matchArmy'
 import { parseArmy } from './parseArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
@@ -166,4 +168,13 @@ test('one Warlord, and leaders with the squad that takes them', () => {
   expect(boss).toMatchObject({ warlord: true, attachedToUid: boyz!.uid })
   expect(boyz?.warlord).toBeUndefined()
   expect(buildImportedRoster(match({ factionName: 'Nobody' }))).toBeUndefined()
+})
+
+test('where a list leaves out the pistols that all have, the sergeant’s is no gun that it doesn’t name', () => {
+  const composition = unit([
+    model('Sergeant', [group('Gun', ['Pistol', 'Rifle'])], { min: 1, max: 1 }),
+    model('Trooper', [], { fill: true, fixedWeapons: [weapon('Pistol')] }),
+  ])
+  const built = buildLoadout(datasheet('x', { composition }), { weapons: [{ name: 'Pistol', count: 1 }] }, 3)
+  expect(built?.comp.weapons).toEqual({ Sergeant: { Pistol: 1 } })
 })

@@ -107,6 +107,8 @@ interface Change {
 const plus = (picks: Readonly<PickMap>, option: WeaponOption | undefined, n: number): PickMap =>
   option ? { ...picks, [optKey(option)]: (picks[optKey(option)] ?? 0) + n } : { ...picks }
 
+const isUnlisted = (items: Items): boolean => items.length > 0 && items.every(([place]) => place === 0)
+
 /** Models of a type swap one option for another, take one up or lay one down. */
 function pickChanges({ options }: Task, { comp, held, balance }: State): Change[] {
   const changes: Change[] = []
@@ -118,7 +120,8 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
       const carried = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
       for (const from of one ? carried : [undefined, ...carried]) {
         for (const to of one ? group.options : [undefined, ...group.options]) {
-          if (from === to) continue
+          // Of one thing too many, nobody concludes another that isn't listed.
+          if (from === to || (one && to !== group.options[0] && isUnlisted(itemsOf(to)))) continue
           const most = from ? picks[optKey(from)]! : free
           const trial = [...balance]
           let cost = 0
