@@ -47,8 +47,7 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
     }
     // Of two arms with the same gun, that of the list above.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
-    const above = groups.slice(0, place).findLastIndex(isOwner)
-    const at = above < 0 ? groups.findIndex(isOwner) : above
+    const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
     if (isClosedBy(owner, group)) continue
     const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')

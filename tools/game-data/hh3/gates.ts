@@ -46,7 +46,7 @@ export const DESPERATION = 'The Weapons of Desperation'
 
 /** Choices that the roster program keeps with a unit, and that an army or a slot makes here. */
 const BOOKKEEPING =
-  /^(?:(?:.* )?Prime Benefits?|Prime (?:Unit|Advantages?)|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenances?(?: of War)?|Skitarii Sub Factions|Cult Arcana|Household Ranks?.*|Arcana Benefice:?|Not Yet Implemented.*|New Entry)$/
+  /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|New Entry)$/
 
 export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
 

@@ -1,4 +1,4 @@
-import type { Modifier, Node } from '../source/catalogue.ts'
+import type { Node } from '../source/catalogue.ts'
 import { gatesOf, isBookkeeping, type Place, picksAsked, without, withPick } from './gates.ts'
 import { itemName } from './items.ts'
 import { amountOf, type Child, changes, childrenOf, least, most, type World, withTaken } from './world.ts'
@@ -13,32 +13,24 @@ export interface Cap {
 export function unitCapOf(node: Node, world: World): Cap | undefined {
   const caps = (node.constraints ?? []).filter(
     ({ type, field, scope }) =>
-      type === 'max' &&
-      field === 'selections' &&
-      (/^(?:unit|unit-self|root-entry|ancestor)$/.test(scope) || world.unit.has(scope)),
+      type === 'max' && field === 'selections' && (/^unit(?:-self)?$/.test(scope) || world.unit.has(scope)),
   )
   for (const { id, value } of caps) {
     const steps = changes(node, id, world)
     const growth = steps.find(({ repeats, type }) => type === 'increment' && repeats?.length)
-    const set = steps.filter(({ type }) => type === 'set').at(-1)
-    const base = Number(set?.value ?? value) + plainSteps(steps)
+    const base = Number(value)
     if (growth) {
       const [repeat] = growth.repeats!
       const perAdd = Number(growth.value) * (repeat!.repeats ?? 1)
       return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
     }
     // "Two once there are ten of them" is one for every five.
-    const ofTen = amountOf(node, id, Number(value), { ...world, size: 10 })
+    const ofTen = amountOf(node, id, base, { ...world, size: 10 })
     if (base > 0 && ofTen > base) return { per: 10 / ofTen }
     if (base >= 0) return { max: base }
   }
   return undefined
 }
-
-const plainSteps = (steps: Modifier[]) =>
-  steps
-    .filter(({ type, repeats }) => type === 'increment' && !repeats?.length)
-    .reduce((sum, { value }) => sum + Number(value), 0)
 
 /** A choice is read as if nothing of it were picked, whatever the model begins with. */
 export function unpicked(choice: Child, place: Place): Place {

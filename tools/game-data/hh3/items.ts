@@ -122,9 +122,8 @@ export function ruleName(info: Node, world: World): string {
   return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
-/** Disciplines, by the trait that they give. */
-const DISCIPLINE =
-  /^(?:Biomancer|Pyromancer|Telekine|Diviner|Telepath|Thaumaturge|Anathemata|Diabolist|Stormseer|Corvidae|Athanaean|Pavoni|Pyrae|Raptora|Osiraean)$/
+/** Traits that some disciplines give as a category alone. */
+const DISCIPLINE = /^(?:Diviner|Thaumaturge)$/
 
 /** An option without a weapon can bring rules to its unit. */
 export function learnRules(way: Child[], name: string, place: Place): void {

@@ -5,7 +5,6 @@ const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the J
 
 /** What the oaths of a warband change about the rules of a Legion unit. */
 export function oathRules(rules: readonly HH3Rule[], types: readonly string[]): HH3ConditionalRule[] {
-  if (!rules.some(({ name }) => name === '[Legiones Astartes]')) return []
   const lost = rules.filter(({ name }) => LOST.test(name))
   const helix = 'The Broken Helix'
   const isInfantry = types.some((type) => /^Infantry/.test(type))

@@ -55,12 +55,11 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
   const free = options.find(
     (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
   )
-  // One free choice among dearer ones is what a model carries, unless the name tells of another weapon to exchange.
+  // One free choice among dearer ones is what a model carries.
   const [only, ...others] = options.filter(
     ({ points, requires, under, oathGate }) => !points && !requires && !under && oathGate !== DESPERATION,
   )
-  const printed =
-    max === 1 && options.length > 1 && !others.length && !/exchange/i.test(name) ? only : undefined
+  const printed = max === 1 && options.length > 1 && !others.length ? only : undefined
   // These don't say what the model has, which is their first thing.
   const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)
   const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
@@ -70,7 +69,7 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
 /** What a choice gives from the start, by name. */
 export function presetsOf(way: Child[], place: Place, choice: Choice): string[] {
   const { name, options, min, max } = choice
-  const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : min ? defaultsOf(way, place, min) : []
+  const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
   // What is exchanged is there, whatever the lists inside the group begin with; one of these may tell of it.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =

@@ -128,7 +128,7 @@ const CELL_NAMES: Record<string, string> = {
 const told = (cells: HH3Cells): HH3Cells =>
   Object.fromEntries(
     Object.entries(cells)
-      .filter(([, text]) => text && !/^(?:undefined|Not specified!)$/.test(text))
+      .filter(([, text]) => text && text !== 'Not specified!')
       .map(([key, text]) => [CELL_NAMES[key] ?? key, text]),
   )
 
