@@ -4,26 +4,28 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
+/** The place on a page that gets the next first item: the last one from which a player went to make it. */
+let asking: unknown
+
 /**
  * For who has nothing to choose from yet: leads to where the first item is made. Once the player is back, `onMade` gets
  * it.
  */
 export function useMakeFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
   const router = useRouter()
-  const wanted = useRef(false)
   const latest = useRef(onMade)
   latest.current = onMade
   const [newest] = items
   useFocusEffect(
     useCallback(() => {
       // A covered page hears of new items only after it is seen again.
-      if (!wanted.current || newest === undefined) return
-      wanted.current = false
+      if (asking !== latest || newest === undefined) return
+      asking = undefined
       latest.current(newest)
     }, [newest]),
   )
   return (place) => {
-    wanted.current = true
+    asking = latest
     router.push(place)
   }
 }
