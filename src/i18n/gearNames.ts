@@ -5,8 +5,8 @@ import { dataLanguage, type Lang } from './tr'
 export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
 /**
- * Wargear of several pieces, such as "Bolt pistol and power fist", that has no name of its own in a language: by the
- * names of those pieces that have one.
+ * Wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its own in a
+ * language: by the names of those pieces that have one.
  */
 export function joinedGear(
   name: string,
@@ -14,14 +14,22 @@ export function joinedGear(
   lang: Lang,
 ): string | undefined {
   const pieces = name.split(/(,\s+|\s+and\s+)/)
-  const names = pieces.filter((_, at) => at % 2 === 0).map(nameOf)
-  if (names.length < 2 || !names.some(Boolean)) return undefined
+  const names = pieces
+    .filter((_, at) => at % 2 === 0)
+    .map((piece) => nameOf(piece) ?? severalOf(piece, nameOf))
+  if (!names.some(Boolean)) return undefined
   return pieces
     .map((piece, at) => {
       if (at % 2 === 0) return names[at / 2] ?? piece
       return piece.startsWith(',') ? ', ' : ` ${AND[lang]} `
     })
     .join('')
+}
+
+function severalOf(piece: string, nameOf: (part: string) => string | null | undefined): string | undefined {
+  const [, count, one] = /^(\d+ )(\D.*)$/.exec(piece) ?? []
+  const name = one && nameOf(one)
+  return name ? count + name : undefined
 }
 
 /** Wargear in the language of the game data: "2× Bolt pistol and power fist". */
