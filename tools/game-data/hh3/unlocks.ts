@@ -2,8 +2,9 @@ import type { HH3DetachmentDef, HH3Unit } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Sources } from './catalogues.ts'
 import type { Chart } from './detachments.ts'
+import { kindsOf } from './kit.ts'
 import { spelled } from './names.ts'
-import { type Entry, kindsOf } from './units.ts'
+import type { Entry } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
 /** Whether a unit belongs to a category, always or through something it can pick. */

@@ -1,0 +1,181 @@
+import type { HH3Weapon } from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import type { Tree } from '../source/tree.ts'
+import { isBookkeeping, type Place } from './gates.ts'
+import { isChoice } from './headings.ts'
+import { itemName, weaponAt } from './items.ts'
+import { spelled, tellsOf } from './names.ts'
+import { isPreset } from './presets.ts'
+import { infoOf, isWeapon, weaponOf } from './profiles.ts'
+import {
+  type Child,
+  changes,
+  childrenOf,
+  conditionsOf,
+  isHidden,
+  isOpen,
+  least,
+  modifiersOf,
+  most,
+  nameOf,
+} from './world.ts'
+
+export const categoriesOf = (node: Node, place: Place): string[] => [
+  node.id,
+  ...(node.linkId ? [node.linkId] : []),
+  ...(node.categoryLinks ?? []).flatMap(({ targetId = '' }) => targetId),
+  ...changes(node, 'category', place.world)
+    .filter(({ type }) => type === 'add')
+    .map(({ value }) => String(value)),
+]
+
+/** Categories that the unit has only with one of its options, each with that option. */
+export const kindsOf = (node: Node): ReadonlyMap<string, string> =>
+  new Map(
+    modifiersOf(node)
+      .filter(({ modifier }) => modifier.field === 'category' && modifier.type === 'add')
+      .flatMap(({ modifier, holders }) =>
+        holders
+          .flatMap(conditionsOf)
+          .filter(({ type, field }) => type === 'atLeast' && field === 'selections')
+          .map(({ childId }): [string, string] => [String(modifier.value), childId]),
+      ),
+  )
+
+export interface Models {
+  way: Child[]
+  pool?: Child
+}
+
+/** The models of a unit or sub-unit, also where groups hold them. */
+export function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
+  return childrenOf(tree, node).flatMap((child): Models[] => {
+    if (isBookkeeping(child)) return []
+    const inner = [...way, child]
+    if (child.type === 'model') return [{ way: inner }]
+    if (!child.group) return []
+    return modelsOf(tree, child, inner).map((model) => ({ pool: child, ...model }))
+  })
+}
+
+/** What a model or a unit has from the start. */
+export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.name ?? ''): string[] {
+  return childrenOf(tree, node).flatMap((child): string[] => {
+    if (isBookkeeping(child) || child.type === 'model' || !isOpen(child, place.world)) return []
+    if (child.group) {
+      const kit = startingKit(tree, child, place, bearer)
+      const children = childrenOf(tree, child)
+      // A "Cataphractii Chaplain" wears Cataphractii armour, also where nothing else says so.
+      const preset =
+        children.find((each) => isPreset(tree, each, child)) ??
+        (least(child, place.world) ? children.find((each) => tellsOf(bearer, each.name ?? '')) : undefined)
+      return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
+    }
+    return least(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
+  })
+}
+
+/** Weapons and wargear that stand on a unit or a model itself, without an entry of their own. */
+export const ownGear = ({ tree, world }: Place, node: Node): HH3Weapon[] =>
+  (node.profiles ?? [])
+    .filter((profile) => isWeapon(profile) || profile.typeName === 'Wargear')
+    .map(({ modifiers: _, ...profile }) => {
+      // As printed: what makes it stronger is told by a rule of the unit.
+      const name = spelled(nameOf(profile, world))
+      return weaponOf(tree, { id: profile.id, profiles: [profile] }, name, world) ?? { name, modes: [] }
+    })
+
+export interface Kit {
+  fixed: { way: Child[]; count: number }[]
+  loose: Child[][]
+  choices: Child[][]
+}
+
+/** What stands below a model or a unit: what it carries, what it may carry, and its choices. */
+export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
+  const kit: Kit = { fixed: [], loose: [], choices: [] }
+  const take = (more: Kit) => {
+    kit.fixed.push(...more.fixed)
+    kit.loose.push(...more.loose)
+    kit.choices.push(...more.choices)
+  }
+  for (const child of childrenOf(place.tree, node)) {
+    if (isBookkeeping(child) || child.type === 'model' || child.type === 'unit') continue
+    const inner = [...way, child]
+    if (child.group) {
+      if (modelsOf(place.tree, child).length) continue
+      const given = childrenOf(place.tree, child).filter(
+        (item) => !item.group && isAlwaysThere(item, place) && !isRuleOnly(place, item),
+      )
+      if (!isChoice(child, place)) take(kitOf(place, child, inner))
+      else if (!given.length || Number.isFinite(most(child, place.world))) kit.choices.push(inner)
+      else {
+        // What is always there stands among the options of some lists.
+        kit.fixed.push(...given.map((item) => ({ way: [...inner, item], count: least(item, place.world) })))
+        kit.choices.push([...way, without(child, given)])
+      }
+      continue
+    }
+    const count = isHidden(child, place.world) ? 0 : least(child, place.world)
+    if (count) kit.fixed.push({ way: inner, count })
+    else kit.loose.push(inner)
+    // A weapon with choices of its own or another one on it, or a rule that brings a weapon.
+    const inside = count ? kitOf(place, child, inner) : undefined
+    const brings = isRuleOnly(place, child) || infoOf(place.tree, child).some(isWeapon)
+    if (inside) take(brings ? { ...inside, loose: [] } : choicesOnly(inside))
+  }
+  return kit
+}
+
+/** Nothing that is picked takes it away. */
+const isAlwaysThere = (item: Child, { world }: Place): boolean =>
+  !isHidden(item, world) &&
+  least(item, world) > 0 &&
+  !modifiersOf(item).some(({ modifier }) => item.constraints?.some(({ id }) => id === modifier.field))
+
+const without = (group: Child, items: readonly Child[]): Child => {
+  const stays = ({ id }: Node) => !items.some((item) => item.id === id || item.linkId === id)
+  return {
+    ...group,
+    selectionEntries: group.selectionEntries?.filter(stays),
+    entryLinks: group.entryLinks?.filter(stays),
+  }
+}
+
+const choicesOnly = (kit: Kit): Kit => ({ fixed: [], loose: [], choices: kit.choices })
+
+export const wargear = (way: Child[], place: Place): HH3Weapon => {
+  const name = itemName(way, place)
+  return weaponAt(way, name, place) ?? { name, modes: [] }
+}
+
+/** Whether an entry only says that the unit has a rule or belongs to something. */
+export function isRuleOnly(place: Place, node: Node): boolean {
+  const info = infoOf(place.tree, node)
+  return !info.some(({ typeName = '' }) => /Weapon|Wargear/.test(typeName)) && info.length > 0
+}
+
+/** A discipline, by whose name its bearer has powers. */
+function isDiscipline({ tree }: Place, node: Node): boolean {
+  const info = infoOf(tree, node)
+  return (
+    info.some(({ typeName = '' }) => /^Psychic (?:Power|Reaction)$/.test(typeName)) &&
+    !info.some(({ isRule, name }) => isRule && name === node.name)
+  )
+}
+
+export const isCarried = (place: Place, { way }: { way: Child[] }): boolean =>
+  !isRuleOnly(place, way.at(-1)!) || isDiscipline(place, way.at(-1)!)
+
+/** A jump pack that makes its bearer bulky. */
+export const isBulky = ({ tree }: Place, node: Node): boolean =>
+  infoOf(tree, node).some(({ name = '' }) => name.startsWith('Bulky'))
+
+/** Whether the most of something grows with the unit. */
+export const grows = ({ constraints = [], ...node }: Node): boolean =>
+  modifiersOf(node).some(
+    ({ modifier }) => modifier.repeats?.length && constraints.some(({ id }) => id === modifier.field),
+  )
+
+export const subUnitsIn = ({ tree, world }: Place, node: Node): Child[] =>
+  childrenOf(tree, node).filter((child) => child.type === 'unit' && isOpen(child, world))

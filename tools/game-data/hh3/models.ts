@@ -1,0 +1,448 @@
+import type {
+  HH3Model,
+  HH3ModelPool,
+  HH3OptionGroup,
+  HH3SizeCap,
+  HH3SubUnit,
+  HH3UnitBody,
+  HH3Upgrade,
+  HH3Weapon,
+} from '@/hh3/data/records'
+import type { Node } from '../source/catalogue.ts'
+import { exchanging } from './exchanges.ts'
+import { armyGate, calledIn, gatesOf, linkTargets, type Place, withPick } from './gates.ts'
+import { unitCapOf } from './headings.ts'
+import { itemName, priceOf, weaponAt } from './items.ts'
+import {
+  categoriesOf,
+  grows,
+  isCarried,
+  type Kit,
+  kitOf,
+  type Models,
+  modelsOf,
+  ownGear,
+  startingKit,
+  subUnitsIn,
+  wargear,
+} from './kit.ts'
+import { exchangedIn, spelled, tellsOf } from './names.ts'
+import { groupsOf, wrapper } from './options.ts'
+import { shutBy, takersOf, untied } from './partners.ts'
+import { infoOf, shapeOf } from './profiles.ts'
+import {
+  type Child,
+  changes,
+  conditionsOf,
+  isOpen,
+  least,
+  modifiersOf,
+  most,
+  nameOf,
+  POINTS,
+  pointsOf,
+  type World,
+  withTaken,
+} from './world.ts'
+
+const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
+
+/** "Two Phaeton autocannons", as some are called that in the sources, too. */
+function several(weapon: HH3Weapon, count: number): HH3Weapon {
+  const number = NUMBERS[count - 2]
+  if (!number || NUMBERS.some((word) => weapon.name.startsWith(`${word} `))) return weapon
+  return { ...weapon, name: `${number} ${weapon.name.replace(/s?$/, 's')}` }
+}
+
+/** A choice that the unit makes once, however many of its only kind of model there are. */
+function once(group: HH3OptionGroup, way: Child[]): HH3OptionGroup {
+  if (way.some(grows)) return group
+  if (group.max !== undefined) return { unitMax: group.max, ...group }
+  return { ...group, options: group.options.map((option) => ({ unitMax: option.max ?? 1, ...option })) }
+}
+
+/** The options that stand alone under a model, as one group of theirs. */
+function looseGroup(ways: Child[][], place: Place, ofUnit: ReadonlySet<Child[]>): HH3OptionGroup[] {
+  const groups = new Map<string, HH3OptionGroup>()
+  for (const way of ways) {
+    for (const made of groupsOf([wrapper([way.at(-1)!])], place)) {
+      const group = ofUnit.has(way) ? once(made, way) : made
+      const known = groups.get(group.name)
+      const isNew = (name: string) => !known?.options.some((option) => option.name === name)
+      if (known) known.options = [...known.options, ...group.options.filter(({ name }) => isNew(name))]
+      else groups.set(group.name, group)
+    }
+  }
+  return [...groups.values()]
+}
+
+function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear: HH3Weapon[] = []): HH3Model {
+  const node = way.at(-1)!
+  const kinds = new Set(categoriesOf(node, place))
+  const max = most(node, place.world)
+  const own: Place = {
+    ...place,
+    bearer: ` ${node.name ?? ''}`,
+    called: new Map([...(place.called ?? []), ...calledIn(place.tree, node, place.world)]),
+    isOneOfMany: max > 1,
+    world: {
+      ...place.world,
+      model: kinds,
+      taken: new Set([...place.world.taken, ...startingKit(place.tree, node, place)]),
+    },
+  }
+  const parts = [kitOf(own, node), ...(unitWide ? [unitWide] : [])]
+  const fixed = [
+    ...parts
+      .flatMap((part) => part.fixed)
+      .filter((each) => isCarried(own, each))
+      .map(({ way, count }) => several(wargear(way, own), count)),
+    ...ownGear(own, node),
+    ...gear,
+  ]
+  const isTrait = (choice: Child[]) => /^\[/.test(choice.at(-1)!.name ?? '')
+  const ofUnit = new Set(
+    max > 1
+      ? [...(unitWide?.choices ?? []), ...(unitWide?.loose ?? []), ...parts[0]!.choices.filter(isTrait)]
+      : [],
+  )
+  const groups = [
+    ...parts
+      .flatMap((part) => part.choices)
+      .flatMap((choice) =>
+        groupsOf(choice, own).map((group) => (ofUnit.has(choice) ? once(group, choice) : group)),
+      ),
+    ...looseGroup(
+      parts.flatMap((part) => part.loose),
+      own,
+      ofUnit,
+    ),
+  ].map(({ capFromPicks, ...group }) =>
+    capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
+  )
+  // Two arms bear the same thing, and one of them can exchange it.
+  const isTwin = ({ name }: HH3Weapon) =>
+    groups.some((group) => group.default === name && !group.legionGate && !group.oathGate)
+  const arms = fixed.filter(isTwin).map((weapon) => ({
+    name: weapon.name,
+    max: 1,
+    default: weapon.name,
+    options: [{ name: weapon.name, weapon }],
+  }))
+  const carried = fixed.filter((weapon) => !isTwin(weapon))
+  const min = least(node, place.world) || (unitWide ? 1 : 0)
+  const points = pointsOf(node, withTaken(place.world, node.id))
+  const offered = groups.flatMap(({ options }) => options.map(({ name }) => name))
+  const shapes = shapesWith(node, own, offered)
+  const variants = variantsIn(shapes)
+  const crews = shapes.flatMap(({ label, blocks }) => (blocks ? [{ label, blocks }] : []))
+  return {
+    name: spelled(nameOf(node, place.world)),
+    ...(min && { min }),
+    ...(Number.isFinite(max) && { max }),
+    ...(points && { points }),
+    ...withSubTypes(shapeOf(place.tree, [node], own.world), node),
+    ...(variants.length && { variants }),
+    ...(crews.length && { crews }),
+    ...(carried.length && { fixedWeapons: carried }),
+    ...(groups.length && {
+      weaponGroups: reachable(dearer(node, own, untied([...exchanging(groups, carried), ...arms]), max)),
+    }),
+  }
+}
+
+/** A few models have a sub-type as a category alone. */
+function withSubTypes(shape: ReturnType<typeof shapeOf>, { categoryLinks = [] }: Node): typeof shape {
+  const { statline, vehicle } = shape
+  const type = (statline ?? vehicle)?.Type
+  const subTypes = categoryLinks.flatMap(
+    ({ name = '' }) => /^(\S+) (?:Model )?Sub-Type$/i.exec(name)?.[1] ?? [],
+  )
+  const missing = subTypes.filter((subType) => type && !type.toLowerCase().includes(subType.toLowerCase()))
+  if (!type || !missing.length) return shape
+  const [kind, printed] = type.split(/ \(|\)/)
+  const Type = `${kind} (${[...missing, ...(printed ? [printed] : [])].join(', ')})`
+  return { ...shape, ...(statline ? { statline: { ...statline, Type } } : { vehicle: { ...vehicle, Type } }) }
+}
+
+/** What the whole unit takes can change the characteristics of its models, too. */
+const withUpgrades = (
+  place: Place,
+  found: Models[],
+  models: HH3Model[],
+  upgrades: HH3Upgrade[],
+): HH3Model[] =>
+  models.map((model) => {
+    const node = found
+      .map(({ way }) => way.at(-1)!)
+      .find((each) => spelled(nameOf(each, place.world)) === model.name)
+    const names = upgrades.filter(({ fixed }) => !fixed).map(({ name }) => name)
+    const variants = [...(model.variants ?? []), ...(node ? variantsIn(shapesWith(node, place, names)) : [])]
+    return variants.length ? { ...model, variants } : model
+  })
+
+/** What conditions ask for, by name. The sources know some things by two ids, or by a link to them. */
+function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap<string, string[]> {
+  const named = new Map<string, string[]>()
+  for (const id of new Set(asked)) {
+    const pick = tree.target(id) ?? tree.target(linkTargets(tree).get(id))
+    const label = pick && spelled(nameOf(pick, world)).replace(/\.$/, '')
+    if (label) named.set(label, [...(named.get(label) ?? []), id])
+  }
+  return named
+}
+
+/** Options with which the model itself costs more have that in their price. */
+function dearer(node: Node, place: Place, groups: HH3OptionGroup[], max: number): HH3OptionGroup[] {
+  const had = withTaken(place.world, node.id)
+  const asked = modifiersOf(node)
+    .filter(({ modifier }) => modifier.field === POINTS)
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .map(({ childId }) => childId)
+  const more = new Map(
+    [...namedIds(place, asked)].map(([label, ids]) => [
+      label,
+      pointsOf(node, withTaken(had, ...ids)) - pointsOf(node, had),
+    ]),
+  )
+  return groups.map((group) => ({
+    ...group,
+    options: group.options.map((option) => {
+      const extra = more.get(option.name)
+      if (!extra || option.name === group.default) return option
+      return { ...option, points: (option.points ?? 0) + extra, ...(max > 1 && { perModel: true as const }) }
+    }),
+  }))
+}
+
+/** The characteristics that the model has with something it may take: a jump pack, another mount, a better crew. */
+function shapesWith(node: Node, place: Place, offered: readonly string[]) {
+  const { tree, world } = place
+  const printed = JSON.stringify(shapeOf(tree, [node], world))
+  const asked = infoOf(tree, node)
+    .flatMap((info) => modifiersOf(info).flatMap(({ holders }) => holders.flatMap(conditionsOf)))
+    .filter(({ field }) => field === 'selections')
+    // The trait that a Magos chooses makes him one of its kind.
+    .map(({ childId }) => place.kinds?.get(childId) ?? childId)
+  return [...namedIds(place, asked)].flatMap(([label, ids]) => {
+    if (!offered.includes(label)) return []
+    if (ids.some((id) => world.taken.has(id))) return []
+    const had = ids.reduce((known, id) => withPick(place, known, id), world)
+    const shape = shapeOf(tree, [node], had)
+    return JSON.stringify(shape) === printed ? [] : [{ label, ...shape }]
+  })
+}
+
+const variantsIn = (shapes: ReturnType<typeof shapesWith>): NonNullable<HH3Model['variants']> =>
+  shapes.flatMap(({ label, statline }) => (statline ? [{ label, statline }] : []))
+
+/** What something else carried from the start asks for is there from the start. */
+function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
+  const given = new Set(groups.map((group) => group.default))
+  return groups.map(({ requiresOption, capFromPicks, ...group }) => {
+    const caps = capFromPicks && { capFromPicks }
+    if (!requiresOption) return { ...group, ...caps }
+    if (!given.has(requiresOption)) return { ...group, requiresOption, ...caps }
+    const name = `${group.name.replace(` (${requiresOption})`, '')}:`
+    return shutBy({ ...group, name }, takersOf({ kept: [requiresOption], others: [] }, groups))
+  })
+}
+
+interface Crew {
+  models: HH3Model[]
+  pools: HH3ModelPool[]
+}
+
+/** The size from which on a model may be there: "one, while the unit has five models". */
+function sizeFor(node: Child, world: World): number | undefined {
+  if (isOpen(node, world)) return undefined
+  return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
+}
+
+/** How the number of a model grows with the unit. */
+function growthOf(node: Child, world: World): HH3SizeCap | undefined {
+  const model = spelled(nameOf(node, world))
+  const per = unitCapOf(node, world)?.per
+  if (per) return { model, every: per }
+  const from = sizeFor(node, world)
+  return from ? { model, atLeast: from } : undefined
+}
+
+/** The models of a unit with the bounds that they share. */
+function crewOf(
+  place: Place,
+  found: Models[],
+  kitFor: (model: Node) => Kit | undefined,
+  gear: HH3Weapon[],
+): Crew {
+  const { world } = place
+  const nodes = found.map(({ way }) => way.at(-1)!)
+  const growths = new Map(nodes.map((node) => [node.id, growthOf(node, world)]))
+  const there = found.filter(({ way }) => isOpen(way.at(-1)!, world) || growths.get(way.at(-1)!.id))
+  const pools = new Map<string, HH3ModelPool>()
+  const models = there.map((each): HH3Model => {
+    const node = each.way.at(-1)!
+    const growth = growths.get(node.id)
+    const model = modelOf(place, each, kitFor(node), gear)
+    if (growth) return { ...model, max: growth.atLeast ? 1 : Math.max(1, Math.floor(20 / growth.every!)) }
+    if (each.pool) {
+      const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
+      pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
+      // "At least one, unless another of these is there" is the least number of the pool.
+      const { min: _, ...rest } = model
+      const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
+      return { ...rest, ...(max !== undefined && { max }) }
+    }
+    // "At least ten, one less for a sergeant": both together are ten.
+    const partners = there.filter(({ way }) => {
+      const other = way.at(-1)!
+      const beside = withTaken(world, other.id)
+      return (
+        other !== node && (least(node, beside) < least(node, world) || most(node, beside) < most(node, world))
+      )
+    })
+    const names = partners.map(({ way }) => spelled(nameOf(way.at(-1)!, world)))
+    const sizeCaps = [...growths.values()].filter((cap) => cap !== undefined)
+    const isLead = (model.max ?? 0) > 1 && sizeCaps.length
+    if (!names.length && !isLead) return model
+    const { min = 0, max } = model
+    pools.set(node.id, {
+      models: [...new Set([model.name, ...names, ...sizeCaps.map((cap) => cap.model)])],
+      ...(min && { min }),
+      ...(names.length && max !== undefined && { max }),
+      ...(sizeCaps.length && { sizeCaps }),
+    })
+    const lowest = Math.min(min, ...partners.map(({ way }) => least(node, withTaken(world, way.at(-1)!.id))))
+    return { ...model, min: lowest }
+  })
+  return { models, pools: [...pools.values()].filter((pool) => pool.models.length > 1 || pool.perModelOf) }
+}
+
+/** The bounds of a group of models: numbers, or one for each model of another kind. */
+function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
+  const [min, max] = [least(group, place.world), most(group, place.world)]
+  const growth = (group.constraints ?? [])
+    .filter(({ type }) => type === 'max')
+    .flatMap(({ id }) => changes(group, id, place.world))
+    .flatMap(({ repeats = [] }) => repeats)
+  const partner = found
+    .find(({ way }) => growth.some(({ childId }) => childId === way.at(-1)!.id))
+    ?.way.at(-1)
+  if (partner) return { models: [], perModelOf: spelled(nameOf(partner, place.world)) }
+  const needed = min || (group.defaultSelectionEntryId ? 1 : 0)
+  return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
+}
+
+/** Of what there is one for every model of another kind, there are no more than of those. */
+function mostOfPartner({ world }: Place, { perModelOf }: HH3ModelPool, nodes: Child[]): number | undefined {
+  const partner = nodes.find((node) => spelled(nameOf(node, world)) === perModelOf)
+  const max = partner && most(partner, world)
+  return max !== undefined && Number.isFinite(max) ? max : undefined
+}
+
+/** What has no price itself can make the models of one kind dearer. */
+function priceByModels({ id }: Node, { world }: Place, found: Models[]): Partial<HH3Upgrade> {
+  const taken = withTaken(world, id)
+  for (const model of found.map(({ way }) => way.at(-1)!)) {
+    const points = pointsOf(model, taken) - pointsOf(model, world)
+    if (points > 0) return { points, perModel: true, perModelOf: spelled(nameOf(model, world)) }
+  }
+  return {}
+}
+
+function upgradesOf(place: Place, kit: Kit, found: Models[], gear: HH3Weapon[]): HH3Upgrade[] {
+  const groups = untied(kit.choices.flatMap((way) => groupsOf(way, place)))
+  const fixed = [
+    ...kit.fixed.filter((each) => isCarried(place, each)).map(({ way }) => wargear(way, place)),
+    ...gear,
+  ].map((weapon): HH3Upgrade => ({ name: weapon.name, fixed: true, weapon }))
+  const loose = kit.loose.flatMap((way): HH3Upgrade[] => {
+    const gated = gatesOf(way, place)
+    if (!gated) return []
+    const { requires: _, zeroedBy: __, goesWith: ___, under, ...gates } = gated
+    const name = itemName(way, place)
+    const weapon = weaponAt(way, name, place)
+    const own = priceOf(way, place)
+    const price = own.points ? own : priceByModels(way.at(-1)!, place, found)
+    return [{ name, ...price, ...gates, ...armyGate(under), ...(weapon && { weapon }) }]
+  })
+  return [...fixed, ...loose, ...groups.map((group) => ({ name: group.name, group }))]
+}
+
+/** "With a bolter, a bayonet": as many as this kind of model has bolters, whatever the others of the unit carry. */
+function oneForEach(models: readonly HH3Model[]): HH3Model[] {
+  const offers = ({ weaponGroups = [] }: HH3Model, need: string) =>
+    weaponGroups.some(
+      ({ unitMax, options }) => !unitMax && options.some((option) => option.name === need && !option.unitMax),
+    )
+  return models.map((model) => {
+    const isOneOfSeveral = (need: string) =>
+      model.max !== 1 || models.some((other) => other !== model && offers(other, need))
+    const capOf = ({ requiresOption: need, capFromPicks, max = 1 }: HH3OptionGroup) => {
+      if (!capFromPicks)
+        return need && offers(model, need) && isOneOfSeveral(need) ? { [need]: max } : undefined
+      const own = Object.entries(capFromPicks).filter(([name]) => offers(model, name))
+      return own.length ? Object.fromEntries(own) : capFromPicks
+    }
+    const groups = model.weaponGroups?.map((group) => {
+      const capFromPicks = capOf(group)
+      return capFromPicks ? { ...group, capFromPicks } : group
+    })
+    return groups ? { ...model, weaponGroups: groups } : model
+  })
+}
+
+export function bodyOf(place: Place, node: Node): HH3UnitBody {
+  const found = modelsOf(place.tree, node)
+  const kit = kitOf(place, node)
+  const alone = found.length === 1
+  // "Any model may replace its volkite cavitor": as many as there are models.
+  const ofEach = kit.choices.filter((way) => way.some(grows) && /^any model\b/i.test(way.at(-1)!.name ?? ''))
+  // "Up to two Paladins may have their sword exchanged": who gives it up makes the choice.
+  const ofKind = (model: Node) =>
+    kit.choices.filter((way) => tellsOf(exchangedIn(way.at(-1)!.name ?? ''), `${model.name}s`))
+  const ofModels = found.flatMap(({ way }) => ofKind(way.at(-1)!))
+  const ofAll = {
+    ...kit,
+    choices: kit.choices.filter((way) => !ofEach.includes(way) && !ofModels.includes(way)),
+  }
+  const kitFor = (model: Node): Kit | undefined => {
+    const choices = [...ofEach, ...ofKind(model)]
+    return alone ? kit : choices.length ? { fixed: [], loose: [], choices } : undefined
+  }
+  const gear = found.length ? ownGear(place, node) : []
+  const { models, pools } = crewOf(place, found, kitFor, alone ? gear : [])
+  const upgrades = alone ? [] : upgradesOf(place, ofAll, found, gear)
+  const points = pointsOf(node, place.world)
+  const subUnits = subUnitsIn(place, node).map((child) => subUnitOf(place, child))
+  return {
+    name: spelled(nameOf(node, place.world)),
+    ...(points && { points }),
+    models: withUpgrades(place, found, oneForEach(models), upgrades),
+    ...(pools.length && { modelPools: pools }),
+    ...(subUnits.length && { subUnits }),
+    ...(upgrades.length && { upgrades }),
+  }
+}
+
+/** The gun that a crew can exchange stands on its carriage, the model that carries nothing else. */
+function mounted(body: HH3UnitBody): HH3UnitBody {
+  const guns = (body.upgrades ?? []).flatMap(
+    ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],
+  )
+  const carriage = body.models.find(({ fixedWeapons, weaponGroups }) => !fixedWeapons && !weaponGroups)
+  if (!guns.length || !carriage) return body
+  const models = body.models.map((model) => (model === carriage ? { ...model, fixedWeapons: guns } : model))
+  return { ...body, models }
+}
+
+function subUnitOf(place: Place, node: Child): HH3SubUnit {
+  const [min, max] = [least(node, place.world), most(node, place.world)]
+  const cap = unitCapOf(node, place.world)
+  const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
+  return {
+    ...mounted(bodyOf(place, node)),
+    ...(min && { min }),
+    ...(Number.isFinite(top) && { max: top }),
+  }
+}

@@ -1,0 +1,167 @@
+import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
+import { ruleStem } from '@/hh3/lists/names'
+import type { Node } from '../source/catalogue.ts'
+import { isExplanation, untold } from './cards.ts'
+import { type Place, withPick } from './gates.ts'
+import { ruleName } from './items.ts'
+import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
+import { ASTARTES, SHARED } from './lists.ts'
+import { spelled } from './names.ts'
+import { infoOf } from './profiles.ts'
+import {
+  childrenOf,
+  conditionsOf,
+  isHidden,
+  isOpen,
+  least,
+  modifiersOf,
+  nameOf,
+  type World,
+  withArmy,
+  withTaken,
+} from './world.ts'
+
+/** Rules that are the faction traits of the Mechanicum. */
+export const TRAITS =
+  /^(?:Archimandrite|Cybernetica|Lacrymaerta|Macrotek|Malagra|Myrmidax|Reductor|Bonded (?:Automata|Reductor))$/
+
+/** What an army of the Solar Auxilia chooses, as the sources call it. */
+const DOCTRINE = /^Cohort Doctrine: /
+
+/** The army, the pick or the advantage that changes whether a rule is there. */
+function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undefined {
+  const { armies, world, tree } = place
+  const changes = (other: World) => isHidden(info, other) === isThere
+  const warband = { ...world, list: armies.catalogue('blackshields') }
+  const canSwear = place.lists.includes('blackshields')
+  const oath =
+    canSwear && !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
+  if (oath) return { oath: oath[0] }
+  const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
+  if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
+  const legion = place.lists.find((list) => changes({ ...world, list: armies.catalogue(list) }))
+  if (legion) return { primary: legion }
+  const asked = modifiersOf(info)
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .map(({ childId }) => childId)
+  const doctrine = asked.find(
+    (id) => DOCTRINE.test(tree.target(id)?.name ?? '') && changes(withArmy(world, id)),
+  )
+  if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
+  // A trait that the unit chooses is a category of it.
+  const pick = asked
+    .map((id) => place.kinds?.get(id) ?? id)
+    .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
+  const name = pick && spelled(tree.target(pick)?.name ?? '')
+  // An oath has the army choose between these two.
+  if (!name || name === 'Clone' || name === 'Aberrant') return undefined
+  return picked(place, name)
+}
+
+const picked = ({ advantages }: Place, name: string): HH3RuleWhen =>
+  advantages.has(name) ? { advantage: name } : { option: name }
+
+/** What a rule is called with each pick that changes its value: "Bulky (3)" on a jetbike. */
+function valuesOf(info: Node, place: Place): { when: HH3RuleWhen; value: string }[] {
+  const { tree, world } = place
+  const asked = modifiersOf(info)
+    .filter(({ modifier }) => modifier.field === 'name')
+    .flatMap(({ holders }) => holders.flatMap(conditionsOf))
+    .filter(({ childId }) => tree.target(childId)?.type === 'upgrade')
+    .map(({ childId }) => childId)
+  return [...new Set(asked)].map((id) => ({
+    when: picked(place, spelled(tree.target(id)?.name ?? '')),
+    value: ruleName(info, withTaken(world, id)),
+  }))
+}
+
+interface Rules {
+  rules: HH3Rule[]
+  conditional: HH3ConditionalRule[]
+}
+
+/** The rules and traits of a unit, those of its models and of what it always has. */
+export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitBody): Rules {
+  const offered = new Set(
+    offering.flatMap(({ weaponGroups = [] }) =>
+      weaponGroups.flatMap(({ options }) => options.map(({ name }) => name)),
+    ),
+  )
+  const bodies = [node, ...subUnitsIn(place, node)]
+  const models = bodies
+    .flatMap((body) => modelsOf(place.tree, body))
+    .map(({ way }) => way.at(-1)!)
+    .filter((model) => !isHidden(model, place.world))
+  const alwaysHad = (bearer: Node) =>
+    kitOf(place, bearer)
+      .fixed.map(({ way }) => way.at(-1)!)
+      .filter((each) => isRuleOnly(place, each) || isBulky(place, each))
+  // Who chooses a trait reads there what it brings. Others have their trait from the start.
+  const benefice = childrenOf(place.tree, node).filter(
+    (each) => each.name === 'Arcana Benefice:' && isOpen(each, place.world),
+  )
+  const borneBy = (model: Node) => (carrier: Node) => ({
+    carrier,
+    ...(!least(model, place.world) && { model }),
+  })
+  const carriers: { carrier: Node; model?: Node }[] = [
+    ...bodies.map((carrier) => ({ carrier })),
+    ...models.map((model) => borneBy(model)(model)),
+    ...[...bodies.flatMap(alwaysHad), ...benefice].map((carrier) => ({ carrier })),
+    ...models.flatMap((model) => alwaysHad(model).map(borneBy(model))),
+  ]
+  const isOfLegions = ASTARTES.includes(place.home) || place.home === SHARED
+  const gambitsOf = (card: Node) =>
+    alwaysHad(card)
+      .flatMap((each) => infoOf(place.tree, each))
+      .filter(({ typeName }) => typeName === 'Gambit')
+  const cards = new Map(
+    [...bodies, ...models].map((card) => [
+      card,
+      { ...card, profiles: [...(card.profiles ?? []), ...gambitsOf(card)] },
+    ]),
+  )
+  const rules = new Map<string, HH3Rule>()
+  const conditional: HH3ConditionalRule[] = []
+  const told = carriers.flatMap(({ carrier, model }) => {
+    const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
+    return infoOf(place.tree, carrier).map((info) => ({ info, carrier, model, equipped }))
+  })
+  const ofEach = models.map((model) =>
+    told.flatMap(({ info, carrier, equipped }) => (carrier === model ? ruleName(info, equipped) : [])),
+  )
+  for (const { info, carrier, model, equipped } of told) {
+    const isTrait = info.typeName === 'Traits'
+    if (!info.isRule && !isTrait) continue
+    // This trait opens the Legions' common list to an army.
+    if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
+    const name = ruleName(info, equipped)
+    const card = cards.get(carrier)
+    if (card && isExplanation(card, name)) continue
+    // What its trait brings to all of its kind is on the card of a daemon already, and better.
+    if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
+      continue
+    const rule = { name, ...((isTrait || TRAITS.test(name)) && { kind: 'trait' }) }
+    const isThere = !isHidden(info, place.world)
+    // What comes with a model that needn't be there, and not with each of the others.
+    if (model && !ofEach.every((names) => names.includes(name))) {
+      const when = { option: spelled(nameOf(model, place.world)) }
+      if (isThere && !rules.has(name)) conditional.push({ ...rule, when })
+      continue
+    }
+    if (isThere && !rules.has(name)) rules.set(name, rule)
+    const when = whenOf(info, place, isThere)
+    const isTold = when?.option && benefice.some((each) => each === carrier)
+    if (when && !isTold) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
+    if (!isThere || isTrait) continue
+    for (const { when, value } of valuesOf(info, place))
+      if (value !== name && (!when.option || offered.has(when.option)))
+        conditional.push({ name, hides: true, when }, { name: value, when })
+  }
+  // Tartaros armour isn't slow: for the Warmonger alone the sources forget it.
+  const slow = 'Slow and Purposeful'
+  if (offered.has('Tartaros') && rules.has(slow) && !conditional.some(({ name }) => name === slow))
+    conditional.push({ name: slow, hides: true, when: { option: 'Tartaros' } })
+  for (const rule of untold(place, node, offering)) if (!rules.has(rule.name)) rules.set(rule.name, rule)
+  return { rules: [...rules.values()], conditional }
+}
