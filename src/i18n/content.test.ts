@@ -24,11 +24,14 @@ const WORDS: Record<string, string> = {
   'Sustained Hits': 'Trefferhagel',
   'This unit can shoot again.': 'Diese Einheit kann noch einmal schießen.',
   'It can lead one unit of these.': 'Es kann eine <Intercessor>-Einheit anführen.',
+  'An INTERCESSOR leads it.': 'Eine <INTERCESSOR>-Einheit führt sie an.',
 }
 
 const pack: ContentPack = {
   t: Object.fromEntries(Object.entries(WORDS).map(([english, local]) => [contentKey(english), local])),
-  f: { [contentKey('warlord')]: contentKey('Warlord') },
+  f: Object.fromEntries(
+    ['Warlord', 'Intercessor'].map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
+  ),
   n: [contentKey('intercessor')],
   u: [contentKey('Lists')],
   kw: [
@@ -108,8 +111,10 @@ test('a rule is translated sentence by sentence, or not at all', () => {
     `Eid des Augenblicks: ${local}`,
     `${known} It flies.`,
   ])
+  expect(tg('An INTERCESSOR leads it.')).toBe('Eine INTERZESSOR-Einheit führt sie an.')
   install('de', true)
   expect(tg(known)).toBe(local.replace('Interzessor', 'Intercessor'))
+  expect(tg('An INTERCESSOR leads it.')).toBe('Eine INTERCESSOR-Einheit führt sie an.')
 })
 
 test('French separates a label from its colon', () => {

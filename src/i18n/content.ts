@@ -100,8 +100,8 @@ function lookupContent(text: string): string | null {
   if (!translation || text.includes('\n')) return translation
   // Long names are printed on two lines; a name shown in one line stays in one.
   const line = translation.replace(/[ \t\r]*\n\s*/g, ' ')
-  // "<Howling Banshees>": a unit in a sentence is called as the player reads its name.
-  return line.replace(/<([^<>]+)>/g, (_, name: string) => tg(name))
+  // "<Howling Banshees>", "<BLOOD CLAWS>": a unit in a sentence is called as the player reads its name.
+  return line.replace(/<([^<>]+)>/g, (_, name: string) => inItsCase(name, tg(name)))
 }
 
 const keptInEnglish = (text: string) =>

@@ -44,6 +44,16 @@ test('a keyword without a translation stays whole, one that only a rule gives ha
   ])
 })
 
+test('a keyword reads as on the card: by the unit that it names, else by its own translation', () => {
+  const names = new Map([
+    ['Blood Claw', 'Blutwolf'],
+    ['Requisitioned', 'Requiriert'],
+  ])
+  const units = ['Blood Claws', 'Blood Claw']
+  const localOf = localSlots('de', (name) => names.get(name) ?? null, units, [...units, 'Requisitioned'])
+  expect(['BLOOD CLAWS', 'REQUISITIONED'].map(localOf)).toEqual(['<BLOOD CLAWS>', 'REQUIRIERT'])
+})
+
 test.each([
   ['de', 'Der {TITAN} und die {MONSTER}-Modelle', 'CHARAKTERMODELL', 'Der TITAN und die CHARAKTERMODELLE'],
   ['de', 'Der {TITAN} und die {MONSTER}-Modelle', 'DÄMON', 'Der TITAN und die DÄMON-Modelle'],

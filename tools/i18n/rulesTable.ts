@@ -79,7 +79,7 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
   // "CHARAKTERMODELLE", not "CHARAKTERMODELL-Modelle".
   de: (text) => text.replace(/(?<=MODELL)-Modell([a-z()]*)/g, (_, ending: string) => ending.toUpperCase()),
   // "e INFANTERÍA", "u ORKOS"
-  es: (text) => text.replace(/ y (?=\[?H?I(?![AEOaeo]))/g, ' e ').replace(/ o (?=\[?H?O)/g, ' u '),
+  es: (text) => text.replace(/ y (?=[[<]?H?I(?![AEOaeo]))/g, ' e ').replace(/ o (?=[[<]?H?O)/g, ' u '),
 }
 
 /** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
@@ -90,15 +90,18 @@ export function localSlots(
   keywords: Iterable<string>,
 ): (slot: string) => string {
   const unitNames = new Set(units)
-  const capitals = new Set([...units, ...keywords].map((name) => name.toUpperCase()))
+  const unitKeywords = new Set(units.map((name) => name.toUpperCase()))
+  const onCards = new Map([...units, ...keywords].map((name) => [name.toUpperCase(), name]))
   const named = (name: string) => nameOf(name)?.replace(/\s*\n\s*/g, ' ')
   // "GREY KNIGHTS INFANTRY" are two keywords, "VEHICLES" are several of one.
   const localKeyword = (keyword: string) => {
-    const single = keyword.replace(/S$/, '')
+    if (unitKeywords.has(keyword)) return `<${keyword}>`
+    const card = onCards.get(keyword)
+    const single = onCards.get(keyword.replace(/S$/, ''))
+    const local = card ? named(card) : (named(keyword) ?? (single && named(single)))
     // Some that only a rule gives stand on no card: "HEAVY TRANSPORT".
-    const given = keyword.includes(' ') && named(keyword)
-    if (!given && !capitals.has(keyword) && !capitals.has(single)) return undefined
-    return (named(keyword) ?? (capitals.has(single) ? named(single) : null) ?? keyword).toUpperCase()
+    const isKeyword = single || card || (local && keyword.includes(' '))
+    return isKeyword ? (local ?? keyword).toUpperCase() : undefined
   }
   return (slot) => {
     if (unitNames.has(slot)) return `<${slot}>`
