@@ -20,9 +20,16 @@ export function specialismText(
     .filter(({ field, type, value }) => !option.modifiers.some(sameAs({ field, type, value })))
     .map((modifier): CrucibleModifier => ({ ...modifier, when: undefined }))
   const modifiers = [...option.modifiers, ...ofRoot]
+  const abilities = profiles
+    .filter(({ modifiers: conditions }) => !conditions)
+    .flatMap(({ text = '' }) => texts.get(text) ?? [])
+  // An ability can be the save itself.
+  const saves = profiles.filter(
+    ({ invuln }) => invuln && !abilities.some((text) => text.includes(`a ${invuln} invulnerable save`)),
+  )
   const gifts = crucibleOptionDetail(
     new Map(),
-    { ...option, modifiers, children: [], profiles: profiles.filter(({ invuln }) => invuln) },
+    { ...option, modifiers, children: [], profiles: saves },
     severalModels,
   ).text
   const lost = modifiers
@@ -36,9 +43,6 @@ export function specialismText(
     .filter(({ constraints }) => constraints.some(({ type, value }) => type === 'min' && value > 0))
     .map(({ name }) => name)
   const leads = leadsWith(option, modifiers)
-  const abilities = profiles
-    .filter(({ modifiers: conditions }) => !conditions)
-    .flatMap(({ text = '' }) => texts.get(text) ?? [])
   if (!carried.length && !leads && !ofRoot.length && !profiles.some(({ text }) => text)) return undefined
   const it = severalModels ? 'This unit' : gifts ? 'It' : 'This model'
   return [
