@@ -11,12 +11,12 @@ test('a weapon and its profiles have a name each, however the cards print them',
     ['en', 'de', 'fr', 'es', 'it'],
     ['Lance', 'Lanze', 'Lance', 'Lanza', 'Lancia – punta'],
     ['Lance – Tip', 'Lanze – Spitze', 'Lance – Tip', 'Lanza – Lanza', 'Lancia – punta – Punta'],
-    ['Guidance:', 'Leiten', 'Guidage', 'Guía', 'Guida,'],
+    ['Guidance:', 'Leit- Wort', 'Guidage', 'Guía', 'Guida,'],
   ]
   writeFileSync(join(dir, '11e-cards', 'names.tsv'), rows.map((row) => row.join('\t')).join('\n'))
   expect(localNames(dir).trimEnd().split('\n')).toEqual([
     'en\tde\tfr\tes\tit',
-    'Guidance\tLeiten\tGuidage\tGuía\tGuida',
+    'Guidance\tLeit-Wort\tGuidage\tGuía\tGuida',
     'Lance\tLanze\tLance\tLanza\tLancia',
     'Tip\tSpitze\t\t\tPunta',
   ])

@@ -20,7 +20,8 @@ function cellsOf(row: Record<string, string>): string[] {
   const [weapon = '', ...profile] = partsOf(printed)
   const english = profile.at(-1) ?? weapon
   const locals = LANGUAGES.map((language) => {
-    const [first = '', ...more] = partsOf(row[language] ?? '')
+    // "Sonnenfinsternis- Speerspitze": the card breaks its line there.
+    const [first = '', ...more] = partsOf((row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, ''))
     if (!profile.length) return first.trim()
     // Some repeat the weapon, or have the profile in English.
     const local = more.at(-1) ?? ''
