@@ -1,6 +1,6 @@
 import { remember } from '@/basics/remember'
 import { normalizeSearch, searchable } from '@/basics/searching'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
@@ -96,7 +96,7 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const keyword = hit(texts.keywords)
   if (keyword) return { kind: 'keyword', label: tg(keyword) }
   const ability = hit(abilitiesOf(datasheet))
-  if (ability) return { kind: 'ability', label: tg(ability) }
+  if (ability) return { kind: 'ability', label: tgRule(ability) }
   const weapon = hit(weaponsOf(datasheet))
   return weapon ? { kind: 'weapon', label: tg(weapon) } : null
 }

@@ -1,4 +1,4 @@
-import { tg, tgModel } from '@/i18n/content'
+import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Roster, ValidationIssue } from '../records'
 import { shown, warning } from './findings'
@@ -15,7 +15,7 @@ export const halvesShort = ({ a, b }: SplitHalves): string => tr('Split {a} + {b
 
 export const splitSourceLabel = (source: SplitSource): string =>
   source.kind === 'own'
-    ? tr('By its {ability} ability.', { ability: tg(source.ability) })
+    ? tr('By its {ability} ability.', { ability: tgRule(source.ability) })
     : tr('By the {transport} in this list: one half starts embarked in it.', { transport: tg(source.name) })
 
 function markedInVain(blocked: SplitBlock, which: string): string {
@@ -42,12 +42,12 @@ export function splitToggleText(marked: boolean, split: UnitSplit): string {
       2 * (own.n ?? 0),
       '{ability}: only a unit of {n} model splits',
       '{ability}: only a unit of {n} models splits',
-      { ability: tg(own.ability) },
+      { ability: tgRule(own.ability) },
     )
   }
   if (own) {
     return tr('{ability}: the unit needs both {a} and {b}', {
-      ability: tg(own.ability),
+      ability: tgRule(own.ability),
       a: tg(own.a ?? ''),
       b: tg(own.b ?? ''),
     })

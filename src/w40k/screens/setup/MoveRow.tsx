@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { movingUnits, type PreBattleMove } from '@/w40k/battle/setup/moves'
 import { TickRow } from '../shared/TickRow'
 
@@ -15,7 +15,7 @@ interface MoveRowProps {
 /** A move to tick off: who makes it, and what allows it. */
 export function MoveRow({ move, whose, tint, ...tick }: MoveRowProps) {
   const units = movingUnits(move)
-  const ability = tg(move.ability)
+  const ability = tgRule(move.ability)
   return (
     <TickRow
       {...tick}

@@ -1,4 +1,4 @@
-import { tg, tgModel } from '@/i18n/content'
+import { tg, tgModel, tgRule } from '@/i18n/content'
 import { decimalsLocal, paired, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
@@ -8,7 +8,10 @@ export const chance = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
 /** "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. */
-export const switchText = (name: string): string => name.split(': ').map(tg).reduce(paired)
+export function switchText(name: string): string {
+  const [rule = '', ...more] = name.split(': ')
+  return [tgRule(rule), ...more.map(tg)].reduce(paired)
+}
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
 

@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import { proseText } from '@/datasheets/spanText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
 import { ruleBlock } from '@/paper/panels'
@@ -31,14 +31,14 @@ function rulesInForce(roster: Roster): Html[] {
   const faction = rosterFaction(roster)
   const chosen = new Set(roster.detachmentNames.map(norm))
   const ofArmy = armyRulesFor(faction, roster.detachmentNames).map(({ name, description }) =>
-    ruleBlock(tg(name), tr('Army rule'), proseText(description ?? '')),
+    ruleBlock(tgRule(name), tr('Army rule'), proseText(description ?? '')),
   )
   const ofDetachments = (faction?.detachments ?? [])
     .filter(({ name }) => chosen.has(norm(name)))
     .flatMap((detachment) =>
       (detachment.rules ?? [])
         .flatMap((row) => detachmentRuleRows(row))
-        .map(({ name, description }) => ruleBlock(tg(name), tg(detachment.name), proseText(description))),
+        .map(({ name, description }) => ruleBlock(tgRule(name), tg(detachment.name), proseText(description))),
     )
   return [...ofArmy, ...ofDetachments]
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
@@ -46,7 +46,7 @@ function Progress({ askedAt, name }: { askedAt: number; name: string }) {
   const { seenAt, done } = useRoom(({ prepSeenAt, peerDone }) => ({ seenAt: prepSeenAt, done: peerDone }))
   const setup = useSetup((whole) => whole)
   const left = movesInOrder(setup).filter(({ side, id }) => side === 'opponent' && !done.has(id))
-  const list = left.map((move) => `${movingUnits(move)} (${tg(move.ability)})`).join(', ')
+  const list = left.map((move) => `${movingUnits(move)} (${tgRule(move.ability)})`).join(', ')
   return (
     <>
       {seenAt > 0 && now - seenAt < SEEN_FRESH_MS && (
