@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
@@ -40,7 +40,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
       error(
         ['patrol-enh', uid],
         tr("{enhancement} is not one of this Combat Patrol's Enhancements.", {
-          enhancement: tg(enhancement),
+          enhancement: tgRule(enhancement),
         }),
         tg(name),
       ),
@@ -51,7 +51,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
       error(
         'patrol-enh-count',
         tr('A Combat Patrol plays one of its two Enhancements.'),
-        carriers.map((unit) => paired(tg(unit.name), tg(unit.enhancementName ?? ''))).join(', '),
+        carriers.map((unit) => paired(tg(unit.name), tgRule(unit.enhancementName ?? ''))).join(', '),
       ),
     )
   }

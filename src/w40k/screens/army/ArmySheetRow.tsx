@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View, type ViewStyle } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { UnitRow } from '@/lists/UnitRow'
@@ -103,7 +103,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
 function Relic({ unit: { enhancementName, upgradeName } }: { unit: RosterUnit }) {
   const { mode } = useFactionTheme()
   if (!enhancementName && !upgradeName) return null
-  const label = enhancementName ? tg(enhancementName) : `${tr('Upgrade')} · ${tg(upgradeName ?? '')}`
+  const label = enhancementName ? tgRule(enhancementName) : `${tr('Upgrade')} · ${tgRule(upgradeName ?? '')}`
   return <Tag small lines={2} color={relicGold(mode)} label={label} />
 }
 

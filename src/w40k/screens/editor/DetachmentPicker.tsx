@@ -1,7 +1,7 @@
 import { Fragment, memo, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { Pressable } from '@/platform/Pressable'
@@ -242,7 +242,7 @@ const Details = memo(function Details({ detachment }: { detachment: Detachment }
       {enhancements.length > 0 && <SectionLabel>{tr('Enhancements')}</SectionLabel>}
       {enhancements.map((card, at) => (
         <View key={`${card.name}|${at}`} style={styles.detail}>
-          <Text variant="subheading">{tg(card.name) + cardPrice(card)}</Text>
+          <Text variant="subheading">{tgRule(card.name) + cardPrice(card)}</Text>
           {card.text && <RulesText text={card.text} />}
         </View>
       ))}

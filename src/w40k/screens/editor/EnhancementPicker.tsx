@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { weaponStrip } from '@/i18n/weaponStrip'
@@ -45,7 +45,7 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
           <ChoiceBox key={enhancementCardKey(card)} on={chosen} onPress={() => onSelect(card)}>
             <View style={styles.head}>
               <Text variant="subheading" color={chosen ? accent : undefined} style={styles.name}>
-                {tg(card.name)}
+                {tgRule(card.name)}
               </Text>
               {!noPoints && (
                 <Text variant="mono" tone={chosen ? 'accent' : 'secondary'}>

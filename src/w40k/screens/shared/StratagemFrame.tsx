@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { STRAT_TURN } from '@/datasheets/turns'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -47,7 +47,7 @@ export function StratagemFrame({ strat, first, cost, tags, control, fold, text }
         >
           <View style={styles.names}>
             <Text variant="subheading" tone="accent" numberOfLines={2}>
-              {tg(strat.name)}
+              {tgRule(strat.name)}
             </Text>
             <View style={styles.tags}>
               {turn && <Tag label={tr(turn.label)} color={accentOnPage(turn.tag)} />}

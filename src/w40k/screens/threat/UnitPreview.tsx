@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -71,7 +71,7 @@ function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
       </View>
       {pick && (
         <Text variant="bodySm" tone="accent">
-          {tg(pick)}
+          {tgRule(pick)}
         </Text>
       )}
       <StatRows blocks={blocks} unit={name} />

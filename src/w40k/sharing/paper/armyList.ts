@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
@@ -50,8 +50,8 @@ function tagsOf(roster: Roster, ru: ListItem['ru']): string[] {
   return [
     warlord ? tr('Warlord') : '',
     alliedFactionId ? trc('unit', 'Allied') : '',
-    enhancementName ? tr('Enhancement: {name}', { name: tg(enhancementName) }) : '',
-    upgradeName ? tr('Upgrade: {name}', { name: tg(upgradeName) }) : '',
+    enhancementName ? tr('Enhancement: {name}', { name: tgRule(enhancementName) }) : '',
+    upgradeName ? tr('Upgrade: {name}', { name: tgRule(upgradeName) }) : '',
     halves ? tr('Splits at Declare Battle Formations: {halves}', { halves: halvesLabel(halves) }) : '',
   ].filter(Boolean)
 }

@@ -65,7 +65,7 @@ function stratagemCard(stratagem: Stratagem): Html {
     [tr('RESTRICTIONS'), restrictions],
   ] as const
   return html`
-<div class="strat"><div class="sh"><span class="sn">${tg(name)}</span><span class="sc">${tr('{cost} CP', { cost })}</span></div>${[
+<div class="strat"><div class="sh"><span class="sn">${tgRule(name)}</span><span class="sc">${tr('{cost} CP', { cost })}</span></div>${[
     meta && html`<div class="sm">${meta}</div>`,
     parts.map(([label, text]) => text && html`<p>${labelled(label, proseText(text))}</p>`),
   ]}</div>`

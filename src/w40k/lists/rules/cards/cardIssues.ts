@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { paired, tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
@@ -229,9 +229,9 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
   const entries: Entry[] = []
   if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
   if (any && enhancementName && !enhancements.has(enhancementName))
-    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tg(enhancementName)) })
+    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tgRule(enhancementName)) })
   if (any && upgradeName && !upgrades.has(upgradeName))
-    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tg(upgradeName)) })
+    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tgRule(upgradeName)) })
 
   const note = (card: string, verdict: Verdict | undefined) => {
     if (typeof verdict === 'string') {

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { gearShown } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
@@ -110,7 +110,7 @@ function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string |
     const held = enhancementsHeldBy([target, ...others, unit])
     if (held.length < 2) return undefined
     const list = held.map((item) =>
-      tr('{enhancement} on {unit}', { enhancement: tg(item.name), unit: tg(item.unit) }),
+      tr('{enhancement} on {unit}', { enhancement: tgRule(item.name), unit: tg(item.unit) }),
     )
     return tr(
       '{name} would then hold more than one Enhancement ({list}). An attached unit can hold only one, so take one off and this unit can join.',
@@ -143,7 +143,7 @@ function listed(texts: readonly string[]): string {
 
 /** A unit with what tells it from others of its name. */
 export const unitLabel = memoOfUnit((roster, unit): string => {
-  const cards = [unit.enhancementName, unit.upgradeName].flatMap((name) => (name ? [tg(name)] : []))
+  const cards = [unit.enhancementName, unit.upgradeName].flatMap((name) => (name ? [tgRule(name)] : []))
   const shown = [...unitLoadout(roster, unit).weapons.map(gearShown), ...cards]
   return shown.length ? `${tg(unit.name)} (${shown.join(', ')})` : tg(unit.name)
 })
