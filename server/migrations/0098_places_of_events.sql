@@ -10,3 +10,7 @@ create trigger move_events after update of lat, lng on public.venues
   for each row when (new.visibility = 'public' and (new.lat, new.lng) is distinct from (old.lat, old.lng))
   execute function public.move_events();
 revoke execute on function public.move_events from public, anon, authenticated;
+
+-- Events that were stored with the pin of a home forget it.
+update public.events e set lat = null, lng = null from public.venues v
+  where v.id = e.venue_id and v.visibility = 'private' and (e.lat, e.lng) = (v.lat, v.lng);
