@@ -178,3 +178,8 @@ test('where a list leaves out the pistols that all have, the sergeant’s is no 
   const built = buildLoadout(datasheet('x', { composition }), { weapons: [{ name: 'Pistol', count: 1 }] }, 3)
   expect(built?.comp.weapons).toEqual({ Sergeant: { Pistol: 1 } })
 })
+
+test('an orb that a list names alone comes along, though its bearer then lays down his arrow', () => {
+  const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
+  expect(leftOutOf(match({ factionName: 'Necrons' }, overlord))).toEqual([])
+})

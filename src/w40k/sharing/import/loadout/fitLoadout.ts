@@ -100,6 +100,8 @@ function stateOf(task: Task, saved: UnitComp): State {
 
 interface Change {
   cost: number
+  /** Puts something that isn't listed in the place of one thing too many: nobody concludes that by itself. */
+  unfounded?: boolean
   counts?: Readonly<Record<string, number>>
   picks: readonly (readonly [CompModel, PickMap])[]
 }
@@ -120,8 +122,7 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
       const carried = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
       for (const from of one ? carried : [undefined, ...carried]) {
         for (const to of one ? group.options : [undefined, ...group.options]) {
-          // Of one thing too many, nobody concludes another that isn't listed.
-          if (from === to || (one && to !== group.options[0] && isUnlisted(itemsOf(to)))) continue
+          if (from === to) continue
           const most = from ? picks[optKey(from)]! : free
           const trial = [...balance]
           let cost = 0
@@ -132,7 +133,11 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
             best = { cost, n }
           }
           if (best.n) {
-            changes.push({ cost: best.cost, picks: [[model, plus(plus(picks, from, -best.n), to, best.n)]] })
+            changes.push({
+              cost: best.cost,
+              unfounded: one && to !== group.options[0] && isUnlisted(itemsOf(to)),
+              picks: [[model, plus(plus(picks, from, -best.n), to, best.n)]],
+            })
           }
         }
       }
@@ -228,7 +233,8 @@ const changesOf = (task: Task, state: State): Change[] =>
 
 /** The loadout after the change that brings it nearest to the list, of those that the rules allow. */
 function nearer(task: Task, state: State): State | undefined {
-  for (const change of changesOf(task, state).slice(0, MAX_REFUSALS)) {
+  const founded = changesOf(task, state).filter(({ unfounded }) => !unfounded)
+  for (const change of founded.slice(0, MAX_REFUSALS)) {
     if (change.cost >= 0) return undefined
     const next = stateOf(task, compAfter(state, change))
     if (next.distance < state.distance) return next
