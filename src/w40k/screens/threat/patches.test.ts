@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { contentKey, installContent } from '@/i18n/content'
+import { installCatalog } from '@/i18n/tr'
 import { isOverBudget, type SituationFlag, tappedSituation, toggledDetachment } from './patches'
-import { chance, comparedFigure } from './texts'
+import { chance, comparedFigure, switchText } from './texts'
 
 const flags = (text: string) =>
   Object.fromEntries(text.split(' ').flatMap((flag) => (flag ? [[flag, true]] : [])))
@@ -38,4 +40,15 @@ test('figures as they are read out at the table', () => {
   expect(comparedFigure('damage', result)).toEqual({ figure: '2.5', share: 0.25 })
   expect(comparedFigure('wipe', result)).toEqual({ figure: '25%', share: 0.25 })
   expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
+})
+
+test('a switch reads as its rule and what is chosen, or by a name that has both', () => {
+  const words = { 'Lethal Hits': 'Tödliche Treffer', 'Damaged: 1-4 Wounds Remaining': 'Beschädigt: 1-4 LP' }
+  const t = Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local]))
+  installCatalog('de', new Map())
+  installContent({ t })
+  const shown = ['dark pacts: Lethal Hits', 'Damaged: 1-4 Wounds Remaining'].map(switchText)
+  installCatalog('en', new Map())
+  installContent(null)
+  expect(shown).toEqual(['Dark Pacts: Tödliche Treffer', 'Beschädigt: 1-4 LP'])
 })

@@ -7,10 +7,14 @@ import type { AttackResult } from '@/w40k/threat/records'
 export const chance = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
-/** "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. */
+/**
+ * "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. "Damaged: 1-4 Wounds
+ * Remaining" is the name of one.
+ */
 export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
-  return [tgRule(rule), ...more.map(tg)].reduce(paired)
+  const whole = more.length ? tg(name) : name
+  return whole === name ? [tgRule(rule), ...more.map(tg)].reduce(paired) : whole
 }
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
