@@ -76,7 +76,7 @@ export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
     if (!card?.restrictedTo?.length) continue
     if (clausesReachWhole(rosterDatasheet(roster, unit), card.restrictedTo, reach)) continue
     const entries = card.onUnit ? onUnits : onModels
-    entries.push(paired(tg(unit.name), tg(card.name)))
+    entries.push(paired(tg(unit.name), tgRule(card.name)))
   }
   const message = tr('Enhancement on an ineligible unit')
   const issues: ValidationIssue[] = []

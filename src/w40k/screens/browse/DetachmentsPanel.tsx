@@ -103,7 +103,7 @@ function EnhancementList({ label, items }: { label: string; items: readonly Enha
         <View key={item.name} style={styles.item}>
           <View style={styles.itemHead}>
             <Text variant="subheading" style={styles.itemName}>
-              {tg(item.name)}
+              {tgRule(item.name)}
             </Text>
             <Text variant="mono" tone="accent">
               {priceOf(item)}

@@ -1,6 +1,6 @@
 import { type RefObject, useRef } from 'react'
 import { type ScrollView, View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -161,7 +161,7 @@ interface UnitRowProps {
 
 function UnitRow({ unit, points, attached }: UnitRowProps) {
   const pick = unit.enhancementName || unit.upgradeName
-  const marks = (pick ? ` · ${tg(pick)}` : '') + attached
+  const marks = (pick ? ` · ${tgRule(pick)}` : '') + attached
   return (
     <View style={[styles.row, styles.unit]}>
       <View style={styles.name}>

@@ -54,7 +54,7 @@ export const HIT_TEXTS: {
     const turn = item.turn && STRAT_TURN[item.turn]
     const phase = stratagemPhaseTag(item)
     return {
-      title: tg(item.name),
+      title: tgRule(item.name),
       caption: joined(armiesLine(armies, own), tg(item.detachment)),
       chips: (
         <>
@@ -67,7 +67,7 @@ export const HIT_TEXTS: {
     }
   },
   enhancements: ({ item, armies }, own) => ({
-    title: tg(item.name),
+    title: tgRule(item.name),
     caption: joined(armiesLine(armies, own), tg(item.detachment)),
     chips: (
       <Tag accent label={item.pointsTbd ? tr('pts TBD') : tr('{points} pts', { points: item.points ?? 0 })} />

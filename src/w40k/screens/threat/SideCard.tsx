@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -234,7 +234,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
         {enhancements.length > 0 && (
           <FieldButton
             name={tr('Enhancement')}
-            label={pick ? tg(pick) : tr('None')}
+            label={pick ? tgRule(pick) : tr('None')}
             lines={2}
             placeholder={!pick}
             {...wayTo('enhancement')}

@@ -211,7 +211,7 @@ function attachedUnitEntries(roster: Roster): Entry[] {
         members.map((member) => member.name),
         ' + ',
       )
-      const cards = held.map((item) => `${tg(item.name)} (${tg(item.unit)})`).join(tr(' and '))
+      const cards = held.map((item) => `${tgRule(item.name)} (${tg(item.unit)})`).join(tr(' and '))
       return [{ fault: 'attached', uid: unit.uid, text: paired(names, cards) }]
     })
 }
@@ -235,11 +235,11 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
 
   const note = (card: string, verdict: Verdict | undefined) => {
     if (typeof verdict === 'string') {
-      entries.push({ fault: verdict, uid, text: paired(tg(name), tg(card)) })
+      entries.push({ fault: verdict, uid, text: paired(tg(name), tgRule(card)) })
     } else if (verdict) {
       const text = tr('{name}: {enhancementName} (needs {join})', {
         name: tg(name),
-        enhancementName: tg(card),
+        enhancementName: tgRule(card),
         join: verdict.needs,
       })
       entries.push({ fault: 'requirement', uid, text })
