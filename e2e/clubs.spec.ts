@@ -140,6 +140,24 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await his.shot('clubs/club-wide')
 })
 
+test('a venue that is added while its player searches around their home isn’t pinned there', async () => {
+  const [sam, eve] = [await player(product, 'Sam'), await player(product, 'Eve')]
+  const pin = { lat: 48.123456, lng: 10.654321 }
+  const home = await venueOf(sam, { name: 'My Flat', kind: 'home', visibility: 'private', ...pin })
+  await sam.client.from('profile_homes').insert({ user_id: sam.id, venue_id: home.id }).throwOnError()
+  const { page, open } = await deviceOf(product, sam)
+  await open('/community?tab=clubs')
+  await press(page, 'Centre on a Venue')
+  await press(page, '★ MY FLAT')
+  await page.getByText('◉ NEAR YOU · MY FLAT').waitFor()
+  await press(page, 'Add a Venue')
+  await page.getByPlaceholder('Name, e.g. Dragon Master Games').fill('Dice Shop')
+  await press(page, 'Add the Venue')
+  await text(page, 'Dice Shop').waitFor()
+  const seen = await eve.client.from('venues').select('name, city, lat').eq('created_by', sam.id)
+  expect(seen.data).toEqual([{ name: 'Dice Shop', city: null, lat: null }])
+})
+
 test('what the service answers moves no button of the clubs’ page', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   await clubOf(ann)

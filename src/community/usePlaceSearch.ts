@@ -10,6 +10,7 @@ const roughly = (degrees: number): number => Math.round(degrees * 100) / 100
 /** A search around a place, as the player has set it. */
 export function usePlaceSearch() {
   const [center, setCenter] = useState<Place>()
+  const [own, setOwn] = useState<Place>()
   const [radius, setRadius] = useState<Radius>(50)
   const [unit, setUnit] = useState<DistanceUnit>('mi')
   const [locating, setLocating] = useState(false)
@@ -19,13 +20,17 @@ export function usePlaceSearch() {
     setNotFound(false)
     const place = await findPlayer()
     setLocating(false)
+    if (!place) return setNotFound(true)
+    const found = { ...place, lat: roughly(place.lat), lng: roughly(place.lng) }
+    setOwn(found)
     // A venue may have been chosen meanwhile.
-    if (place) setCenter((chosen) => chosen ?? { ...place, lat: roughly(place.lat), lng: roughly(place.lng) })
-    else setNotFound(true)
+    setCenter((chosen) => chosen ?? found)
   }
   return {
     center,
     setCenter,
+    /** The centre, unless the player has chosen a venue for it: that may be their home. */
+    here: center === own ? center : undefined,
     radius,
     setRadius,
     unit,

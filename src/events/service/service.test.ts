@@ -350,6 +350,16 @@ test('an event is near where its venue is pinned later, unless it has a place of
   expect(await got(host, () => getEventById(elsewhere.id))).toMatchObject({ lat: 50.7, lng: 7.1 })
 })
 
+test('an event at a home has no pin, whatever the app sends along', async () => {
+  const pin = { lat: 48.4, lng: 9.99 }
+  const venue = { name: 'My Flat', kind: 'home', visibility: 'private', created_by: host.id, ...pin }
+  const { data } = await host.client.from('venues').insert(venue).select('id').single().throwOnError()
+  const held = await newEvent({ venueId: data!.id, ...pin })
+  const moved = await newEvent(pin)
+  await got(host, () => updateEvent(moved.id, { venueId: data!.id }))
+  for (const { id } of [held, moved]) expect(await got(ann, () => getEventById(id))).not.toHaveProperty('lat')
+})
+
 test('of a deleted account the results stay, and not the name', async () => {
   const [max, sam, namesake] = [await newPlayer('max'), await newPlayer('sam'), await newPlayer('max3')]
   const [event, another] = [

@@ -308,7 +308,7 @@ function FindPanel(props: FindPanelProps) {
       {userId && form === 'venue' && (
         <NewVenuePanel
           userId={userId}
-          center={search.center}
+          here={search.here}
           onCancel={() => close('venue')}
           onDone={(venue) => {
             close('venue')

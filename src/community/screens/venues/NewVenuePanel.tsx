@@ -14,30 +14,30 @@ import { VenueFields, type VenueForm } from './VenueFields'
 
 interface NewVenuePanelProps {
   userId: string
-  /** Around which the player searches. */
-  center: Place | undefined
+  /** Where the player is, once a search has asked for it. */
+  here: Place | undefined
   onDone: (venue: Venue) => void
   onCancel: () => void
 }
 
 const SHORTEST_NAME = 2
 
-export function NewVenuePanel({ userId, center, onDone, onCancel }: NewVenuePanelProps) {
+export function NewVenuePanel({ userId, here, onDone, onCancel }: NewVenuePanelProps) {
   const [form, setForm] = useState<VenueForm>({
     name: '',
     kind: 'store',
     address: '',
-    city: center?.city ?? '',
+    city: here?.city ?? '',
     country: '',
   })
-  const [pinned, setPinned] = useState(center !== undefined)
+  const [pinned, setPinned] = useState(here !== undefined)
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
 
   const add = async () => {
     setBusy(true)
     setProblem(undefined)
-    const pin = pinned && center ? { lat: center.lat, lng: center.lng } : {}
+    const pin = pinned && here ? { lat: here.lat, lng: here.lng } : {}
     const { data, error } = await createVenue(userId, { ...form, ...pin })
     setBusy(false)
     if (error === null) onDone(data)
@@ -50,9 +50,9 @@ export function NewVenuePanel({ userId, center, onDone, onCancel }: NewVenuePane
         form={form}
         change={(patch) => setForm((before) => ({ ...before, ...patch }))}
       />
-      {center && (
+      {here && (
         <CheckboxRow
-          label={tr('Pin it at my current location{v}', { v: center.city ? ` (${center.city})` : '' })}
+          label={tr('Pin it at my current location{v}', { v: here.city ? ` (${here.city})` : '' })}
           on={pinned}
           onToggle={() => setPinned(!pinned)}
         />
