@@ -37,19 +37,20 @@ export function EditButton({ busy }: { busy: boolean }) {
 function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | null | undefined }) {
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
-  const [before] = useState(() => formOf(event, venue ?? undefined))
-  const [form, setForm] = useState(before)
+  /** What the reader has changed. The rest stays as another organizer leaves it meanwhile. */
+  const [changed, setChanged] = useState<Partial<EventForm>>({})
   const [missing, setMissing] = useState<string>()
+  const stored = formOf(event, venue ?? undefined)
+  const form = { ...stored, ...changed }
   const change = (patch: Partial<EventForm>) => {
-    setForm((present) => ({ ...present, ...patch }))
+    setChanged((before) => ({ ...before, ...patch }))
     setMissing(undefined)
   }
   const save = async () => {
     const wrong = formProblem(form)
     setMissing(wrong)
     if (wrong) return
-    // Another organizer may have locked the lists meanwhile, which a league's rules are stored with.
-    const changes = changesTo(before, { ...form, lockLists: event.league?.lockLists === true })
+    const changes = changesTo(stored, form)
     if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) onClose()
   }
   return (
