@@ -506,7 +506,7 @@ test('a link brings its target with the limits of both, and is shut in another c
   expect(told(convert(entry, [1], [free('Gun', { id: 'gun' })]).composition)).toEqual(['Hero: Gun'])
 })
 
-test('prices: a weapon inside an option, models on top of the size, sizes sold as a make-up', () => {
+test('prices: a weapon inside an option or carried twice, models on top of the size, sizes sold as a make-up', () => {
   const knight = hero({
     selectionEntryGroups: [
       choice('Arms', [
@@ -517,6 +517,11 @@ test('prices: a weapon inside an option, models on top of the size, sizes sold a
   })
   expect(convert(knight, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
     { name: 'Two cannons', points: 10 },
+  ])
+  const tank = hero({ selectionEntries: [weapon('Cannon', limits(2, 2)), free('Cannon', limits(0, 1))] })
+  expect(convert(tank, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
+    { name: '2 Cannon', points: 10 },
+    { name: 'Cannon', points: 5 },
   ])
   const bikes = unit({ selectionEntries: [trooper(limits(3, 6)), model('Buggy', limits(0, 1))] })
   const sheet = convert(bikes, [3, 6], [], { addons: [{ name: 'Buggy', models: 1, points: 60 }] })
