@@ -303,6 +303,39 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
+    'a group that a limit on its weapons keeps smaller has none of its own',
+    unit({
+      selectionEntries: [sergeant],
+      selectionEntryGroups: [
+        group('Troopers', limits(9, 9), {
+          selectionEntries: [trooper()],
+          selectionEntryGroups: [
+            group('Specialists', limits(0, 5), {
+              selectionEntries: ['Gunner', 'Veteran'].map((name) =>
+                model(name, limits(0, 4), {
+                  selectionEntries: [
+                    weapon('Cannon', {
+                      id: 'cannon',
+                      constraints: [limit('min', 1), limit('max', 2, 'unit')],
+                    }),
+                  ],
+                }),
+              ),
+            }),
+          ],
+        }),
+      ],
+    }),
+    [10],
+    [
+      'Sergeant 1-1: Pistol',
+      'Trooper fill: Rifle',
+      'Gunner 0-4: Cannon',
+      'Veteran 0-4: Cannon',
+      'at most 2: Gunner, Veteran',
+    ],
+  ],
+  [
     'of two kinds that hide each other the unit has one',
     unit({
       selectionEntries: [

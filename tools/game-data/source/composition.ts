@@ -132,6 +132,7 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
         crowds,
         fill,
         sizes,
+        caps,
       )
   const built = finish(bearers, caps, crowdCaps, single, sizes)
   if (moves.length) built.composition.optionMigrations = moves
@@ -283,29 +284,36 @@ function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
 
 // ---- Limits on several kinds together ----
 
+interface Limited {
+  models: string[]
+  /** At each size. */
+  maxes: number[]
+}
+
 function crowdLimits(
   members: { kind: Merged; model: CompModel }[],
   crowds: Crowd[],
   fill: Merged,
   sizes: number[],
+  caps: Caps,
 ): SharedCap[] {
-  const out: { cap: SharedCap; maxes: number[]; inside: typeof members }[] = []
+  const out: SharedCap[] = []
+  const known = [...caps.values()].flatMap(({ models, maxes }): Limited[] =>
+    models ? [{ models, maxes }] : [],
+  )
   const whole: Crowd = {
     name: 'Unit',
     keys: members.map(({ kind }) => kind.key),
     ranges: sizes.map((size) => ({ min: size, max: size })),
   }
-  /** The most that kinds can number together under the limits found so far, which lie inside one another. */
-  const reach = (inside: typeof members, at: number): number => {
-    const limits = out.filter(
-      (row) => row.inside.length < inside.length && row.inside.every((m) => inside.includes(m)),
-    )
-    const outermost = limits.filter(
-      (row) => !limits.some((o) => o !== row && row.inside.every((m) => o.inside.includes(m))),
-    )
-    const free = inside.filter((member) => !outermost.some((row) => row.inside.includes(member)))
-    const alone = free.reduce((total, { kind }) => total + Math.min(kind.ranges[at]!.max, sizes[at]!), 0)
-    return outermost.reduce((total, row) => total + Math.min(row.maxes[at]!, reach(row.inside, at)), alone)
+  /** The most that kinds can number together under these limits. */
+  const reach = (inside: typeof members, at: number, limits = known): number => {
+    const alone = inside.reduce((sum, { kind }) => sum + Math.min(kind.ranges[at]!.max, sizes[at]!), 0)
+    const within = limits.flatMap(({ models, maxes }, i) => {
+      const others = inside.filter(({ model }) => !models.includes(model.name))
+      return others.length < inside.length ? [maxes[at]! + reach(others, at, limits.slice(i + 1))] : []
+    })
+    return Math.min(alone, ...within)
   }
   for (const crowd of [...crowds, whole].sort((a, b) => a.keys.length - b.keys.length)) {
     const inside = members.filter(({ kind }) => crowd.keys.includes(kind.key) && kind !== fill)
@@ -317,20 +325,14 @@ function crowdLimits(
     })
     // The unit's size is limit enough where the fill model may number none.
     const binds = maxes.some((max, i) => reach(inside, i) > max && (!hasFill || fill.ranges[i]!.min > 0))
-    const known = out.some(
-      (row) => row.inside.length === inside.length && row.inside.every((m, i) => m === inside[i]),
-    )
-    if (!binds || known) continue
+    if (!binds) continue
     const rules = sizeRules(maxes, sizes, 'setMax')
     const models = inside.map(({ model }) => model.name)
     const key = `${straight(crowd.name)} ${out.length + 1}`
-    out.push({
-      cap: { key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) },
-      maxes,
-      inside,
-    })
+    out.push({ key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) })
+    known.push({ models, maxes })
   }
-  return out.map((row) => row.cap)
+  return out
 }
 
 const finish = (
