@@ -7,7 +7,7 @@ import { distributeToInstances } from './clampInstance'
 import { modelAlloc } from './composition'
 import { unitLoadout } from './defaults'
 import { isPickOne } from './groups'
-import type { KitRule } from './kitRules'
+import { type KitRule, wargearRuleKey } from './kitRules'
 import { displayWeaponKey, optKey, weaponKey } from './nameKeys'
 import { shapeOf } from './unitSizes'
 
@@ -56,7 +56,8 @@ export function modelInstances(
   const comp = unitLoadout(composition, size, unit.comp)
   const abilities = new Map<string, KitRule>()
   for (const { name, description } of datasheet?.abilities ?? []) {
-    if (!abilities.has(norm(name))) abilities.set(norm(name), { name, text: description })
+    const key = wargearRuleKey(name)
+    if (!abilities.has(key)) abilities.set(key, { name, text: description })
   }
   return composition.models.flatMap((model) => {
     const n = comp.counts[model.name] ?? 0
@@ -71,7 +72,7 @@ export function modelInstances(
 
 interface Card {
   composition: Composition
-  /** By folded name. */
+  /** By the key of the wargear that gives them. */
   abilities: ReadonlyMap<string, KitRule>
 }
 
@@ -99,7 +100,7 @@ function oneModel(
   }
 
   const gear = new Map<string, KitRule>()
-  for (const fixed of model.fixedAbilities ?? []) gear.set(norm(fixed.name), fixed)
+  for (const fixed of model.fixedAbilities ?? []) gear.set(wargearRuleKey(fixed.name), fixed)
   let wounds = 0
   let boost: string | undefined
   const addOption = (option: WeaponOption, n: number): void => {
@@ -126,8 +127,11 @@ function oneModel(
         boost ??= option.statLabel ?? baseLabel(option.name)
       }
       for (const name of [...(option.weapons.length ? [] : [option.name]), ...(option.grantsAbility ?? [])]) {
-        if (gear.has(norm(name))) continue
-        gear.set(norm(name), abilities.get(norm(name)) ?? { name: baseLabel(name), text: option.text ?? '' })
+        const key = wargearRuleKey(name)
+        if (gear.has(key)) continue
+        const rule = abilities.get(key)
+        const asPrinted = rule && norm(rule.name) === norm(name)
+        gear.set(key, asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' })
       }
       const restates =
         index === 0 && isPickOne(group) && model.fixedWeapons.some((weapon) => weapon.name === option.name)
