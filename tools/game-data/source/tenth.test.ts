@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { cataloguesOf, type Node } from './catalogue.ts'
+import { model } from './fixtures.ts'
+import { unitsOf } from './tenth.ts'
+import { POINTS, Tree } from './tree.ts'
+
+const sold = (name: string, value: number) =>
+  model(name, {
+    costs: [{ typeId: POINTS, value }],
+    categoryLinks: [{ id: name, name: 'Faction: Wolves' }],
+  })
+
+const [older, current] = [sold('Scouts [Legends]', 80), sold('Scouts', 105)]
+
+test.each([
+  ['before it', [older, current]],
+  ['behind it', [current, older]],
+])('a current datasheet has the name of one in Legends, though the catalogue lists that %s', (_, entries) => {
+  const catalogue: Node = { id: 'wolves', selectionEntries: entries }
+  const tree = new Tree([cataloguesOf(new Map([['wolves', catalogue]]))], 'wolves')
+  const units = unitsOf(
+    { tree, abroad: tree },
+    [catalogue],
+    1,
+    () => [],
+    new Set(['Wolves']),
+    new Map(),
+    () => true,
+  )
+  expect(units.map(({ name, legends, tiers }) => [name, legends, tiers[0]?.points])).toEqual([
+    ['Scouts', false, 105],
+  ])
+})
