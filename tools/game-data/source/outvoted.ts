@@ -168,6 +168,7 @@ const MISPRINTED: Record<string, string[]> = {
     'Stormblade',
   ],
   'Twin big shoota': ['Kill Tank'],
+  'Twin Icarus ironhail heavy stubber': ['Brutalis Dreadnought'],
   'Twin shuriken catapult': ['Corsair Cloud Dancer Band', 'Firestorm', 'Warp Hunter'],
 }
 
