@@ -177,6 +177,11 @@ const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
   ['Warpcoven', /^Sorcerer/, 'WARPCOVEN'],
 ]
 
+/** Abilities that a card prints, and its catalogue leaves out. */
+const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
+  ['Hand of the Archon', /^Flayer/, 'Insensible to Pain'],
+]
+
 /** What the catalogue leaves out: the Bomber has no other weapon for fights. */
 const WEAPONS_LACKING: Record<string, KTWeapon> = {
   'Ratling/Ratling Bomber': {
@@ -228,8 +233,12 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     ),
   }))
   const actions = card.actions?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
+  const forgotten = ABILITIES_LACKING.filter(([of, name]) => of === team && name.test(card.name))
   return {
     ...card,
+    ...(forgotten.length && {
+      abilities: [...(card.abilities ?? []), ...forgotten.map(([, , ability]) => ability)],
+    }),
     keywords: mended(card.keywords),
     cats: mended(card.cats),
     weapons: [
