@@ -8,10 +8,18 @@ import { modifiersOf } from './world.ts'
 const toldOn = ({ description = '', characteristics = [] }: Node): string =>
   [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')
 
-/** Whether a card has a rule only to explain a weapon or another rule on it: "they gain Feel No Pain (5+) until ...". */
-export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
-  profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
-  (name.endsWith(')') && [...rules, ...profiles].some((each) => toldOn(each).includes(name)))
+/**
+ * Whether a card has a rule only to explain a weapon or another rule on it: "they gain Feel No Pain (5+) until ...", or
+ * "a 4+ Shrouded Roll".
+ */
+export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean => {
+  const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
+  const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
+  return (
+    profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
+    (stem !== undefined && [...rules, ...profiles].some((each) => isTold(toldOn(each))))
+  )
+}
 
 /** Ranks and traits that some units have as a category alone. */
 const RANK = /^Officer of the Line \(\d\)$/

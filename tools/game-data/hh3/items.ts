@@ -1,10 +1,12 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
+import { isExplanation } from './cards.ts'
 import { type Gated, inList, isBookkeeping, open, openWorld, ownName, type Place, withPick } from './gates.ts'
 import { spelled } from './names.ts'
-import { infoOf, weaponOf } from './profiles.ts'
+import { infoOf, isWeapon, weaponOf } from './profiles.ts'
 import {
   type Child,
+  changes,
   childrenOf,
   conditionsOf,
   isHidden,
@@ -122,23 +124,41 @@ export function ruleName(info: Node, world: World): string {
   return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
-/** Traits that some disciplines give as a category alone. */
-const DISCIPLINE = /^(?:Diviner|Thaumaturge)$/
+/** Traits that disciplines give as a category alone. */
+const OF_DISCIPLINE = /^(?:Anathemata|Biomancer|Diviner|Pyromancer|Telekine|Telepath|Thaumaturge)$/
 
-/** An option without a weapon can bring rules to its unit. */
+export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
+  categoryLinks.flatMap(({ name = '' }) => (OF_DISCIPLINE.test(name) ? name : []))
+
+/** A psychic discipline, also one that has a weapon. */
+export const isPsychic = ({ tree }: Place, node: Node): boolean =>
+  infoOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
+
+/** Rules that stand on a discipline only because its weapons or powers name them. */
+export const isOfPower = (place: Place, node: Node, rule: string): boolean =>
+  isPsychic(place, node) &&
+  (isExplanation(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
+
+/** An option can bring rules to its unit. Those of a weapon are its own. */
 export function learnRules(way: Child[], name: string, place: Place): void {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
   const when = { option: name }
   const infos = infoOf(place.tree, node)
+  if (infos.some(isWeapon) && !isPsychic(place, node)) return
   // What is chosen for a trait in brackets is that trait, also where nothing else tells of it.
   const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
   if (isChosenTrait && !infos.some((info) => ruleName(info, world) === name)) place.learn({ name, when })
   for (const info of infos) {
     const isTrait = info.typeName === 'Traits'
     if ((!info.isRule && !isTrait) || isHidden(info, world)) continue
-    place.learn({ name: ruleName(info, world), when, ...(isTrait && { kind: 'trait' }) })
+    const rule = ruleName(info, world)
+    if (!isOfPower(place, node, rule)) place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
   }
-  for (const { name: category = '' } of node.categoryLinks ?? [])
-    if (DISCIPLINE.test(category)) place.learn({ name: category, kind: 'trait', when })
+  const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)
+  const traits = [...disciplineTraits(node), ...gained.filter((trait) => trait === 'Psyker')]
+  for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
+  // "Burning Lore" is a discipline by another name.
+  for (const inner of contentsOf(way, place, world))
+    if (isPsychic(place, inner.way.at(-1)!)) learnRules(inner.way, name, place)
 }

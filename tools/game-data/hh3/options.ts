@@ -18,7 +18,6 @@ import { LISTS, type ListId } from './lists.ts'
 import { groupName, spelled } from './names.ts'
 import { closedOnlyBy, same } from './partners.ts'
 import { isPreset, presetsOf, printedIn } from './presets.ts'
-import { infoOf, isWeapon } from './profiles.ts'
 import { type Child, childrenOf, least, most, nameOf, withArmy } from './world.ts'
 
 function optionOf(
@@ -33,7 +32,7 @@ function optionOf(
   const own = unitCapOf(node, place.world)
   const max = most(node, openWorld(way, place) ?? place.world)
   const weapon = weaponAt(way, name, place)
-  if (!infoOf(place.tree, node).some(isWeapon)) learnRules(way, name, place)
+  learnRules(way, name, place)
   const further = furtherChoices(way, name, place)
   const beside = priceBeside(way, place)
   return {

@@ -3,7 +3,7 @@ import { at } from './reactions.ts'
 
 interface Row extends Omit<HH3PsychicPower, 'name' | 'window'> {
   when: string
-  /** Units that have it by a rule of theirs. */
+  /** Units that have it by a rule of theirs, and upgrades that bring it. */
   units?: string[]
 }
 
@@ -20,7 +20,7 @@ const ROWS: Record<string, Row> = {
   'Breach the Veil': {
     discipline: 'Anathemata',
     allegiance: 'traitor',
-    units: ['Zardu Layak'],
+    units: ['Zardu Layak', 'Burning Lore'],
     when: 'movement/reserves',
     effect: `Traitors only, at the start of the sub-phase. ${BLESSING} one unit of a Daemonic Manifestation Detachment of the Psyker's army arrives without a roll.`,
   },

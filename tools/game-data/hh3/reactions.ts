@@ -470,6 +470,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
   },
   'Seal the Veil': {
     discipline: 'Anathemata',
+    source: 'Burning Lore',
     allegiance: 'loyalist',
     when: 'assault/charge',
     trigger:

@@ -891,3 +891,12 @@ test.each([
   expect(block?.lines.find((line) => line.name === given)?.count).toBe(left)
   expect(block?.lines.map((line) => line.name)).toEqual(expect.arrayContaining([pick, given]))
 })
+
+test.each([
+  ['Librarian', 'Telepathy', 'Fear (1)'],
+  ['Praetor', 'Burning Lore', 'Psyker'],
+])('%s: %s brings %s', (name, option, rule) => {
+  expect(unit(name).conditionalRules).toContainEqual(
+    expect.objectContaining({ name: rule, when: { option } }),
+  )
+})

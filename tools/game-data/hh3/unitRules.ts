@@ -3,7 +3,7 @@ import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanation, untold } from './cards.ts'
 import { type Place, withPick } from './gates.ts'
-import { ruleName } from './items.ts'
+import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
 import { ASTARTES, SHARED } from './lists.ts'
 import { spelled } from './names.ts'
@@ -95,7 +95,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const alwaysHad = (bearer: Node) =>
     kitOf(place, bearer)
       .fixed.map(({ way }) => way.at(-1)!)
-      .filter((each) => isRuleOnly(place, each) || isBulky(place, each))
+      .filter((each) => isRuleOnly(place, each) || isBulky(place, each) || isPsychic(place, each))
   // Who chooses a trait reads there what it brings. Others have their trait from the start.
   const benefice = childrenOf(place.tree, node).filter(
     (each) => each.name === 'Arcana Benefice:' && isOpen(each, place.world),
@@ -137,7 +137,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
-    if (card && isExplanation(card, name)) continue
+    if (card ? isExplanation(card, name) : isOfPower(place, carrier, name)) continue
     // What its trait brings to all of its kind is on the card of a daemon already, and better.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
@@ -162,6 +162,10 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const slow = 'Slow and Purposeful'
   if (offered.has('Tartaros') && rules.has(slow) && !conditional.some(({ name }) => name === slow))
     conditional.push({ name: slow, hides: true, when: { option: 'Tartaros' } })
-  for (const rule of untold(place, node, offering)) if (!rules.has(rule.name)) rules.set(rule.name, rule)
+  const disciplines = carriers
+    .flatMap(({ carrier }) => disciplineTraits(carrier))
+    .map((name): HH3Rule => ({ name, kind: 'trait' }))
+  for (const rule of [...disciplines, ...untold(place, node, offering)])
+    if (!rules.has(rule.name)) rules.set(rule.name, rule)
   return { rules: [...rules.values()], conditional }
 }
