@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { type Catalogues, type Node, readCatalogues } from '../source/catalogue.ts'
+import { type Catalogues, type Modifier, type Node, readCatalogues } from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
 
@@ -29,6 +29,11 @@ export function readSources(dir: string): Sources {
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
+  asRule(newer.byId.get(EXPENDABLE))
+  for (const root of newer.files.values()) {
+    eachNode(root, hover)
+    eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
+  }
   return sourcesOf(newer, older)
 }
 
@@ -138,6 +143,66 @@ function asTitled(list: Node | undefined, models: number): void {
   for (const modifier of list?.modifiers ?? []) {
     Object.assign(modifier, { type: 'increment', value: models })
     for (const repeat of modifier.repeats ?? []) repeat.value = 5
+  }
+}
+
+const EXPENDABLE = '6372-e537-5617-fe60'
+const EXPENDABLE_RULE = 'c4d4-e053-9564-540b'
+
+/** This upgrade is a rule. The catalogue tells its name alone. */
+function asRule(upgrade: Node | undefined): void {
+  const name = 'Expendable (1)'
+  const modifiers = [{ type: 'set', field: 'name', value: name }]
+  const rule = { id: `${EXPENDABLE}-rule`, type: 'rule', targetId: EXPENDABLE_RULE, modifiers }
+  if (upgrade) Object.assign(upgrade, { name, infoLinks: [rule] })
+}
+
+const VOIDJUMPERS = '6f0c-cd4f-15fd-a798'
+
+/** Who becomes one of these hovers. The catalogue changes the speed alone. */
+function hover({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
+  const type = characteristics.find(({ name }) => name === 'Type')
+  const jumping = modifierGroups.find(({ conditions = [] }) =>
+    conditions.some(({ childId }) => childId === VOIDJUMPERS),
+  )
+  const [kind, others] = String(type?.$text).split(/ \(|\)/)
+  const value = `${kind} (${others ? `${others}, ` : ''}Antigrav)`
+  if (type?.typeId) jumping?.modifiers?.push({ type: 'set', field: type.typeId, value })
+}
+
+const PROVENANCES = '681d-491f-d79b-1b81'
+
+/**
+ * What a provenance sells to a unit stands inside that provenance, in a list that the roster program fills by itself.
+ * Here it stands beside the unit's own upgrades, unless it is a rule that the unit has anyway.
+ */
+function bringOut(unit: Partial<Node>, provenances: Node | undefined): void {
+  if (!provenances || !unit.entryLinks?.some(({ targetId }) => targetId === provenances.id)) return
+  const isNew = ({ infoLinks = [] }: Node) =>
+    !infoLinks.some(({ targetId }) => unit.infoLinks?.some((rule) => rule.targetId === targetId))
+  for (const provenance of provenances.selectionEntries ?? []) {
+    const { selectionEntries = [], entryLinks = [] } = provenance
+    const sold = (upgrades: Node[]) => upgrades.filter(isNew).map((upgrade) => soldBy(provenance, upgrade))
+    unit.selectionEntries = [...(unit.selectionEntries ?? []), ...sold(selectionEntries)]
+    unit.entryLinks = [...unit.entryLinks, ...sold(entryLinks)]
+  }
+}
+
+/** An upgrade that is there only while the provenance is. */
+function soldBy(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
+  const openers = modifiers.filter(({ field }) => field === 'hidden')
+  const always: Modifier = { type: 'set', field: 'hidden', value: false }
+  return {
+    ...upgrade,
+    hidden: true,
+    modifiers: modifiers.filter((modifier) => !openers.includes(modifier)),
+    modifierGroups: (provenance.modifiers ?? [])
+      .filter(({ field }) => field === 'hidden')
+      .map(({ conditions, conditionGroups }) => ({
+        ...(conditions && { conditions }),
+        ...(conditionGroups && { conditionGroups }),
+        modifiers: openers.length ? openers : [always],
+      })),
   }
 }
 

@@ -12,7 +12,7 @@ import type { Node } from '../source/catalogue.ts'
 import { exchanging } from './exchanges.ts'
 import { armyGate, calledIn, gatesOf, linkTargets, type Place, withPick } from './gates.ts'
 import { unitCapOf } from './headings.ts'
-import { itemName, priceOf, weaponAt } from './items.ts'
+import { itemName, learnRules, priceOf, weaponAt } from './items.ts'
 import {
   categoriesOf,
   grows,
@@ -362,6 +362,7 @@ function upgradesOf(place: Place, kit: Kit, found: Models[], gear: HH3Weapon[]):
     const { requires: _, zeroedBy: __, goesWith: ___, under, ...gates } = gated
     const name = itemName(way, place)
     const weapon = weaponAt(way, name, place)
+    learnRules(way, name, place)
     const own = priceOf(way, place)
     const price = own.points ? own : priceByModels(way.at(-1)!, place, found)
     return [{ name, ...price, ...gates, ...armyGate(under), ...(weapon && { weapon }) }]

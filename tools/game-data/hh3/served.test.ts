@@ -895,6 +895,7 @@ test.each([
 test.each([
   ['Librarian', 'Telepathy', 'Fear (1)'],
   ['Praetor', 'Burning Lore', 'Psyker'],
+  ['Command Troop', 'Voidjumpers', 'Deep Strike'],
 ])('%s: %s brings %s', (name, option, rule) => {
   expect(unit(name).conditionalRules).toContainEqual(
     expect.objectContaining({ name: rule, when: { option } }),
