@@ -29,6 +29,9 @@ export function readSources(dir: string): Sources {
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
+  besideArmour(newer.byId.get(DIABOLIST))
+  healAs(newer.byId.get(MOUNTED_SPEAKER), newer.byId.get(SPEAKER))
+  secondOfTen(newer.byId.get(CHOOSER))
   asRule(newer.byId.get(EXPENDABLE))
   for (const root of newer.files.values()) {
     eachNode(root, hover)
@@ -144,6 +147,34 @@ function asTitled(list: Node | undefined, models: number): void {
     Object.assign(modifier, { type: 'increment', value: models })
     for (const repeat of modifier.repeats ?? []) repeat.value = 5
   }
+}
+
+const DIABOLIST = '3b3c-42db-4812-b856'
+
+/** For this officer the upgrades of his Legion stand among the suits of armour, and nowhere else. */
+function besideArmour(officer: Node | undefined): void {
+  for (const list of officer?.entryLinks?.filter(({ name }) => name === 'Terminator Armour') ?? []) {
+    officer!.entryLinks = [...officer!.entryLinks!, ...(list.entryLinks ?? [])]
+    delete list.entryLinks
+  }
+}
+
+const SPEAKER = 'ccd7-9485-4759-aa84'
+const MOUNTED_SPEAKER = '9266-0c4a-4f48-81d6'
+
+/** Who carries a narthecium is a medic. The catalogue forgets it where this officer rides. */
+function healAs(officer: Node | undefined, other: Node | undefined): void {
+  const medic = other?.infoLinks?.filter(({ name }) => name === 'Medic (X)') ?? []
+  if (officer) officer.infoLinks = [...(officer.infoLinks ?? []), ...medic]
+}
+
+const CHOOSER = '9b5f-3411-f1b0-f87d'
+
+/** Ten models have room for a second leader. The catalogue counts the eight others. */
+function secondOfTen(leader: Node | undefined): void {
+  for (const { conditions = [] } of leader?.modifiers ?? [])
+    for (const condition of conditions.filter(({ value }) => value === 8))
+      Object.assign(condition, { type: 'atLeast', value: 10, childId: 'model' })
 }
 
 const EXPENDABLE = '6372-e537-5617-fe60'

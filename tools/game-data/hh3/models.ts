@@ -265,7 +265,10 @@ function growthOf(node: Child, world: World): HH3SizeCap | undefined {
   const per = unitCapOf(node, world)?.per
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
-  return from ? { model, atLeast: from } : undefined
+  if (from) return { model, atLeast: from }
+  // "One, and a second one once there are ten of them."
+  const base = most(node, world)
+  return base && most(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
 
 /** The models of a unit with the bounds that they share. */
@@ -284,7 +287,10 @@ function crewOf(
     const node = each.way.at(-1)!
     const growth = growths.get(node.id)
     const model = modelOf(place, each, kitFor(node), gear)
-    if (growth) return { ...model, max: growth.atLeast ? 1 : Math.max(1, Math.floor(20 / growth.every!)) }
+    if (growth) {
+      const { base = 0, atLeast, every = 20 } = growth
+      return { ...model, max: atLeast ? base + 1 : Math.max(1, Math.floor(20 / every)) }
+    }
     if (each.pool) {
       const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
       pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
@@ -306,10 +312,11 @@ function crewOf(
     const isLead = (model.max ?? 0) > 1 && sizeCaps.length
     if (!names.length && !isLead) return model
     const { min = 0, max } = model
+    const leaders = sizeCaps.reduce((sum, { base = 0 }) => sum + base, 0)
     pools.set(node.id, {
       models: [...new Set([model.name, ...names, ...sizeCaps.map((cap) => cap.model)])],
-      ...(min && { min }),
-      ...(names.length && max !== undefined && { max }),
+      ...(min && { min: min + leaders }),
+      ...((names.length || leaders) && max !== undefined && { max: max + leaders }),
       ...(sizeCaps.length && { sizeCaps }),
     })
     const lowest = Math.min(min, ...partners.map(({ way }) => least(node, withTaken(world, way.at(-1)!.id))))

@@ -901,3 +901,9 @@ test.each([
     expect.objectContaining({ name: rule, when: { option } }),
   )
 })
+
+test('ten of the Dark Fury have room for a second leader', () => {
+  const led = (others: number) => ({ modelCounts: { 'Dark Fury': others, 'Chooser of the Slain': 2 } })
+  const issues = (others: number) => validateConfig(unit('Dark Fury Squad'), led(others)).length
+  expect([issues(7), issues(8)]).toEqual([1, 0])
+})
