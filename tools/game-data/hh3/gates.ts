@@ -62,10 +62,12 @@ export function openWorld(way: Child[], place: Place): World | undefined {
     world,
     ...lists.map((list) => inList(place, list)),
     inList(place, 'blackshields', ...armies.desperation),
+    ...armies.armouries.map(([, ids]) => inList(place, 'blackshields', ...ids)),
     ...armies.causes.map((cause) => withArmy(world, cause)),
     ...picksAsked(way, place).map((id) => withPick(place, world, id)),
     ...armies.provenances.map((id) => withArmy(world, id)),
     ...lists.flatMap((list) => armies.causes.map((cause) => inList(place, list, cause))),
+    ...lists.flatMap((list) => armies.companions.map(([, ids]) => inList(place, list, ...ids))),
     without(givenUp(way, place), world),
   ]
   return worlds.find((each) => open(way, each))
@@ -151,6 +153,8 @@ export interface Gated extends HH3Gates {
   requires?: string[]
   /** A provenance or a cause that the army must have. */
   under?: string
+  /** Another unit that it must have. */
+  armyRequires?: string
   goesWith?: Partner
   /** A list of which the model must have something: a combat shield goes with a blade. */
   besideAny?: { list: string; names: string[] }
@@ -196,6 +200,23 @@ function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
+/** The armies that can have it, with what each of them holds: a cause, an oath, another unit. */
+function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | undefined {
+  const { armies, lists } = place
+  const legions = lists.filter((list) => open(way, inList(place, list, ...held)))
+  const panoply = armies.panoplies.filter(([, ids]) =>
+    open(way, inList(place, 'blackshields', ...ids, ...held)),
+  )
+  const isOfWarbands = panoply.length > 0 && !legions.includes('blackshields')
+  const shattered = armies.shattered.some(([, ids]) =>
+    open(way, withTaken(inList(place, 'shattered-legions', ...ids, ...held), ...ids)),
+  )
+  if (shattered && !legions.includes('shattered-legions') && lists.includes('shattered-legions'))
+    legions.push('shattered-legions')
+  if (!legions.length) return undefined
+  return { legionGate: legions, ...(isOfWarbands && { panoplyGate: panoply.map(([list]) => list) }) }
+}
+
 /** Which armies can have it, and what closes it; nothing for what nobody can have. */
 export function gatesOf(way: Child[], place: Place): Gated | undefined {
   const { armies, world, lists, tree } = place
@@ -207,29 +228,28 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
   const namesOfPick = (id: string) =>
     askedFor(tree, id).flatMap((node) => place.called?.get(node.id) ?? [spelled(nameOf(node, world))])
   if (everywhere.length < lists.length && lists.length > 1) {
-    const panoply = armies.panoplies.filter(([, ids]) => open(way, inList(place, 'blackshields', ...ids)))
-    const shattered = armies.shattered.some(([, ids]) =>
-      open(way, withTaken(inList(place, 'shattered-legions', ...ids), ...ids)),
+    const legions = legionsWith(way, place)
+    const ofWarbands = lists.includes('blackshields') ? armies.armouries : []
+    const armoury = [[DESPERATION, armies.desperation] as const, ...ofWarbands].find(([, ids]) =>
+      open(way, inList(place, 'blackshields', ...ids)),
     )
-    const legions = [...everywhere]
-    if (shattered && !legions.includes('shattered-legions') && lists.includes('shattered-legions'))
-      legions.push('shattered-legions')
-    if (legions.length) {
-      gated.legionGate = legions
-      if (panoply.length && !everywhere.includes('blackshields'))
-        gated.panoplyGate = panoply.map(([list]) => list)
-    } else if (open(way, inList(place, 'blackshields', ...armies.desperation))) {
+    if (legions) Object.assign(gated, legions)
+    else if (armoury) {
       gated.legionGate = ['blackshields']
-      gated.oathGate = DESPERATION
+      gated.oathGate = armoury[0]
     }
   }
   const reached = Boolean(everywhere.length || here || gated.legionGate)
+  let opened = here ? world : inList(place, everywhere[0] ?? place.home)
   if (!reached) {
     const openers = asked.filter((id) => open(way, withPick(place, world, id)))
     const army = [...armies.provenances, ...armies.causes].find((id) => open(way, withArmy(world, id)))
     const sworn = armies.causes
-      .map((id) => ({ id, legions: lists.filter((list) => open(way, inList(place, list, id))) }))
-      .find(({ legions }) => legions.length)
+      .map((id) => ({ id, legions: legionsWith(way, place, id) }))
+      .find(({ legions }) => legions)
+    const company = armies.companions
+      .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
+      .find(({ legions }) => legions)
     const closers = givenUp(way, place)
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
@@ -238,9 +258,14 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       }))
       .find(({ picks }) => picks.length)
     if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
-    else if (army) gated.under = nameOfCause(army)
-    else if (sworn) Object.assign(gated, { under: nameOfCause(sworn.id), legionGate: sworn.legions })
-    else if (beside) {
+    else if (army) {
+      gated.under = nameOfCause(army)
+      opened = withArmy(world, army)
+    } else if (sworn) Object.assign(gated, { under: nameOfCause(sworn.id), ...sworn.legions })
+    else if (company) {
+      const isForAll = company.legions!.legionGate!.length === lists.length
+      Object.assign(gated, { armyRequires: company.unit, ...(!isForAll && company.legions) })
+    } else if (beside) {
       gated.under = nameOfCause(beside.id)
       gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]
     } else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
@@ -251,14 +276,13 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       gated.besideAny = { list: spelled(nameOf(list, world)), names: [...new Set(names)] }
     }
   }
-  const inside = here ? world : inList(place, everywhere[0] ?? place.home)
-  if (open(way, inside)) {
-    Object.assign(gated, causeFor(way, inside, place))
-    const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, inside, id)))
+  if (open(way, opened)) {
+    Object.assign(gated, causeFor(way, opened, place))
+    const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
-    const kept = givenUp(way, place).filter((id) => !open(way, without([id], inside)))
+    const kept = givenUp(way, place).filter((id) => !open(way, without([id], opened)))
     const others = asked.filter(
-      (id) => !world.taken.has(id) && open(way, withPick(place, without(kept, inside), id)),
+      (id) => !world.taken.has(id) && open(way, withPick(place, without(kept, opened), id)),
     )
     const names = (ids: string[]) => [...new Set(ids.flatMap(namesOfPick))]
     if (kept.length) gated.goesWith = { kept: names(kept), others: names(others) }

@@ -1,12 +1,23 @@
 import type { HH3Data, HH3OptionGroup, HH3UnitBody, HH3Upgrade } from '@/hh3/data/records'
 import { spelled } from './names.ts'
 
-/** "May take:" can stand there twice. */
-const keyed = <T extends { name: string }>(rows: readonly T[]): Map<string, T> => {
+interface Row {
+  name: string
+  options?: readonly { name: string }[]
+}
+
+/** "May take:" can stand there twice: one that offers what stood there before is that one, whatever comes first now. */
+const keyed = <T extends Row>(rows: readonly T[], before?: ReadonlyMap<string, T>): Map<string, T> => {
   const out = new Map<string, T>()
+  const isLike = (row: T, old?: T) =>
+    old?.options?.some(({ name }) => row.options?.some((option) => option.name === name)) ?? false
   for (const row of rows) {
     let key = row.name
-    while (out.has(key)) key += '+'
+    const isTaken = () =>
+      out.has(key) ||
+      (!isLike(row, before?.get(key)) &&
+        rows.some((other) => other !== row && other.name === row.name && isLike(other, before?.get(key))))
+    while (isTaken()) key += '+'
     out.set(key, row)
   }
   return out
@@ -20,12 +31,13 @@ const closedGroup = ({ name, options }: HH3OptionGroup): HH3OptionGroup => ({
 })
 const closedUpgrade = ({ name }: HH3Upgrade): HH3Upgrade => ({ name, gateUnresolved: true })
 
-function inPlace<T extends { name: string }>(
+function inPlace<T extends Row>(
   before: readonly T[] = [],
   now: readonly T[] = [],
   close: (row: T) => T,
 ): T[] {
-  const [old, fresh] = [keyed(before), keyed(now)]
+  const old = keyed(before)
+  const fresh = keyed(now, old)
   // A group keeps its place when a name in its title is spelled anew.
   const titled = (key: string) => (fresh.has(key) || old.has(spelled(key)) ? key : spelled(key))
   const kept = new Set([...old.keys()].map(titled))

@@ -17,7 +17,7 @@ import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { gateIssues } from '@/hh3/lists/fillChecks'
 import { newHH3Roster, setFillConfig, withDetachment } from '@/hh3/lists/force'
-import { offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
+import { type HH3OfferContext, offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
 import { migrateNames } from '@/hh3/lists/nameChanges'
@@ -138,36 +138,54 @@ test('a mount decides which rules its rider has, and their values', () => {
   expect(rulesWith({ 'Scimitar Jetbike': 1 }).sort()).toEqual(['Bulky (3)', 'Deep Strike'])
 })
 
-test('option groups keep their places from one pack to the next, and those that are gone stay closed', () => {
-  const pack = (...names: string[]): HH3Data => ({
-    id: 'hh3',
-    factions: [
-      {
-        id: 'list',
-        name: 'List',
-        units: [
-          {
-            id: 'squad',
-            name: 'Squad',
-            roles: ['Troops'],
-            rules: [],
-            models: [
-              { name: 'One', weaponGroups: names.map((name) => ({ name, options: [{ name: 'Bolter' }] })) },
-            ],
-          },
-        ],
-      },
-    ],
-  })
-  const kept = keepPlaces(pack('First', 'Gone', 'Last'), pack('New', 'Last', 'First'))
-  const groups = kept.factions[0]?.units[0]?.models[0]?.weaponGroups
-  expect(groups?.map(({ name, gateUnresolved }) => [name, gateUnresolved])).toEqual([
-    ['First', undefined],
-    ['Gone', true],
-    ['Last', undefined],
-    ['New', undefined],
-  ])
+/** A pack of one model, with a group for each of these names: "May take: Vexilla" offers a vexilla. */
+const packOf = (...groups: string[]): HH3Data => ({
+  id: 'hh3',
+  factions: [
+    {
+      id: 'list',
+      name: 'List',
+      units: [
+        {
+          id: 'squad',
+          name: 'Squad',
+          roles: ['Troops'],
+          rules: [],
+          models: [
+            {
+              name: 'One',
+              weaponGroups: groups.map((group) => {
+                const [name = '', option = 'Bolter'] = group.split(': ')
+                return { name, options: [{ name: option }] }
+              }),
+            },
+          ],
+        },
+      ],
+    },
+  ],
 })
+
+test.each([
+  [
+    ['First', 'Gone', 'Last'],
+    ['New', 'Last', 'First'],
+    ['First: Bolter', 'Gone: closed', 'Last: Bolter', 'New: Bolter'],
+  ],
+  [
+    ['May take: Vexilla'],
+    ['May take: Phosphex shells', 'May take: Vexilla'],
+    ['May take: Vexilla', 'May take: Phosphex shells'],
+  ],
+])(
+  'groups keep their places in the next pack, and those that are gone stay closed: %j',
+  (before, now, kept) => {
+    const [squad] = keepPlaces(packOf(...before), packOf(...now)).factions[0]!.units
+    const told = ({ name, gateUnresolved, options: [option] }: HH3OptionGroup) =>
+      `${name}: ${gateUnresolved ? 'closed' : option?.name}`
+    expect(squad!.models[0]!.weaponGroups!.map(told)).toEqual(kept)
+  },
+)
 
 test('every list can be a force of its own, but for the assassins, who serve in others', () => {
   const serving = data.factions.map(({ id }) => id).filter((id) => !isArmy(data, id))
@@ -890,6 +908,19 @@ test.each([
   const block = configuredLoadout(squad, { choices, modelCounts }).find((each) => each.model === model)
   expect(block?.lines.find((line) => line.name === given)?.count).toBe(left)
   expect(block?.lines.map((line) => line.name)).toEqual(expect.arrayContaining([pick, given]))
+})
+
+test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferContext]>([
+  ['Praetor', 'Halo Blade', { legion: 'blackshields' }, { oaths: ['The Taint of the Xenos'] }],
+  ['Praetor', 'Artificia Kill-switch', { legion: 'ultramarines' }, { legion: 'dark-angels' }],
+  ['Praetor', 'Sonic lance', { legion: 'blackshields' }, { panoply: 'emperors-children' }],
+  ['Fire Support Troop', 'Frenzon', { subFactions: [] }, { subFactions: ['Alchem-jackers'] }],
+])('%s: a %s is for those armies alone that have it', (name, item, closed, open) => {
+  const isOffered = (context: HH3OfferContext) =>
+    offeredGroups(unit(name), {}, context).some(({ choosable }) =>
+      choosable.some((each) => each.name === item),
+    )
+  expect([isOffered(closed), isOffered({ ...closed, ...open })]).toEqual([false, true])
 })
 
 test.each([
