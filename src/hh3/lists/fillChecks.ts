@@ -113,7 +113,7 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
     !armyRequires || armyHasUnit(data, force, detachment, armyRequires)
       ? []
       : [
-          tr('{name}: {name2} needs a {armyRequires} sharing its Faction Trait somewhere in the army', {
+          tr('{name}: {name2} needs {armyRequires} with the same Faction Trait in the army', {
             name,
             name2,
             armyRequires,

@@ -125,8 +125,8 @@ export function describeRuleWhen(when: HH3RuleWhen): string {
   if (when.oath !== undefined) return when.choice ? `${when.oath} (${when.choice})` : when.oath
   if (when.provenance !== undefined) return when.provenance
   if (when.armyUnit !== undefined) return tr('a {unit} in the army', { unit: when.armyUnit })
-  if (when.detachment !== undefined) return tr('a {detachment}', { detachment: when.detachment })
-  if (when.primary !== undefined) return tr('a {faction} primary', { faction: facLabel(when.primary) })
+  if (when.detachment !== undefined) return tr('the {detachment}', { detachment: when.detachment })
+  if (when.primary !== undefined) return tr('{faction} as the primary', { faction: facLabel(when.primary) })
   if (when.option !== undefined) return when.option
   if (when.advantage !== undefined) return tr('{name} (prime advantage)', { name: when.advantage })
   return when.raw ?? ''

@@ -28,7 +28,10 @@ export const TRAITS =
 /** What an army of the Solar Auxilia chooses, as the sources call it. */
 const DOCTRINE = /^Cohort Doctrine: /
 
-/** The army, the pick or the advantage that changes whether a rule is there. */
+/** Traits that units of the Solar Auxilia have in the detachment of that name. */
+const TERCIO = /^\w+ Tercio$/
+
+/** The army, the pick, the detachment or the advantage that changes whether a rule is there. */
 function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undefined {
   const { armies, world, tree } = place
   const changes = (other: World) => isHidden(info, other) === isThere
@@ -48,6 +51,7 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
     (id) => DOCTRINE.test(tree.target(id)?.name ?? '') && changes(withArmy(world, id)),
   )
   if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
+  if (!isThere && TERCIO.test(info.name ?? '')) return { detachment: info.name! }
   // A trait that the unit chooses is a category of it.
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
@@ -63,15 +67,15 @@ const picked = ({ advantages }: Place, name: string): HH3RuleWhen =>
 
 /** What a rule is called with each pick that changes its value: "Bulky (3)" on a jetbike. */
 function valuesOf(info: Node, place: Place): { when: HH3RuleWhen; value: string }[] {
-  const { tree, world } = place
+  const { tree, world, kinds } = place
   const asked = modifiersOf(info)
     .filter(({ modifier }) => modifier.field === 'name')
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
-    .filter(({ childId }) => tree.target(childId)?.type === 'upgrade')
-    .map(({ childId }) => childId)
+    .map(({ childId }) => kinds?.get(childId) ?? childId)
+    .filter((id) => tree.target(id)?.type === 'upgrade')
   return [...new Set(asked)].map((id) => ({
     when: picked(place, spelled(tree.target(id)?.name ?? '')),
-    value: ruleName(info, withTaken(world, id)),
+    value: ruleName(info, withPick(place, world, id)),
   }))
 }
 
@@ -167,5 +171,6 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     .map((name): HH3Rule => ({ name, kind: 'trait' }))
   for (const rule of [...disciplines, ...untold(place, node, offering)])
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
-  return { rules: [...rules.values()], conditional }
+  const isPrinted = ({ name, when }: HH3ConditionalRule) => when.detachment !== undefined && rules.has(name)
+  return { rules: [...rules.values()], conditional: conditional.filter((rule) => !isPrinted(rule)) }
 }

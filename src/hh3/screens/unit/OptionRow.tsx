@@ -118,7 +118,7 @@ export const OptionRow = memo(function OptionRow(props: OptionRowProps) {
     >
       {armyRequires !== undefined && (
         <Text variant="caption" tone="warning">
-          {tr('Needs a {armyRequires} in the army', { armyRequires })}
+          {tr('Needs {armyRequires} in the army', { armyRequires })}
         </Text>
       )}
       {weapon && <HH3RuleChips weapon={weapon} />}
