@@ -75,7 +75,7 @@ export const HIT_TEXTS: {
     body: () => <RulesText text={item.text} />,
   }),
   armyRules: ({ item, armies }, own) => ({
-    title: tg(item.name),
+    title: tgRule(item.name),
     caption: armiesLine(armies, own),
     body: () => <RulesText text={item.description} />,
   }),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { isOverBudget, type SituationFlag, tappedSituation, toggledDetachment } from './patches'
@@ -42,13 +42,25 @@ test('figures as they are read out at the table', () => {
   expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
 })
 
-test('a switch reads as its rule and what is chosen, or by a name that has both', () => {
-  const words = { 'Lethal Hits': 'Tödliche Treffer', 'Damaged: 1-4 Wounds Remaining': 'Beschädigt: 1-4 LP' }
-  const t = Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local]))
+test('a switch has the names of the cards in the language of these', () => {
+  const words = {
+    Psychic: 'Psionisch',
+    'in cover': 'in Deckung',
+    'Damaged: 1-4 Wounds Remaining': 'Beschädigt: 1-4 LP',
+  }
   installCatalog('de', new Map())
-  installContent({ t })
-  const shown = ['dark pacts: Lethal Hits', 'Damaged: 1-4 Wounds Remaining'].map(switchText)
-  installCatalog('en', new Map())
-  installContent(null)
-  expect(shown).toEqual(['Dark Pacts: Tödliche Treffer', 'Beschädigt: 1-4 LP'])
+  installContent({
+    t: Object.fromEntries(Object.entries(words).map(([english, local]) => [contentKey(english), local])),
+  })
+  onTestFinished(() => {
+    installCatalog('en', new Map())
+    installContent(null)
+  })
+  const switches = {
+    'Soul Sight (Psychic)': 'Soul Sight (Psionisch)',
+    'Librarian: Soul Sight (Psychic)': 'Librarian: Soul Sight (Psionisch)',
+    'dark pacts: in cover': 'Dark Pacts: in Deckung',
+    'Damaged: 1-4 Wounds Remaining': 'Beschädigt: 1-4 LP',
+  }
+  expect(Object.keys(switches).map(switchText)).toEqual(Object.values(switches))
 })

@@ -7,14 +7,18 @@ import type { AttackResult } from '@/w40k/threat/records'
 export const chance = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
+/** "Soul Sight (Psychic)": an ability's name, where a condition would be a piece of a sentence. */
+const TELLS_ITS_KIND = / \([A-Z][^()]*\)$/
+
 /**
- * "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. "Damaged: 1-4 Wounds
- * Remaining" is the name of one.
+ * "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. Of another unit it
+ * is the unit and its ability. "Damaged: 1-4 Wounds Remaining" is the name of one rule.
  */
 export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
   const whole = more.length ? tg(name) : name
-  return whole === name ? [tgRule(rule), ...more.map(tg)].reduce(paired) : whole
+  const parts = more.map((part) => (TELLS_ITS_KIND.test(part) ? tgRule(part) : tg(part)))
+  return whole === name ? [tgRule(rule), ...parts].reduce(paired) : whole
 }
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')

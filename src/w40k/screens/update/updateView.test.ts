@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { contentKey, installContent } from '@/i18n/content'
+import { installCatalog } from '@/i18n/tr'
 import type { PriceRow } from '@/w40k/data/latestPrices'
 import type { RuleChange } from '@/w40k/data/latestRules'
 import type { UpdateSection } from '@/w40k/data/latestUpdate'
@@ -90,6 +92,27 @@ test('a datasheet tells of changes in the section of another faction, unless it 
   expect(linesOf('aeldari')).toEqual(told)
   expect(linesOf('orks')).toEqual(['Aura: No.'])
   expect(linesOf('necrons')).toEqual([...told, '5 models: 70 → 65 pts', '10 models: 140 → 130 pts'])
+})
+
+test('what changed has the names of its cards in the language of these', () => {
+  installCatalog('de', new Map())
+  installContent({ t: { [contentKey('Psychic')]: 'Psionisch' } })
+  onTestFinished(() => {
+    installCatalog('en', new Map())
+    installContent(null)
+  })
+  const changes: RuleChange[] = [
+    { kind: 'enhancement', name: 'Pyresoul (Psychic)' },
+    {
+      kind: 'datasheet',
+      name: 'Librarian',
+      lines: [{ change: 'newAbilities', names: ['Soul Sight (Psychic)'] }],
+    },
+  ]
+  expect(sectionOf(section(), changes).groups[0]?.rows).toMatchObject([
+    { name: 'Pyresoul (Psionisch)' },
+    { lines: ['New abilities: Soul Sight (Psionisch)'] },
+  ])
 })
 
 test('the faction of the active list comes first, the others by name', () => {

@@ -1,4 +1,4 @@
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
 import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
@@ -132,7 +132,7 @@ const isWeapon = (figures: readonly FigureChange[]) => figures.some(([figure]) =
 
 function changeLine(line: ChangeLine): string {
   if ('names' in line) {
-    const shown = line.change.endsWith('Weapons') ? weaponShown : tg
+    const shown = line.change.endsWith('Weapons') ? weaponShown : tgRule
     return NAMES_CHANGES[line.change](line.names.map(shown).join(', '))
   }
   const figures = line.figures
@@ -191,7 +191,7 @@ export function unitUpdateLines(
   const price = unitPriceChange(factionId, unitId)
   return [
     ...unitChanges(factionId, unitId, sections, rulesOf).flatMap(({ kind, name, text, lines = [] }) => {
-      const values = { name: tg(name), text: text && tg(text) }
+      const values = { name: tgRule(name), text: text && tg(text) }
       const told =
         text && (kind === 'faq' ? tr('{name} (FAQ): {text}', values) : paired(values.name, values.text))
       return [...(told ? [told] : []), ...besideWeapons(lines)]
@@ -208,7 +208,7 @@ function ruleRows(changes: readonly RuleChange[], factionId: string): UpdateRow[
     const owner = detachment ?? (unit === name ? undefined : unit)
     return {
       key: [kind, at, name].join('-'),
-      name: tg(name),
+      name: name === unit ? tg(name) : tgRule(name),
       sub: tr(RULE_KINDS[kind]) + (owner ? ` · ${tg(owner)}` : ''),
       text,
       lines: lines?.map(changeLine),
@@ -268,7 +268,7 @@ function detachmentRows(prices: PriceChanges): UpdateRow[] {
 const enhancementRows = ({ enhancements = [] }: PriceChanges): UpdateRow[] =>
   enhancements.map(({ detachment, name, points: [from, to] }) => ({
     key: `enh-${detachment}-${name}`,
-    name: tg(name),
+    name: tgRule(name),
     sub: tg(detachment),
     lines: [tr('{from} → {to} pts', { from, to })],
   }))

@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { bodyguardOf, type enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment/attachment'
@@ -11,7 +11,7 @@ import type { OfferedCard } from './offers'
 
 export function elsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>): string | undefined {
   if (!first) return undefined
-  const names = { unit: tg(first.unit), name: tg(first.name) }
+  const names = { unit: tg(first.unit), name: tgRule(first.name) }
   return first.kind === 'Upgrade'
     ? tr('{unit} already has the Upgrade {name}, and an attached unit may have only one.', names)
     : tr('{unit} already has the Enhancement {name}, and an attached unit may have only one.', names)
@@ -23,7 +23,7 @@ export function boundText(
   rule: { keyword: string; detachment: string },
   cards: readonly OfferedCard[],
 ): string {
-  const list = cards.map(({ name }) => tg(name)).join(', ')
+  const list = cards.map(({ name }) => tgRule(name)).join(', ')
   const words = { keyword: tg(rule.keyword), detachment: tg(rule.detachment), list }
   const bodyguard = bodyguardOf(roster, unit)
   const hasKeyword = standingOf(roster, unit).data?.keywords.some((own) => norm(own) === norm(rule.keyword))
@@ -38,7 +38,7 @@ export function boundText(
 /** Upgrades that the list has no more of for the unit: one per army, on the most units, or over the cap. */
 export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedCard[]>
 
-const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => tg(name)).join(tr(' and '))
+const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => tgRule(name)).join(tr(' and '))
 
 const onceText = (cards: readonly OfferedCard[]) =>
   trn(
