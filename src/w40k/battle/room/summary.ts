@@ -39,7 +39,7 @@ function gameLine({ gameType, pointsLimit, doubles, mode, manualDraws }: LiveSet
   if (gameType === 'combat-patrol') return phrase('Combat Patrol · 1v1')
   const line = phrase('{pointsLimit} pts · {v} · {v2}{v3}', {
     pointsLimit,
-    v: doubles ? phrase('Doubles 2v2') : '1v1',
+    v: doubles ? phrase('Doubles 2v2') : phrase('1v1'),
     v2: mode === 'fixed' ? phrase('Fixed') : phrase('Tactical'),
     v3: manualDraws ? phrase(' · real cards') : '',
   })

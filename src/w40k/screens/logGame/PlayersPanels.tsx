@@ -35,7 +35,7 @@ export function FormatPanel() {
         value={game.doubles ? 'doubles' : 'single'}
         onChange={(value) => change({ doubles: value === 'doubles' })}
         options={[
-          { value: 'single', label: '1v1' },
+          { value: 'single', label: tr('1v1') },
           { value: 'doubles', label: tr('Doubles 2v2'), disabled: game.format !== undefined },
         ]}
       />

@@ -75,7 +75,10 @@ export function ThreatRangeScreen() {
     return asOne && run ? togetherView(run, asOne, names) : run
   }, [asOne, run, rows])
   const nameOf = (side: ResolvedSide | null) => tg(side?.unit.name ?? '')
-  const matchup = `${asOne ? tr('All Together') : nameOf(attacker)} vs ${nameOf(defender)}`
+  const matchup = tr('{v} vs {v2}', {
+    v: asOne ? tr('All Together') : nameOf(attacker),
+    v2: nameOf(defender),
+  })
 
   const actions = useMemo<CardActions>(
     () => ({

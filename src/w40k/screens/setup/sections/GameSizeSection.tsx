@@ -82,7 +82,7 @@ function Format({ game, points }: { game: GameType | undefined; points: number }
     <>
       <Segments
         options={[
-          { value: '1v1', label: '1v1' },
+          { value: '1v1', label: tr('1v1') },
           { value: '2v2', label: tr('Doubles 2v2'), disabled: game !== undefined },
         ]}
         value={doubles ? '2v2' : '1v1'}
