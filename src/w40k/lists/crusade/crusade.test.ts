@@ -33,11 +33,13 @@ stageFaction('space-marines', {
     sheet('Veterans', ['Infantry'], priced(105)),
     sheet('Truck', ['Vehicle', 'Dedicated Transport'], priced(55)),
     sheet('Hero', ['Infantry', 'Character', 'Epic Hero'], priced(100)),
+    sheet('Own Hero', ['Character'], priced(85), 'This unit cannot be given Enhancements.'),
     sheet('Rider', ['Mounted'], {
       weapons: ['➤ Great axe - strike', '➤ Great axe - sweep', 'Horns'].map((name) => weapon(name, 'melee')),
       composition: unit([model('Rider')], { optionMigrations: [{ from: ['Axe'], to: 'Great axe' }] }),
     }),
   ],
+  detachments: [{ name: 'Vanguard', enhancements: [{ name: 'Old Blade', points: 10 }] }],
 })
 
 let ids = 0
@@ -208,6 +210,7 @@ test('what a unit may take follows from its datasheet and its card', () => {
     { uid: 'Engine' },
     { uid: 'Captain', crusade: crusadeCard({ xp: 31, honours: [relic] }) },
     { uid: 'Squad', crusade: crusadeCard({ xp: 30 }) },
+    { uid: 'Own Hero', crusade: crusadeCard({ honoursDue: 1 }) },
   ])
   const [engine, captain, squad] = list.units.map((unit) => unitCard(list, unit))
   expect([engine?.tables.some(({ fits }) => fits), engine?.honourPoints]).toEqual([false, 2])
@@ -219,7 +222,8 @@ test('what a unit may take follows from its datasheet and its card', () => {
   expect([squad?.rank, squad?.xpToNext]).toEqual(['battle-hardened', undefined])
   const offers = (at: number) => unitOffers(list, list.units[at]!).map(({ blocked }) => blocked)
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
-  expect(offers(1)[1]).toBe('A CHARACTER already climbs past Battle-hardened.')
+  expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
+  expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
 })
 
 test('numbers set by hand are whole and not below 0, and dice that stick still give two modifications', () => {

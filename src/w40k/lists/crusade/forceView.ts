@@ -4,6 +4,8 @@ import { REQUISITIONS, type Requisition, rowWithId } from '@/w40k/data/crusadeTa
 import { rosterPoints } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
+import { cardReader } from '../rules/cards/cardReader'
+import { enhancementDetachments } from '../rules/openPlay'
 import { forceCrusadePoints, isShamed } from './cards'
 import { type CrusadeList, type CrusadeLogEntry, cardOf, isCrusadeForce } from './records'
 import { requisitionCost } from './requisitionCosts'
@@ -56,12 +58,19 @@ export const supplyOffer = (roster: Roster): RequisitionOffer => offerOf(roster,
 export const unitOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[] =>
   UNIT_REQUISITIONS.map((requisition) => offerOf(roster, requisition, unit))
 
+/** Some datasheets forbid Enhancements, such as those of the Crucible's characters. */
+function canBearAny(roster: Roster, unit: RosterUnit): boolean {
+  const cards = enhancementDetachments(roster).flatMap(({ enhancements = [] }) => enhancements)
+  return !cards.length || cards.some(cardReader(roster, unit).mayBear)
+}
+
 function blockedFor(roster: Roster, { id }: Requisition, unit: RosterUnit): string | undefined {
   const { card, character, exempt } = unitCard(roster, unit)
   if (id === 'renowned') {
     if (exempt) return tr('Not for an EPIC HERO.')
     if (unit.enhancementName) return tr('The unit already has an Enhancement.')
     if (!character) return tr('Only a CHARACTER can take an Enhancement.')
+    if (!canBearAny(roster, unit)) return tr('This unit cannot take an Enhancement.')
     if (isShamed(card)) return tr('Not while the unit is Disgraced or bears the Mark of Shame.')
     if (roster.crusade?.battles && !card.honoursDue)
       return tr('Only as the force is first made, or when the unit gains a rank.')
