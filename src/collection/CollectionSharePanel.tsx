@@ -40,10 +40,11 @@ import {
 
 /** Offers a link to the collection. */
 export function CollectionSharePanel() {
-  const { user } = useAuth()
+  const { user, loading } = useAuth()
   // Without a web service there is no page behind a link.
   if (!webService) return null
   if (user) return <OwnShare key={user.id} userId={user.id} />
+  if (loading) return null
   return (
     <Panel title={tr('Share your collection')}>
       <Text variant="bodySm" tone="muted">
