@@ -253,7 +253,8 @@ export function duplicateRosterTx(
   newUid: () => string,
 ): Roster {
   const now = new Date().toISOString()
-  const uids = new Map(roster.units.map((unit) => [unit.uid, newUid()]))
+  // By its uids, a Crusade force knows the units that fought in an army mustered from it.
+  const uids = new Map(roster.units.map(({ uid }) => [uid, roster.crusadeArmyOf ? uid : newUid()]))
   const renamed = (uid: string | undefined) => (uid === undefined ? undefined : uids.get(uid))
   return withFields(roster, {
     id,

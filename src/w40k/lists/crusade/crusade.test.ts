@@ -4,6 +4,7 @@ import type { Roster } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
 import { readRoster } from '../savedLists'
 import { crusadeCard, crusadeForce } from '../testing'
+import { duplicateRosterTx } from '../transactions'
 import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitOffers } from './forceView'
 import { customMusterSize, musterArmy, musterProblem, musterTotal, startMuster } from './muster'
@@ -167,6 +168,18 @@ test('a battle counts once, and never brings more than 10 RP', () => {
   expect([once.crusade, once.units[0]?.crusade]).toMatchObject([{ rp: 10, wins: 1 }, { xp: 1 }])
   expect(logOf(once).at(-1)).toBe('Battle won. +1 RP')
   expect(settle(once, [outcome('Squad')])).toBe(once)
+})
+
+test('who fought in a copy of a mustered army gains experience in the force', () => {
+  const list = force(['Captain'])
+  const draft = { size: { name: '', points: 1000 }, uids: ['Captain'] }
+  const army = musterArmy(list, draft, { id: 'army', now: clock.now })
+  const copy = duplicateRosterTx(army, { id: 'copy', name: 'Copy' }, clock.newId)
+  const settled = settle(
+    list,
+    copy.units.map(({ uid }) => outcome(uid)),
+  )
+  expect(settled.units[0]?.crusade?.xp).toBe(1)
 })
 
 test('a destroyed unit wants its test, and a failed one what it costs', () => {
