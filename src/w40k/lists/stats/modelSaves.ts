@@ -101,5 +101,9 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
     return value !== undefined && invulnFromRows(rows)?.replace('*', '') === value
   }
   const value = row.tag ? undefined : invulnOnlyValue(row.description)
-  return value !== undefined && value === invulnFromRows(rows)
+  if (!value) return false
+  // A better one, such as a Crusade's honour gives, leaves nothing of the printed one.
+  const isBetter = ({ name, description, tag }: SaveRow) =>
+    !tag && INVULN_ROW_NAME.test(name) && rollOf(invulnOnlyValue(description)) < rollOf(value)
+  return value === invulnFromRows(rows) || rows.some(isBetter)
 }

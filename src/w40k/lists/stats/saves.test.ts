@@ -89,6 +89,10 @@ test('a row that repeats the characteristics is known', () => {
   expect(repeatsInvulnCell(plain, [plain])).toBe(true)
   const limited = named('4+ against ranged attacks.')
   expect(repeatsInvulnCell(limited, [limited])).toBe(false)
+  const better = [named('3+'), named('3+ against ranged attacks.')].map((row) =>
+    repeatsInvulnCell(plain, [plain, row]),
+  )
+  expect(better).toEqual([true, false])
   const gear = named('The bearer has a 4+ invulnerable save.', 'Wargear')
   expect(repeatsInvulnCell(gear, [gear])).toBe(true)
 })
