@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Datasheet } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { datasheet, model, unit as models } from '@/w40k/data/testing'
-import { entry, list } from '@/w40k/lists/testing'
+import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { defenderInput, defenderProfile } from './defenders'
 import { constant } from './dice/distributions'
 import { resolveAttacks } from './dice/engine'
@@ -12,8 +12,8 @@ import { blankSide, NO_PICK } from './state'
 
 const line = { label: '', M: '6"', T: '4', Sv: '4+', W: '1', Ld: '7+', OC: '1', base: '' }
 
-function forceOf(sheet: Datasheet): SideForce {
-  const own = entry(sheet.id)
+function forceOf(sheet: Datasheet, more: Parameters<typeof entry>[1] = {}): SideForce {
+  const own = entry(sheet.id, more)
   const roster = list([own])
   const sheetOf = { data: sheet, roster, rosterUnit: own }
   const units: SideForce['units'] = [
@@ -45,6 +45,16 @@ test('a save against shooting leaves the one against everything in melee', () =>
   const damage = resolveAttacks([blades], defenderInput(profile, 'melee')).expEffectiveDamage
   expect(damage).toBeCloseTo(4.443759, 6)
   expect(defenderInput(profile, 'ranged').perModel?.[0]?.invuln).toBe(4)
+})
+
+test('a unit defends with the saves that it has earned in its Crusade', () => {
+  const sheet = datasheet('wagon', {
+    statlines: [line],
+    abilities: [ability('Invulnerable Save', '6+')],
+  })
+  const crusade = crusadeCard({ honours: [{ name: 'Blessed Hull' }, { name: 'Bio-acid Burns' }] })
+  const [wagon] = defenderProfile(forceOf(sheet, { crusade })).models
+  expect(wagon).toMatchObject({ invuln: { ranged: 5, melee: 5 }, fnp: { damage: 5 } })
 })
 
 test('of mixed Toughness the highest counts, and those models are hit last', () => {

@@ -5,6 +5,7 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { familySaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
+import { crusadeSave } from '@/w40k/lists/stats/crusadeEffects'
 import { asDonor } from '@/w40k/lists/stats/family'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, digitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
@@ -114,6 +115,12 @@ function statedSaves(unit: Datasheet, notes: string[]): Saves {
     }, noSaves())
 }
 
+/** What the unit has earned in its Crusade. */
+function earnedSaves({ entry: { crusade } }: SideUnit): Saves {
+  const [invuln, fnp] = [crusadeSave(crusade, 'invuln'), crusadeSave(crusade, 'fnp')]
+  return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
+}
+
 /** Saves that wargear gives: those for the whole unit, then those of single models, which are attacked first. */
 function wearWargear(own: SideUnit, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const { unit, entry } = own
@@ -168,7 +175,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const { unit } = own
   const notes: string[] = []
   const { blocks, toughness } = inOrder(own, notes)
-  const stated = statedSaves(unit, notes)
+  const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const models = blocks.flatMap((block): DefendingModel[] => {
     const model: DefendingModel = {
       owner: own,

@@ -117,6 +117,13 @@ export function crusadeFamilySaves(card: Card, from: string): FamilySave[] {
     })
 }
 
+/** The best save of its kind that the card gives its own unit. */
+export function crusadeSave(card: Card, save: 'invuln' | 'fnp'): number | undefined {
+  const printed = printedEffects(card).map(({ effect }) => rollOf(effect[save] ?? ''))
+  const written = writtenEffects(card).map(({ effect }) => effect[save])
+  return [...printed, ...written].filter((roll): roll is number => Boolean(roll)).sort()[0]
+}
+
 export interface CrusadeRow {
   name: string
   description: string
@@ -131,15 +138,10 @@ export function crusadeAbilityExtras(card: Card): CrusadeRow[] {
       : [row(honour.name, ruleText(honour))],
   )
   rows.push(...scarsOf(card).map((scar) => row(scar.name, ruleText(scar))))
-  const best = (save: 'invuln' | 'fnp') => {
-    const printed = printedEffects(card).map(({ effect }) => rollOf(effect[save] ?? ''))
-    const written = writtenEffects(card).map(({ effect }) => effect[save])
-    return Math.min(...[...printed, ...written].filter((roll): roll is number => Boolean(roll)))
-  }
-  const [invuln, fnp] = [best('invuln'), best('fnp')]
+  const [invuln, fnp] = [crusadeSave(card, 'invuln'), crusadeSave(card, 'fnp')]
   // Without a kind, the sheet takes this row for its own invulnerable save.
-  if (Number.isFinite(invuln)) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
-  if (Number.isFinite(fnp)) rows.push(row('Feel No Pain', `${fnp}+`))
+  if (invuln) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
+  if (fnp) rows.push(row('Feel No Pain', `${fnp}+`))
   return rows
 }
 

@@ -6,6 +6,7 @@ import { getUnit } from '@/w40k/data/registry'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { crusadeCard } from '@/w40k/lists/testing'
 import { enhancementBearer, statlineOf } from './bearer'
 import { unitStatBlocks } from './statBlocks'
 import { unitStatSummary } from './statRows'
@@ -122,6 +123,16 @@ test('the summary counts profiles only when there are several', () => {
       '2× M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
     ].join('\n'),
   )
+})
+
+test('the summary has the saves of a Crusade’s honours where they are better', () => {
+  const saves = (printed: string) => {
+    const data = guard({ abilities: [{ name: 'Invulnerable Save', description: printed }] })
+    const crusade = crusadeCard({ honours: [{ name: 'Blessed Hull' }, { name: 'Bio-acid Burns' }] })
+    const roster = army([{ uid: 'Guard', crusade }])
+    return /INV.*FNP \S+/.exec(unitStatSummary({ data, roster, rosterUnit: roster.units[0] }))?.[0]
+  }
+  expect([saves('6+'), saves('4+')]).toEqual(['INV 5+ · FNP 5+', 'INV 4+ · FNP 5+'])
 })
 
 test('a profile in the summary is headed by its model’s name in the reader’s language', () => {

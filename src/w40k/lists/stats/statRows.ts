@@ -1,7 +1,9 @@
 import { tgModel } from '@/i18n/content'
 import { profileLabel } from '@/i18n/weaponStrip'
 import type { Boost, Boosts } from './characteristics'
-import { defensiveSave, FNP_NAME, INVULN_NAME } from './saves'
+import { crusadeSave } from './crusadeEffects'
+import { rollOf } from './modelSaves'
+import { defensiveSave, FNP_NAME, INVULN_NAME, saveText } from './saves'
 import { unitStatBlocks } from './statBlocks'
 import type { SheetUnit } from './unitMods'
 
@@ -14,10 +16,17 @@ export interface StatRow {
   parts: string[]
 }
 
+/** The save that the datasheet prints, or a better one that the unit has earned in its Crusade. */
+function bestSave({ data, rosterUnit }: SheetUnit, save: 'invuln' | 'fnp'): string | undefined {
+  const printed = defensiveSave(data, save === 'invuln' ? INVULN_NAME : FNP_NAME)
+  const earned = crusadeSave(rosterUnit?.crusade, save)
+  return earned && earned < rollOf(printed) ? saveText(earned, false) : printed
+}
+
 export function unitStatRows(args: SheetUnit): StatRow[] {
   const { data } = args
-  const invuln = defensiveSave(data, INVULN_NAME)
-  const fnp = defensiveSave(data, FNP_NAME)
+  const invuln = bestSave(args, 'invuln')
+  const fnp = bestSave(args, 'fnp')
   const blocks = args.rosterUnit
     ? unitStatBlocks(args)
     : data.statlines
