@@ -1,5 +1,10 @@
-/** Rules of which an army may hold only so many carriers. */
-export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [{ rule: 'Consul-Delegatus', cap: 1 }]
+const VOWS = ['Alacrity', 'Belligerence', 'Dominion', 'Execution', 'Obeisance', 'Resolve', 'Slaying']
+
+/** Rules of which an army may hold only so many carriers, printed or by an option of that name. */
+export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
+  { rule: 'Consul-Delegatus', cap: 1 },
+  ...VOWS.map((vow) => ({ rule: `Vow of ${vow}`, cap: 1 })),
+]
 
 /** Its carrier in a Command slot earns an apex credit. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'

@@ -8,7 +8,7 @@ import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitB
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, restrictionTest, slotOf } from './slots'
-import { isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
+import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
 export const WARLORD_DETACHMENT_MIN_POINTS = 3000
@@ -24,12 +24,12 @@ const fillsByUnit = remember((force: HH3Roster): ReadonlyMap<string, number> => 
 })
 
 const cappedCarriers = rememberPair((data: HH3Data, force: HH3Roster): ReadonlyMap<string, number> => {
-  const units = force.detachments.flatMap((detachment) =>
-    detachment.fills.map((fill) => unitOfFill(data, fill)),
-  )
-  return new Map(
-    RULE_ARMY_CAPS.map(({ rule }) => [rule, units.filter((unit) => unit && unitHasRule(unit, rule)).length]),
-  )
+  const fills = force.detachments.flatMap((detachment) => detachment.fills)
+  const carries = (fill: HH3Fill, rule: string) => {
+    const unit = unitOfFill(data, fill)
+    return unit !== undefined && (unitHasRule(unit, rule) || fillHasOption(fill, rule))
+  }
+  return new Map(RULE_ARMY_CAPS.map(({ rule }) => [rule, fills.filter((fill) => carries(fill, rule)).length]))
 })
 
 /** How many units of the force carry one of the rules that an army may hold only so often. */

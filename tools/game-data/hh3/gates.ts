@@ -68,6 +68,7 @@ export function openWorld(way: Child[], place: Place): World | undefined {
     ...armies.provenances.map((id) => withArmy(world, id)),
     ...lists.flatMap((list) => armies.causes.map((cause) => inList(place, list, cause))),
     ...lists.flatMap((list) => armies.companions.map(([, ids]) => inList(place, list, ...ids))),
+    ...armies.households.map(([, ids]) => inList(place, place.home, ...ids)),
     without(givenUp(way, place), world),
   ]
   return worlds.find((each) => open(way, each))
@@ -250,6 +251,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     const company = armies.companions
       .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
       .find(({ legions }) => legions)
+    const household = armies.households.find(([, ids]) => open(way, inList(place, place.home, ...ids)))
     const closers = givenUp(way, place)
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
@@ -265,6 +267,11 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     else if (company) {
       const isForAll = company.legions!.legionGate!.length === lists.length
       Object.assign(gated, { armyRequires: company.unit, ...(!isForAll && company.legions) })
+    } else if (household) {
+      // Knights also serve other armies, which have no part in it.
+      const [paradigm, ids] = household
+      Object.assign(gated, { legionGate: [place.home], ...armyGate(paradigm) })
+      opened = inList(place, place.home, ...ids)
     } else if (beside) {
       gated.under = nameOfCause(beside.id)
       gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]

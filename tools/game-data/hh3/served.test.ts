@@ -11,7 +11,7 @@ import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
 import { modelsAsWorn } from '@/hh3/datasheets/profiles'
-import { primeAdvantageBlock } from '@/hh3/lists/advantages'
+import { primeAdvantageBlock, setFillAdvantage } from '@/hh3/lists/advantages'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
@@ -617,6 +617,33 @@ test('a Paladin of the Hekatonystika chooses his Order', () => {
   expect([orders({}), orders({ advantage })]).toEqual([[], [6]])
 })
 
+test('a knight of a household makes a vow that his rank allows, and nobody else makes the same', () => {
+  const [first, second] = ['Lord of War+#0', 'Lord of War+#1']
+  const household = withUnits(
+    { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
+    { [`primary/${first}`]: 'Knight Questoris', [`primary/${second}`]: 'Cerastus Knight Lancer' },
+    data,
+  )
+  const vowing = (name: string, model: string, vow: string) => ({
+    choices: { [keyOffering(unit(name), model, vow)]: { [vow]: 1 } },
+  })
+  const sworn = setFillConfig(
+    household,
+    'primary',
+    first,
+    vowing('Knight Questoris', 'Questoris Knight', 'Vow of Belligerence'),
+  )
+  const issuesOf = (force: HH3Roster) =>
+    rosterTotals(data, force).issues.filter((issue) => issue.includes('Vow of'))
+  const again = vowing('Cerastus Knight Lancer', 'Knight Lancer', 'Vow of Belligerence')
+  expect(issuesOf(sworn)).toEqual([])
+  expect(issuesOf(setFillConfig(sworn, 'primary', second, again))).toEqual([
+    'an army may include only one model with Vow of Belligerence, and this one has 2',
+  ])
+  expect(issuesOf({ ...sworn, subFaction: 'Questoris Imperialis' })).toHaveLength(1)
+  expect(issuesOf(setFillAdvantage(sworn, 'primary', first, 'Scion Uhlan'))).toHaveLength(1)
+})
+
 test('a Titan without weapons isn’t legal, and its issue leads to it', () => {
   const force = withUnits(ownForce('legio-titanicus'), { 'primary/Lord of War#0': 'Warlord Titan' }, data)
   expect(rosterTotals(data, force).issues).toContain('Warlord Titan: Arm weapons: choose 2')
@@ -915,6 +942,7 @@ test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferCo
   ['Praetor', 'Artificia Kill-switch', { legion: 'ultramarines' }, { legion: 'dark-angels' }],
   ['Praetor', 'Sonic lance', { legion: 'blackshields' }, { panoply: 'emperors-children' }],
   ['Fire Support Troop', 'Frenzon', { subFactions: [] }, { subFactions: ['Alchem-jackers'] }],
+  ['Knight Questoris', 'Vow of Slaying', { legion: 'ultramarines' }, { legion: 'questoris-familia' }],
 ])('%s: a %s is for those armies alone that have it', (name, item, closed, open) => {
   const isOffered = (context: HH3OfferContext) =>
     offeredGroups(unit(name), {}, context).some(({ choosable }) =>
