@@ -193,7 +193,10 @@ export interface HH3Gates {
   gateUnresolved?: true
   /** Ids of army lists. */
   legionGate?: string[]
-  /** Beside `legionGate`: open to others too that use the armoury of one of these. */
+  /**
+   * Beside `legionGate`: open to others too that use the armoury of one of these. Shattered Legions need survivors of one
+   * of them.
+   */
   panoplyGate?: string[]
   oathGate?: string
   /** What the army must fight for. */

@@ -11,7 +11,7 @@ import type {
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion } from './force'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
-import { advantageNamed } from './pack'
+import { advantageNamed, SHATTERED } from './pack'
 import type { HH3Detachment, HH3Roster } from './records'
 import { modelTypeLine } from './unitTraits'
 
@@ -24,6 +24,8 @@ export interface HH3OfferContext {
   allegiance?: HH3Allegiance
   /** The legion whose armoury a sworn oath opens. */
   panoply?: string
+  /** The Legions whose survivors fight here, once any are chosen. */
+  survivors?: readonly string[]
   advantage?: HH3PrimeAdvantage
   advantageKit?: HH3AdvantageKit
   /** Of the models at hand; without them no gate on models closes anything. */
@@ -41,14 +43,17 @@ export function offerCtxFor(
   const { system, oaths, oathLegion } = detOaths(data, force, detachment)
   const opensArmoury = system?.options.some((oath) => oath.needsLegion && oaths.includes(oath.name))
   const panoply = opensArmoury ? oathLegionId(data, oathLegion) : undefined
+  const legion = detLegion(force, detachment)
+  const survivors = legion === SHATTERED ? oaths.flatMap((name) => oathLegionId(data, name) ?? []) : []
   const advantage = advantageNamed(data, fill?.advantage)
   const advantageKit = advantage && advantageKitOf(data, advantage)
   return {
-    legion: detLegion(force, detachment),
+    legion,
     subFactions: detSubFaction(data, force, detachment).subFactions,
     allegiance: force.allegiance,
     ...(oaths.length > 0 && { oaths }),
     ...(panoply && { panoply }),
+    ...(survivors.length > 0 && { survivors }),
     ...(advantage && { advantage }),
     ...(advantageKit && { advantageKit }),
   }
@@ -88,8 +93,15 @@ export const modelAllows = (
 export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 
-const legionAllows = ({ legionGate, panoplyGate }: HH3Gates, { legion, panoply }: HH3OfferContext) =>
-  !legionGate || (!!legion && legionGate.includes(legion)) || (!!panoply && !!panoplyGate?.includes(panoply))
+function legionAllows(
+  { legionGate, panoplyGate }: HH3Gates,
+  { legion, panoply, survivors }: HH3OfferContext,
+): boolean {
+  if (!legionGate || (panoply && panoplyGate?.includes(panoply))) return true
+  // What one Legion's armoury holds, only its own survivors have.
+  const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
+  return !!legion && legionGate.includes(legion) && isTheirs
+}
 
 export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   !node.gateUnresolved &&

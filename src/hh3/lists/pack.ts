@@ -17,6 +17,7 @@ export const SHARED_LIST = 'legiones-astartes'
 /** The one list that may ally with itself. */
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
+export const SHATTERED = 'shattered-legions'
 const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
 /** By a key; of two with the same one the first counts. */

@@ -606,6 +606,19 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
+test('survivors of shattered Legions have the armouries of their own ones', () => {
+  const offeredTo = (...oaths: string[]) => {
+    const force = { ...ownForce('shattered-legions'), oaths }
+    const context = offerCtxFor(data, force, detachmentIn(force, 'primary'))
+    const names = offeredGroups(unit('Praetor'), {}, context).flatMap(({ choosable }) =>
+      choosable.map(({ name }) => name),
+    )
+    return ['Drakenscale', 'Trophies of Judgement'].filter((name) => names.includes(name))
+  }
+  expect(offeredTo('Salamanders', 'Raven Guard')).toEqual(['Drakenscale'])
+  expect(offeredTo()).toHaveLength(2)
+})
+
 test('a Paladin of the Hekatonystika chooses his Order', () => {
   const advantage = data.forceSystem!.primeAdvantages.find(({ name }) =>
     name.startsWith('Paladin of the Hek'),
