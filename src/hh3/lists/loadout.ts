@@ -296,10 +296,14 @@ function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
       ...pick,
       line: pick.count > 1 ? line : lineOf(optionNamed(group, pick.name)!),
     }))
-    lines.push(...picks.map(({ line }) => line))
-    if (!shown(group, unit.models, true) || free(group, 1) === 0) continue
-
     const { printedKit, default: usual } = group
+    const isOpen = shown(group, unit.models, true) && free(group, 1) !== 0
+    // What all of them carry can be what they exchange together.
+    const own = usual === undefined ? -1 : lines.findIndex(isNamed(usual))
+    if (own >= 0 && (isOpen || picks.length > 0)) lines.splice(own, 1)
+    lines.push(...picks.map(({ line }) => line))
+    if (!isOpen) continue
+
     const untouched = !hasPicks(picksIn(config, key))
     const items = printedKit && (printedKit.keep === 'always' || untouched) ? printedKit.items : {}
     const printed = Object.entries(items).filter(

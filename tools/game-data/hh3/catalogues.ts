@@ -1,5 +1,11 @@
 import { join } from 'node:path'
-import { type Catalogues, type Modifier, type Node, readCatalogues } from '../source/catalogue.ts'
+import {
+  type Catalogues,
+  type ConditionGroup,
+  type Modifier,
+  type Node,
+  readCatalogues,
+} from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
 
@@ -26,6 +32,11 @@ export function readSources(dir: string): Sources {
   takeOne(newer.byId.get(AUXILIA_PINTLES))
   equipAs(older.byId.get(MOUNTED_MEDICAE), older.byId.get(MEDICAE))
   equipAs(older.byId.get(PRAETOR), older.byId.get(CENTURION))
+  outOfPistol(older.byId.get(SCIMITAR_PISTOLS))
+  for (const root of older.files.values()) {
+    const openers = openersIn(root)
+    eachNode(root, (list) => openForEach(list, openers))
+  }
   asTitled(older.byId.get(VETERANS_GUNS), 1)
   asTitled(older.byId.get(BREACHERS_GUNS), 2)
   asTitled(newer.byId.get(OUTRIDERS_BOMBS), 1)
@@ -134,6 +145,56 @@ const AUXILIA_PINTLES = '0266-b015-86e4-8953'
 function takeOne(list: Node | undefined): void {
   const limit = { id: AUXILIA_PINTLES, type: 'max' as const, value: 1, field: 'selections', scope: 'parent' }
   if (list) list.constraints = [limit]
+}
+
+const SCIMITAR_PISTOLS = 'f001-238e-ad18-a44b'
+
+/** What an oath gives for a bolt pistol stands beside it. For this sergeant alone the catalogue has it inside the pistol. */
+function outOfPistol(list: Node | undefined): void {
+  for (const pistol of list?.entryLinks?.filter(({ entryLinks }) => entryLinks) ?? []) {
+    list!.entryLinks = [...list!.entryLinks!, ...pistol.entryLinks!]
+    delete pistol.entryLinks
+  }
+}
+
+const isOpener = ({ field, value }: Modifier): boolean => field === 'hidden' && String(value) === 'false'
+
+/** What opens the weapons that only one Legion has, by their names. */
+function openersIn(root: Node): ReadonlyMap<string, Modifier> {
+  const openers = new Map<string, Modifier>()
+  eachNode(root, ({ entryLinks = [] }: Partial<Node>) => {
+    for (const { name = '', hidden, modifiers = [] } of entryLinks) {
+      const opener = hidden && /^(?:Shrapnel|Fenrisian) /.test(name) && modifiers.find(isOpener)
+      if (opener && !openers.has(name)) openers.set(name, opener)
+    }
+  })
+  return openers
+}
+
+/**
+ * Some lists are there only for Legions that have weapons of their own in them. The catalogue opens a few of these to the
+ * first Legion alone, and then that one's weapons have no condition.
+ */
+function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
+  const { hidden, entryLinks = [], modifiers = [] } = list
+  const first = modifiers.find(isOpener)
+  if (!hidden || !first || !entryLinks.some(({ name = '' }) => openers.has(name))) return
+  for (const weapon of entryLinks) {
+    const opener = openers.get(weapon.name ?? '')
+    if (opener && !weapon.hidden) Object.assign(weapon, { hidden: true, modifiers: [opener] })
+  }
+  const openedBy = [first, ...entryLinks.flatMap((weapon) => weapon.modifiers?.filter(isOpener) ?? [])]
+  const conditionGroups = openedBy.map(
+    ({ conditions, conditionGroups: groups }): ConditionGroup => ({
+      type: 'and',
+      conditions,
+      conditionGroups: groups,
+    }),
+  )
+  for (const modifier of modifiers) {
+    delete modifier.conditions
+    modifier.conditionGroups = [{ type: 'or', conditionGroups }]
+  }
 }
 
 const VETERANS_GUNS = '367c-1556-77bd-119e'

@@ -606,6 +606,19 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
+test('a squad that exchanges its pistols together has them no more', () => {
+  const squad = unit('Tactical Support Squad')
+  const at = squad.upgrades!.findIndex(({ name }) => name.startsWith('May exchange bolt pistol'))
+  const key = upgradeGroupKeyOf(squad.upgrades![at]!.name, at)
+  const pistols = (picks: Record<string, number>, legion: string) =>
+    configuredLoadout(squad, { choices: { [key]: picks } }, { legion })
+      .flatMap(({ lines }) => lines.map(({ name }) => name))
+      .filter((name) => name.endsWith('pistol'))
+  expect(pistols({}, 'ultramarines')).toEqual(['Bolt pistol'])
+  expect(pistols({}, 'iron-warriors')).toEqual(['Bolt pistol'])
+  expect(pistols({ 'Shrapnel pistol': 1 }, 'iron-warriors')).toEqual(['Shrapnel pistol'])
+})
+
 test('survivors of shattered Legions have the armouries of their own ones', () => {
   const offeredTo = (...oaths: string[]) => {
     const force = { ...ownForce('shattered-legions'), oaths }
@@ -955,6 +968,9 @@ test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferCo
   ['Praetor', 'Artificia Kill-switch', { legion: 'ultramarines' }, { legion: 'dark-angels' }],
   ['Praetor', 'Sonic lance', { legion: 'blackshields' }, { panoply: 'emperors-children' }],
   ['Fire Support Troop', 'Frenzon', { subFactions: [] }, { subFactions: ['Alchem-jackers'] }],
+  ['Herald', 'Asphyx pistol', { legion: 'iron-warriors' }, { legion: 'thousand-sons' }],
+  ['Veteran Tactical Squad', 'Shrapnel pistol', { legion: 'thousand-sons' }, { legion: 'iron-warriors' }],
+  ['Vigilator', 'Reclaimed lasgun', { legion: 'blackshields' }, { oaths: ['The Weapons of Desperation'] }],
   ['Knight Questoris', 'Vow of Slaying', { legion: 'ultramarines' }, { legion: 'questoris-familia' }],
 ])('%s: a %s is for those armies alone that have it', (name, item, closed, open) => {
   const isOffered = (context: HH3OfferContext) =>
