@@ -63,6 +63,8 @@ export interface HH3Unit extends HH3UnitBody {
   armyRequires?: string
   /** The provenance that opens it to its army. */
   subFactionGate?: string
+  /** The Legion whose survivor it is: closed to a force of others. */
+  oathGate?: string
   rules: HH3Rule[]
   conditionalRules?: HH3ConditionalRule[]
 }

@@ -3,7 +3,7 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../data/records'
 import { alliedLegionAllowed, detachmentDraw } from './detachments'
 import { detachmentOf, fillOf, setFillConfig, setFillNotes, unitOfFill, withDetachment } from './force'
-import { detSubFaction, oathChoiceBlocks } from './muster'
+import { detOaths, detSubFaction, oathChoiceBlocks } from './muster'
 import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
@@ -47,13 +47,17 @@ export const causeFightText = (unit: HH3Unit): string =>
     v: unit.allegiance === 'loyalist' ? tr('Loyalist') : tr('Traitor'),
   })
 
-/** Why the provenance of a detachment's army keeps the unit out of it. */
+/** Why the provenance of a detachment's army, or the Legions chosen for it, keep the unit out of it. */
 export function provenanceRefusal(
   data: HH3Data,
   force: HH3Roster,
   detachment: HH3Detachment,
-  { name, subFactionGate }: HH3Unit,
+  { name, subFactionGate, oathGate }: HH3Unit,
 ): Refusal {
+  const legions = oathGate ? detOaths(data, force, detachment).oaths : []
+  if (oathGate && legions.length > 0 && !legions.includes(oathGate)) {
+    return () => paired(name, tr('{oathGate} only', { oathGate }))
+  }
   if (!subFactionGate || detSubFaction(data, force, detachment).subFactions.includes(subFactionGate)) return
   return () => paired(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }

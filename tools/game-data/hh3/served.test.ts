@@ -619,7 +619,7 @@ test('a squad that exchanges its pistols together has them no more', () => {
   expect(pistols({ 'Shrapnel pistol': 1 }, 'iron-warriors')).toEqual(['Shrapnel pistol'])
 })
 
-test('survivors of shattered Legions have the armouries of their own ones', () => {
+test('shattered Legions have the armouries and heroes of their own survivors', () => {
   const offeredTo = (...oaths: string[]) => {
     const force = { ...ownForce('shattered-legions'), oaths }
     const context = offerCtxFor(data, force, detachmentIn(force, 'primary'))
@@ -630,6 +630,12 @@ test('survivors of shattered Legions have the armouries of their own ones', () =
   }
   expect(offeredTo('Salamanders', 'Raven Guard')).toEqual(['Drakenscale'])
   expect(offeredTo()).toHaveLength(2)
+
+  const hasPolux = (...oaths: string[]) =>
+    slotCandidates(data, { ...ownForce('shattered-legions'), oaths }, 'primary', 'Command#0').some(
+      (candidate) => candidate.unit.name === 'Alexis Polux',
+    )
+  expect([hasPolux('Imperial Fists'), hasPolux(), hasPolux('Salamanders')]).toEqual([true, true, false])
 })
 
 test('a Paladin of the Hekatonystika chooses his Order', () => {
