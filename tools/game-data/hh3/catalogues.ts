@@ -29,6 +29,7 @@ export function readSources(dir: string): Sources {
   eachNode(older.byId.get(WARMONGER), withoutTwin)
   for (const id of REAVERS_CLAWS) Object.assign(newer.byId.get(id) ?? {}, { name: FOR_CLAWS })
   carryAll(newer.byId.get(TECHNICIANS))
+  carryAll(newer.byId.get(MACROCARID))
   takeOne(newer.byId.get(AUXILIA_PINTLES))
   equipAs(older.byId.get(MOUNTED_MEDICAE), older.byId.get(MEDICAE))
   equipAs(older.byId.get(PRAETOR), older.byId.get(CENTURION))
@@ -121,10 +122,15 @@ const FOR_CLAWS = 'May exchange chainaxe and bolt pistol for'
 
 const TECHNICIANS = 'ed5e-b201-07ad-e41e'
 
-/** Grenades and a decrypter are printed wargear. For this section alone the catalogue doesn't say that they are there. */
+const MACROCARID = 'fa83-8f31-56c8-f35d'
+
+/**
+ * Grenades and a decrypter are printed wargear, and the shield of a Mechanicum transport. For this section and this tank
+ * alone the catalogue doesn't say that they are there.
+ */
 function carryAll(unit: Node | undefined): void {
   const items = [...(unit?.selectionEntries ?? []), ...(unit?.entryLinks ?? [])]
-  for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$/.test(name)))
+  for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$|^Flare Shield$/.test(name)))
     item.constraints = [{ id: `${item.id}-min`, type: 'min', value: 1, field: 'selections', scope: 'parent' }]
 }
 

@@ -1,4 +1,4 @@
-import type { HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
+import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
 import { closedOnlyBy } from './partners.ts'
 
 const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
@@ -21,6 +21,11 @@ const namesIn = (body: HH3UnitBody): string[] => [
 export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
   const known = new Set([...namesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
+  const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
+    weaponGroups.some(({ options }) => options.some((option) => option.name === name))
+  // A bayonet goes with the bearer's own bolter, not with that of another model.
+  const isOfAnother = ({ requiresOption: need }: HH3OptionGroup, model: HH3Model, models: HH3Model[]) =>
+    need !== undefined && !offers(model, need) && models.some((other) => offers(other, need))
   const isKnown = (name: string) => known.has(name)
   const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
     ...closedOnlyBy(group, isKnown),
@@ -29,7 +34,9 @@ export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<st
   const inside = <B extends HH3UnitBody>(body: B): B => ({
     ...body,
     models: body.models.map((model) => {
-      const groups = model.weaponGroups?.filter(isReachable).map(cleaned)
+      const groups = model.weaponGroups
+        ?.filter((group) => isReachable(group) && !isOfAnother(group, model, body.models))
+        .map(cleaned)
       const { weaponGroups: _, ...rest } = model
       return { ...rest, ...(groups?.length && { weaponGroups: groups }) }
     }),
