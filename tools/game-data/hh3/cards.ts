@@ -25,11 +25,12 @@ export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string)
 const RANK = /^Officer of the Line \(\d\)$/
 const MARK = /^(?:Master of the Legion|Psyker|Anathemata|Shield|Smokescreen)$/
 const MACHINE_MARK = /^(?:Cybernetica|Macrotek)$/
+const IRREGULARS = 'Irregulars'
 /** Traits that nothing in the sources tells of, by the unit's name. */
 const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
 /** What the sources forget to tell of some units. */
-export function untold({ home }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
+export function untold({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
   const isOfLegion = ASTARTES.includes(home) || home === SHARED
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
@@ -43,8 +44,14 @@ export function untold({ home }: Place, node: Node, models: readonly HH3Model[])
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )
+  // The heavy weapons of the Militia are among its Irregulars by a category alone.
+  const isIrregular = modifiersOf(node).some(
+    ({ modifier }) =>
+      modifier.field === 'category' && tree.target(String(modifier.value))?.name === IRREGULARS,
+  )
   return [
     ...categories.filter((name) => RANK.test(name)).map((name) => ({ name })),
+    ...(isIrregular ? [{ name: IRREGULARS }] : []),
     ...(isDelegate ? [{ name: 'Consul-Delegatus' }] : []),
     ...traits.map((name) => ({ name, kind: 'trait' })),
   ]
