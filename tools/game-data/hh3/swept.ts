@@ -14,9 +14,14 @@ const namesIn = (body: HH3UnitBody): string[] => [
   ...(body.subUnits ?? []).flatMap(namesIn),
 ]
 
+const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
+  models.reduce((sum, { min = 0, max = min }) => sum + max, 0) +
+  subUnits.reduce((sum, sub) => sum + (sub.max ?? sub.min ?? 0) * mostModels(sub), 0)
+
 /**
  * A unit without conditions on what it can't pick: groups that wait for such a thing are gone, and nothing is closed
- * by it. The sources share their lists among units that offer more.
+ * by it. What one model in three may have isn't there for a single one. The sources share their lists among units that
+ * offer more.
  */
 export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
   const known = new Set([...namesIn(unit), ...advantages])
@@ -27,9 +32,12 @@ export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<st
   const isOfAnother = ({ requiresOption: need }: HH3OptionGroup, model: HH3Model, models: HH3Model[]) =>
     need !== undefined && !offers(model, need) && models.some((other) => offers(other, need))
   const isKnown = (name: string) => known.has(name)
+  const most = mostModels(unit)
   const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
     ...closedOnlyBy(group, isKnown),
-    options: group.options.map((option) => closedOnlyBy(option, isKnown)),
+    options: group.options
+      .filter(({ unitPer = 0 }) => unitPer <= most)
+      .map((option) => closedOnlyBy(option, isKnown)),
   })
   const inside = <B extends HH3UnitBody>(body: B): B => ({
     ...body,
