@@ -1,0 +1,62 @@
+import type { Node } from '../../source/catalogue.ts'
+import { asTitled } from './shared.ts'
+import type { Slip } from './slip.ts'
+
+/** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
+const forClaws = (list: Node): void => {
+  list.name = 'May exchange chainaxe and bolt pistol for'
+}
+
+const SPEAKER = 'ccd7-9485-4759-aa84'
+
+/** The Legions' own lists. */
+export const LEGION_SLIPS: readonly Slip[] = [
+  // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
+  [
+    'caa4-12ac-4a19-b409',
+    ({ characteristics = [] }) => {
+      for (const cell of characteristics) if (cell.name === 'WP') cell.$text = '6'
+    },
+  ],
+  // A pistol and a blade stand beside each other. For the Raiders' sergeant the catalogue has put both under a heading.
+  [
+    'e9e5-cb09-7337-637f',
+    (weapons) => {
+      const [heading] = weapons.selectionEntryGroups ?? []
+      if (heading?.selectionEntryGroups) weapons.selectionEntryGroups = heading.selectionEntryGroups
+    },
+  ],
+  ['aaf2-7534-86bd-b72c', forClaws],
+  ['fe2d-7375-535a-a0e1', forClaws],
+  ['8b34-552b-d9b4-ecab', forClaws],
+  ['8952-4baf-bd4b-d27b', forClaws],
+  // Melta bombs of Outriders: one in five, as the title says.
+  ['e333-775c-42ad-8f42', (list) => asTitled(list, 1)],
+  // For the Diabolist the upgrades of his Legion stand among the suits of armour, and nowhere else.
+  [
+    '3b3c-42db-4812-b856',
+    (officer) => {
+      for (const list of officer.entryLinks?.filter(({ name }) => name === 'Terminator Armour') ?? []) {
+        officer.entryLinks = [...officer.entryLinks!, ...(list.entryLinks ?? [])]
+        delete list.entryLinks
+      }
+    },
+  ],
+  // Who carries a narthecium is a medic. The catalogue forgets it where the Speaker of the Dead rides.
+  [
+    '9266-0c4a-4f48-81d6',
+    (officer, find) => {
+      const medic = find(SPEAKER)?.infoLinks?.filter(({ name }) => name === 'Medic (X)') ?? []
+      officer.infoLinks = [...(officer.infoLinks ?? []), ...medic]
+    },
+  ],
+  // Ten models have room for a second Chooser of the Slain. The catalogue counts the eight others.
+  [
+    '9b5f-3411-f1b0-f87d',
+    ({ modifiers = [] }) => {
+      for (const { conditions = [] } of modifiers)
+        for (const condition of conditions.filter(({ value }) => value === 8))
+          Object.assign(condition, { type: 'atLeast', value: 10, childId: 'model' })
+    },
+  ],
+]
