@@ -1,6 +1,4 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { giftsOf } from '@/hh3/battle/gifts'
 import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
@@ -16,7 +14,7 @@ import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { gateIssues } from '@/hh3/lists/fillChecks'
-import { newHH3Roster, setFillConfig, withDetachment } from '@/hh3/lists/force'
+import { newHH3Roster, setFillConfig } from '@/hh3/lists/force'
 import { type HH3OfferContext, offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
@@ -24,7 +22,7 @@ import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import { isArmy } from '@/hh3/lists/pack'
-import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
+import type { HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals, unarmedUnits } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { SIRE_RULES } from '@/hh3/lists/ruleTables'
@@ -43,16 +41,10 @@ import {
 } from '@/hh3/threat/weapons'
 import { packBreaches } from './check.ts'
 import { keepPlaces } from './places.ts'
-
-const served = (file: string) =>
-  readFileSync(join(import.meta.dirname, '../../../server/files/data', file), 'utf8')
-
-const text = served('hh3.json')
-const data: HH3Data = JSON.parse(text)
-const units = data.factions.flatMap((faction) => faction.units)
-const unit = (name: string): HH3Unit => units.find((each) => each.name === name)!
+import { data, keyOffering, ownForce, served, unit, units, withFill } from './testing/served.ts'
 
 test('the pack that is served is whole, and is the one that its manifest announces', () => {
+  const text = served('hh3.json')
   const { sha256, bytes, schemaVersion } = JSON.parse(served('hh3-manifest.json'))
   expect({ sha256, bytes, schemaVersion }).toEqual({
     sha256: createHash('sha256').update(text).digest('hex'),
@@ -218,14 +210,6 @@ test.each([
   expect(names.filter((each) => each.startsWith(rule))).toEqual(told)
 })
 
-/** The group of a model that offers an option. */
-function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {
-  const groups = models.find(({ name }) => name === modelName)!.weaponGroups!
-  const offers = ({ gateUnresolved, options }: HH3OptionGroup) =>
-    !gateUnresolved && options.some(({ name }) => name === option)
-  return groupKeyOf(modelName, groups.findIndex(offers))
-}
-
 test('a Terminator has one list for each of his weapons, and a pair of claws takes the place of both', () => {
   const squad = unit('Cataphractii Terminator Squad')
   const place = (option: string) => keyOffering(squad, 'Cataphractii Terminator', option)
@@ -246,19 +230,11 @@ function addable(force: HH3Roster, name: string): number {
   const def = availableDetachments(data, force).find((each) => each.name === name)
   return def ? 1 + addable(addDetachment(data, force, def.id), name) : 0
 }
-/** With the primary detachment of the list itself. */
-const ownForce = (legion: string) => newHH3Roster(data, { name: 'Test', legion, allegiance: 'loyalist' })
-const withTrait = (force: HH3Roster, key: string, slotKey: string, fields: Partial<HH3Fill>): HH3Roster =>
-  withDetachment(force, key, (detachment) => ({
-    ...detachment,
-    fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? { ...fill, ...fields } : fill)),
-  }))
-
 test('an Archmagos opens the detachment of his own trait alone', () => {
   const bare = testForce({ legion: 'mechanicum' }, data)
   const led = withUnits(bare, { 'primary/High Command#0': 'Archmagos' }, data)
   expect(addable(led, 'Crux of Judgement')).toBe(0)
-  const malagra = withTrait(led, 'primary', 'High Command#0', {
+  const malagra = withFill(led, 'primary', 'High Command#0', {
     config: { choices: { 'Archmagos#0': { Malagra: 1 } } },
   })
   expect(['Crux of Judgement', 'The Heart of Power'].map((name) => addable(malagra, name))).toEqual([1, 0])
@@ -272,7 +248,7 @@ test('an Archmagos opens the detachment of his own trait alone', () => {
 
 test('a Magos can have the prime advantage of the trait that he has chosen', () => {
   const led = fielding({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
-  const lacrymaerta = withTrait(led, 'primary', 'Command+#0', {
+  const lacrymaerta = withFill(led, 'primary', 'Command+#0', {
     config: { choices: { 'Magos#0': { Lacrymaerta: 1 } } },
   })
   const specimens = data.forceSystem!.primeAdvantages.find(({ name }) => name === 'Prime Specimens')!
@@ -305,15 +281,15 @@ test('a household has a Talon for each Scion Aspirant, and one by its paradigm',
     data,
   )
   expect(addable(knights, 'Armiger Talon')).toBe(1)
-  const scion = withTrait(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
+  const scion = withFill(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
   expect(addable(scion, 'Armiger Talon')).toBe(2)
   const lords = withUnits(
     addDetachment(data, knights, 'knight-lord-of-war'),
     { 'knight-lord-of-war-1/Lord of War#0': 'Knight Questoris' },
     data,
   )
-  const ranked = withTrait(lords, 'knight-lord-of-war-1', 'Lord of War#0', { advantage: 'Preceptor' })
-  const twice = withTrait(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
+  const ranked = withFill(lords, 'knight-lord-of-war-1', 'Lord of War#0', { advantage: 'Preceptor' })
+  const twice = withFill(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
   const ofRanks = (force: HH3Roster) =>
     rosterTotals(data, force).issues.filter((issue) => issue.includes('Preceptor'))
   expect(ofRanks(ranked)).toEqual([])
@@ -334,10 +310,10 @@ test.each([
 test('in disgrace every slot is prime for a Petty Warlord, who earns a detachment', () => {
   const sworn = testForce({ legion: 'blackshields', oaths: ['In Disgrace all are Equal'] }, data)
   const squad = withUnits(sworn, { 'primary/Troops#0': 'Tactical Squad' }, data)
-  const led = withTrait(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
+  const led = withFill(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
   expect(rosterTotals(data, led).issues).toEqual([])
   expect(allowance(data, led).auxAvailable).toBe(1)
-  const veterans = withTrait(squad, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
+  const veterans = withFill(squad, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
   expect(rosterTotals(data, veterans).issues).toEqual([
     'Tactical Squad: Combat Veterans is never under In Disgrace all are Equal',
   ])
@@ -374,7 +350,7 @@ const explorators = fielding({ legion: 'white-scars' }, [], {
 const deathGuard = { legion: 'death-guard', allegiance: 'traitor' } as const
 const dominions = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
 const veterans = (force: HH3Roster) =>
-  withTrait(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
+  withFill(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
 
 test.each<[string, HH3Roster, string[]]>([
   [
@@ -390,7 +366,7 @@ test.each<[string, HH3Roster, string[]]>([
   ['the Khan takes Explorators along', explorators, []],
   [
     'Daemons have one dominion, that of Samus here',
-    withTrait(
+    withFill(
       fielding({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
         'lord-of-war/Lord of War#0': 'Samus',
         'primary/Troops#0': 'Ruinstorm Lesser Daemons',
@@ -682,7 +658,7 @@ test('a Titan without weapons isn’t legal, and its issue leads to it', () => {
   expect(unarmedUnits(data, force)).toMatchObject([{ detKey: 'primary', slotKey: 'Lord of War#0' }])
   const key = keyOffering(unit('Warlord Titan'), 'Warlord Titan', 'Mori quake cannon')
   const config = { choices: { [key]: { 'Mori quake cannon': 2 } } }
-  expect(unarmedUnits(data, withTrait(force, 'primary', 'Lord of War#0', { config }))).toEqual([])
+  expect(unarmedUnits(data, withFill(force, 'primary', 'Lord of War#0', { config }))).toEqual([])
 })
 
 test('models carry what is printed, less what they exchange one by one or all together', () => {

@@ -1,0 +1,38 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
+import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
+import { groupKeyOf } from '@/hh3/lists/optionGroups'
+import type { HH3Fill, HH3Roster } from '@/hh3/lists/records'
+
+export const served = (file: string) =>
+  readFileSync(join(import.meta.dirname, '../../../../server/files/data', file), 'utf8')
+
+/** The pack that the app downloads. */
+export const data: HH3Data = JSON.parse(served('hh3.json'))
+export const units = data.factions.flatMap((faction) => faction.units)
+export const unit = (name: string): HH3Unit => units.find((each) => each.name === name)!
+
+/** With the primary detachment of the list itself. */
+export const ownForce = (legion: string): HH3Roster =>
+  newHH3Roster(data, { name: 'Test', legion, allegiance: 'loyalist' })
+
+/** Changes the unit in a slot. */
+export const withFill = (
+  force: HH3Roster,
+  key: string,
+  slotKey: string,
+  fields: Partial<HH3Fill>,
+): HH3Roster =>
+  withDetachment(force, key, (detachment) => ({
+    ...detachment,
+    fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? { ...fill, ...fields } : fill)),
+  }))
+
+/** The group of a model that offers an option. */
+export function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {
+  const groups = models.find(({ name }) => name === modelName)!.weaponGroups!
+  const offers = ({ gateUnresolved, options }: HH3OptionGroup) =>
+    !gateUnresolved && options.some(({ name }) => name === option)
+  return groupKeyOf(modelName, groups.findIndex(offers))
+}
