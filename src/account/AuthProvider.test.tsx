@@ -4,7 +4,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
-import { type Auth, AuthProvider, useAuth } from './AuthProvider'
+import { type Auth, AuthProvider, useAuth, useSignedIn } from './AuthProvider'
 import { lastUserKey } from './identity'
 
 const fake = vi.hoisted(() => ({
@@ -35,15 +35,15 @@ vi.mock('@/backend/session', () => ({ withSessionRetry: (_: unknown, request: ()
 
 const sessionOf = (id: string) => ({ access_token: `token of ${id}`, user: { id } }) as Session
 let auth: Auth
+let signedIn: boolean
 function Reader() {
   auth = useAuth()
+  signedIn = useSignedIn()
   return null
 }
 let unmount = () => {}
 
-beforeEach(async () => {
-  await storage.remove(lastUserKey)
-  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+async function start() {
   const root = createRoot(document.createElement('div'))
   await act(async () =>
     root.render(
@@ -53,6 +53,11 @@ beforeEach(async () => {
     ),
   )
   unmount = () => act(() => root.unmount())
+}
+beforeEach(async () => {
+  await storage.remove(lastUserKey)
+  ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+  await start()
 })
 afterEach(() => unmount())
 
@@ -101,4 +106,22 @@ test('a profile belongs to its user, and outlives a failed read', async () => {
   fake.profile = async () => ({ data: null, error: { message: 'no' } })
   await act(async () => void (await auth.refreshProfile()))
   expect(auth.profile).toEqual({ username: 'bob', displayName: null })
+})
+
+test('who starts without a network is still signed in, under their name, until the session is ended', async () => {
+  fake.profile = async () => ({ data: { username: 'ann', display_name: 'Ann' }, error: null })
+  await act(async () => fake.cached(null))
+  await act(async () => fake.event('SIGNED_IN', sessionOf('ann')))
+  unmount()
+  await start()
+  await act(async () => fake.event('INITIAL_SESSION', null))
+  await act(async () => fake.cached('ann'))
+  expect([signedIn, auth.user, auth.profile]).toEqual([true, null, { username: 'ann', displayName: 'Ann' }])
+  await act(async () => fake.event('SIGNED_OUT', null))
+  expect([signedIn, auth.profile]).toEqual([false, null])
+  unmount()
+  await start()
+  await act(async () => fake.event('INITIAL_SESSION', null))
+  await act(async () => fake.cached(null))
+  expect([signedIn, auth.identity]).toEqual([false, 'ann'])
 })

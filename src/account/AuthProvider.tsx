@@ -2,31 +2,13 @@ import type { Session, User } from '@supabase/supabase-js'
 import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import * as accounts from '@/account/accounts'
-import { account, identityOf, isDeleted, watchAccount } from '@/account/identity'
-import { backend } from '@/backend/client'
-import { withSessionRetry } from '@/backend/session'
-
-export interface Profile {
-  username: string | null
-  displayName: string | null
-}
-
-async function readProfile(userId: string): Promise<Profile | null> {
-  const { data, error } = await withSessionRetry(backend, () =>
-    backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
-  )
-  if (error) return null
-  // A token outlives its account for a while.
-  if (!data && (await isDeleted(userId))) {
-    await accounts.leaveDeleted(userId)
-    return null
-  }
-  return { username: data?.username ?? null, displayName: data?.display_name ?? null }
-}
+import { account, identityOf, isSignedIn, watchAccount } from '@/account/identity'
+import { type Profile, readProfile, recallProfile } from '@/account/profile'
 
 export interface Auth {
   session: Session | null
   user: User | null
+  /** Also while the session can't be renewed: then as it was last read. */
   profile: Profile | null
   /** Reads the profile again. */
   refreshProfile(): Promise<void>
@@ -54,9 +36,8 @@ export function useAuth(): Auth {
   return auth
 }
 
-/** For a screen that shows nothing else of the account, and isn't drawn anew with it. At the start, who was here counts. */
-export const useSignedIn = (): boolean =>
-  useStore(account, ({ session, loading, cachedId }) => session !== null || (loading && !!cachedId))
+/** Whether to offer signing in. Without a network there may be no session, and so no `user`, for who is signed in. */
+export const useSignedIn = (): boolean => useStore(account, isSignedIn)
 
 /** Shows the screens who is signed in, with the profile. */
 export function AuthProvider({ children }: { children: ReactNode }) {
@@ -70,12 +51,14 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   useEffect(watchAccount, [])
 
-  const latestUser = useRef(userId)
-  latestUser.current = userId
+  const identity = identityOf(state)
+  const owner = isSignedIn(state) ? identity : null
+  const latestOwner = useRef(owner)
+  latestOwner.current = owner
   const refreshProfile = useCallback(async () => {
     const profile = userId ? await readProfile(userId).catch(() => null) : null
     // An answer for a user who has gone meanwhile must not displace the present one's.
-    if (userId && profile && latestUser.current === userId) setRead({ userId, profile })
+    if (userId && profile && latestOwner.current === userId) setRead({ userId, profile })
   }, [userId])
 
   // A new access token may have rights that the old one had lost.
@@ -84,8 +67,18 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     void refreshProfile()
   }, [refreshProfile, token])
 
-  const profile = read && read.userId === userId ? read.profile : null
-  const identity = identityOf(state)
+  useEffect(() => {
+    if (!owner) return
+    const recall = async () => {
+      const profile = await recallProfile(owner).catch(() => null)
+      // What the service says counts, also where it was faster.
+      if (profile && latestOwner.current === owner)
+        setRead((known) => (known?.userId === owner ? known : { userId: owner, profile }))
+    }
+    void recall()
+  }, [owner])
+
+  const profile = read && read.userId === owner ? read.profile : null
   const auth = useMemo<Auth>(
     () => ({
       ...accounts,

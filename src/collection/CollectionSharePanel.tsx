@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
 import { tr, trk } from '@/i18n/tr'
 import { onNetworkReturn } from '@/platform/network'
@@ -40,11 +40,12 @@ import {
 
 /** Offers a link to the collection. */
 export function CollectionSharePanel() {
-  const { user, loading } = useAuth()
+  const { user } = useAuth()
+  const signedIn = useSignedIn()
   // Without a web service there is no page behind a link.
   if (!webService) return null
   if (user) return <OwnShare key={user.id} userId={user.id} />
-  if (loading) return null
+  if (signedIn) return null
   return (
     <Panel title={tr('Share your collection')}>
       <Text variant="bodySm" tone="muted">

@@ -1,6 +1,6 @@
 import { type ReactElement, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { LocateButton } from '@/community/PlaceControls'
 import type { FeedItem } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
@@ -45,6 +45,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const { FeedCard } = useCommunityGame()
   const { user, loading } = useAuth()
   const userId = user?.id
+  const signedIn = useSignedIn()
   const [filter, setFilter] = useState<Filter>('all')
   const { center, radiusKm } = search
 
@@ -113,7 +114,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
                   <Notice variant="bodySm" tone="warning" text={search.notFound ? notLocated() : undefined} />
                 </>
               )}
-              {!loading && !userId && (
+              {!signedIn && (
                 <Text variant="bodySm" tone="muted">
                   {tr(
                     'Sign in to see your friends’ games and your clubs’ news. Public games shared near you show without an account.',

@@ -33,7 +33,7 @@ interface FriendsTabProps {
 
 /** The player's friends, and how to find more. */
 export function FriendsTab(props: FriendsTabProps) {
-  const { user, loading } = useAuth()
+  const { user } = useAuth()
   const signedIn = useSignedIn()
   if (user) return <Friends {...props} userId={user.id} />
   return (
@@ -41,12 +41,12 @@ export function FriendsTab(props: FriendsTabProps) {
       <View style={styles.rows}>
         <Text variant="bodySm" tone="secondary">
           {signedIn
-            ? tr('Renewing your sign-in. Without a connection, this can take half a minute.')
+            ? tr('Renewing your sign-in. This takes a connection.')
             : tr(
                 'Friends need an account: sign in, pick a handle, and add people by theirs or by scanning their QR in the app.',
               )}
         </Text>
-        {!loading && <GoToAccount />}
+        {!signedIn && <GoToAccount />}
       </View>
     </Panel>
   )

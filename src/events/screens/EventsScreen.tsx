@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { isBackendMissing } from '@/backend/errors'
 import { useAnswer } from '@/community/useAnswer'
 import {
@@ -44,7 +44,8 @@ function useOpenEvent() {
 
 /** The player's door to organized play. */
 export function EventsScreen() {
-  const { user, loading } = useAuth()
+  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const [scanning, setScanning] = useState(false)
   const open = useOpenEvent()
   const { OwnTournaments } = useEventGame()
@@ -76,7 +77,7 @@ export function EventsScreen() {
         <OwnTournaments />
         <CreateButton />
         {user && <GuestPanel />}
-        {!loading && !user && <SignedOut />}
+        {!signedIn && <SignedOut />}
       </MyEvents>
     </Screen>
   )

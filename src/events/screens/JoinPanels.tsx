@@ -1,4 +1,4 @@
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
 import { bracketOf } from '@/events/champion'
 import { isRunning, takesEntries } from '@/events/entryRules'
@@ -20,9 +20,9 @@ import { useEventGame, useLists } from './game'
 /** How somebody without an entry gets one, or why they can't. */
 export function JoinPanels() {
   const { event, players, pairings, userId, me, runs } = useEvent()
-  const { loading } = useAuth()
-  if (me || loading || !isRunning(event)) return null
-  if (!userId) return <SignInPanel />
+  const signedIn = useSignedIn()
+  if (me || !isRunning(event)) return null
+  if (!userId) return signedIn ? null : <SignInPanel />
   if (takesEntries(event, players, pairings)) return <JoinPanel userId={userId} />
   if (runs) return null
   const reason = () => {

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { eventJoinUrl, genEventCode, PRIVATE_CODE_LENGTH } from '@/events/codes'
 import type { Event } from '@/events/records'
 import { createEvent } from '@/events/service/running'
@@ -19,7 +19,8 @@ import { JoinCode } from './JoinCode'
 
 /** Creates an event, and shows how players find it. */
 export function NewEventScreen() {
-  const { user, loading } = useAuth()
+  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const wayTo = useWayTo()
   const [event, setEvent] = useState<Event>()
   return (
@@ -30,7 +31,7 @@ export function NewEventScreen() {
       ) : user ? (
         <Form userId={user.id} onCreated={setEvent} />
       ) : (
-        !loading && (
+        !signedIn && (
           <FormPanel>
             <Text tone="secondary">{tr('Sign in to create an event.')}</Text>
             <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />

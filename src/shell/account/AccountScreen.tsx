@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useAuth } from '@/account/AuthProvider'
+import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
@@ -12,7 +12,8 @@ import { SignedOut } from './SignedOut'
 
 /** Sign-in and account; `reason` is set while a new password is to be chosen. */
 export function AccountScreen() {
-  const { user, identity, loading } = useAuth()
+  const { user } = useAuth()
+  const signedIn = useSignedIn()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
   const [deleted, setDeleted] = useState(false)
@@ -33,13 +34,11 @@ export function AccountScreen() {
   }
 
   // Somebody is signed in, and the service renews the session: no moment to ask who it is.
-  if (!user && loading && identity !== 'anon') {
+  if (!user && signedIn) {
     return (
       <Screen>
         <ScreenHeader title={tr('Account')} />
-        <Text tone="secondary">
-          {tr('Renewing your sign-in. Without a connection, this can take half a minute.')}
-        </Text>
+        <Text tone="secondary">{tr('Renewing your sign-in. This takes a connection.')}</Text>
       </Screen>
     )
   }

@@ -1,0 +1,37 @@
+import { leaveDeleted } from '@/account/accounts'
+import { isDeleted } from '@/account/identity'
+import { backend } from '@/backend/client'
+import { withSessionRetry } from '@/backend/session'
+import { asRecord, asText } from '@/basics/readers'
+import { storage } from '@/platform/storage'
+
+export interface Profile {
+  username: string | null
+  displayName: string | null
+}
+
+const keyOf = (userId: string) => `quorvel.profile.v1:${userId}`
+
+/** The user's names as the service has them. The device keeps them for starts without a network. */
+export async function readProfile(userId: string): Promise<Profile | null> {
+  const { data, error } = await withSessionRetry(backend, () =>
+    backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
+  )
+  if (error) return null
+  // A token outlives its account for a while.
+  if (!data && (await isDeleted(userId))) {
+    await leaveDeleted(userId)
+    return null
+  }
+  const profile = { username: data?.username ?? null, displayName: data?.display_name ?? null }
+  const [text, kept] = [JSON.stringify(profile), await storage.get(keyOf(userId)).catch(() => null)]
+  if (text !== kept) void storage.set(keyOf(userId), text).catch(() => {})
+  return profile
+}
+
+/** The names that the device has kept. Whether somebody still has none, only the service knows. */
+export async function recallProfile(userId: string): Promise<Profile | null> {
+  const kept = asRecord(JSON.parse((await storage.get(keyOf(userId))) ?? 'null'))
+  const [username = null, displayName = null] = [asText(kept?.username), asText(kept?.displayName)]
+  return username || displayName ? { username, displayName } : null
+}
