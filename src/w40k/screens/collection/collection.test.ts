@@ -5,11 +5,14 @@ import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
 import { AT, collectionOf, owned } from '@/collection/testing'
 import { getFactionData } from '@/w40k/data/registry'
+import { crucibleIdFor } from '@/w40k/lists/crucible/builds'
+import { patrolsFor } from '@/w40k/lists/formats/patrols'
 import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { entry, list } from '@/w40k/lists/testing'
-import { csvNames } from './csvNames'
+import { csvNames, csvUnitName } from './csvNames'
 import { fieldableFor } from './fieldable'
 import { listShortfall, rosterCoverage } from './listCoverage'
+import { SHELF_GAMES } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
 const sold = (...sizes: number[]) => ({ pricing: sizes.map((models) => ({ models, points: models * 8 })) })
@@ -185,4 +188,19 @@ test('the collection goes out and in again, with its shelves', () => {
   const names = ['Boyz', 'Boyz', 'Boyz', 'Glass, "big" one', 'Main', 'Wardrobe']
   expect(after.entries.map((entry) => entry.name).sort()).toEqual(names)
   expect(shelves(after).map((row) => JSON.parse(row))).toEqual(shelves(before).map((row) => JSON.parse(row)))
+})
+
+test('the player’s own characters and the units of a box come in as what went out', () => {
+  const units = [
+    crucibleIdFor('hordeboss', { picks: { choppa: 1 } }, 'Rex, "the" [Boy/z]'),
+    patrolsFor('11e', 'orks')[0]!.units[0]!.id,
+    'boyz',
+  ]
+  const sheetText = collectionToCsv(collectionOf(...units.map((unitId) => owned(unitId, 1))), {
+    faction: () => 'Orks',
+    unit: (factionId, unitId) => csvUnitName(SHELF_GAMES['11e'], factionId, unitId),
+  })
+  expect(sheetText).toContain('\nOrks,Boyz,1,')
+  const { rows, problems } = read(sheetText)
+  expect([rows.map(({ unitId }) => unitId).sort(), problems]).toEqual([units.sort(), []])
 })

@@ -1,9 +1,10 @@
 import { remember } from '@/basics/remember'
+import type { CollectionGame } from '@/collection/game'
 import { ownershipUnitId, shelvesOwnRow } from '@/collection/queries'
 import { findCsvFaction, foldCell, onlyOnes, singularHorde } from '@/collection/spreadsheet/names'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
-import { getEditionFactions } from '@/w40k/data/registry'
+import { findUnit, getEditionFactions } from '@/w40k/data/registry'
 
 /** Sheets may name the datasheets of a coming book as the app shows them. */
 const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
@@ -28,12 +29,22 @@ const datasheetsByName = remember(({ units }: Faction) => {
   }
 })
 
+const WITH_ID = /\[([^[\]]+)\]$/
+
+/** The name of a unit in a sheet. What the faction's book doesn't have, such as a player's own character, adds its id. */
+export function csvUnitName(game: CollectionGame, factionId: string, unitId: string): string | undefined {
+  const unit = game.unit(factionId, unitId)
+  return unit && (game.units(factionId).includes(unit) ? unit.name : `${unit.name} [${unit.id}]`)
+}
+
 /** How a spreadsheet names the datasheets of an edition. */
 export const csvNames = (edition: EditionId): CsvNames => ({
   target(factionText, unitText) {
     const faction = findCsvFaction(getEditionFactions(edition), factionText)
     const name = bareName(unitText)
     if (!faction || !name) return undefined
+    const told = findUnit(faction, WITH_ID.exec(unitText)?.[1] ?? '')
+    if (told) return { factionId: faction.id, unitId: ownershipUnitId(told), name: told.name }
     const { exact, former, loose, previews, byId } = datasheetsByName(faction)
     const unitId = exact.has(name)
       ? exact.get(name)

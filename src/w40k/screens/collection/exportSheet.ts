@@ -5,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { shareTextFile } from '@/platform/share'
 import { HH3_FACTION_THEMES } from '@/theme/factionThemes'
 import { shareMessage } from '@/ui/shareMessage'
+import { csvUnitName } from './csvNames'
 
 /** Hands the whole collection over as a spreadsheet, with what belongs to other games. */
 export function shareCollectionSheet(collection: Collection, game: CollectionGame): void {
@@ -13,7 +14,7 @@ export function shareCollectionSheet(collection: Collection, game: CollectionGam
       edition === game.edition ? game.factionName(id) : (HH3_FACTION_THEMES[id]?.name ?? id),
     // Another game's units keep the names under which they were recorded.
     unit: (factionId, unitId, edition) =>
-      edition === game.edition ? game.unit(factionId, unitId)?.name : undefined,
+      edition === game.edition ? csvUnitName(game, factionId, unitId) : undefined,
   })
   shareTextFile(text, {
     fileName: 'quorvel-collection.csv',
