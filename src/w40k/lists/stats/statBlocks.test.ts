@@ -132,7 +132,8 @@ test('the summary has the saves of a Crusade’s honours where they are better',
     const roster = army([{ uid: 'Guard', crusade }])
     return /INV.*FNP \S+/.exec(unitStatSummary({ data, roster, rosterUnit: roster.units[0] }))?.[0]
   }
-  expect([saves('6+'), saves('4+')]).toEqual(['INV 5+ · FNP 5+', 'INV 4+ · FNP 5+'])
+  const shown = ['6+', '4+', '5+ against ranged attacks.'].map(saves)
+  expect(shown).toEqual(['INV 5+ · FNP 5+', 'INV 4+ · FNP 5+', 'INV 5+ · FNP 5+'])
 })
 
 test('a profile in the summary is headed by its model’s name in the reader’s language', () => {

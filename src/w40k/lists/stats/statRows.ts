@@ -20,7 +20,7 @@ export interface StatRow {
 function bestSave({ data, rosterUnit }: SheetUnit, save: 'invuln' | 'fnp'): string | undefined {
   const printed = defensiveSave(data, save === 'invuln' ? INVULN_NAME : FNP_NAME)
   const earned = crusadeSave(rosterUnit?.crusade, save)
-  return earned && earned < rollOf(printed) ? saveText(earned, false) : printed
+  return earned && earned <= rollOf(printed) ? saveText(earned, false) : printed
 }
 
 export function unitStatRows(args: SheetUnit): StatRow[] {
