@@ -99,6 +99,25 @@ test('a correction works on its datasheet or on all of a faction, and one that c
   expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
 })
 
+test('a limit that a correction puts out of reach is gone', () => {
+  const kind = (name: string) => ({ name, max: 4, fixedWeapons: [], weaponGroups: [] })
+  const models = [{ ...kind('Boy'), fill: true }, kind('Burna'), kind('Shoota')]
+  const caps = (max: number) => [
+    { key: 'all', max: 6, models: ['Burna', 'Shoota'] },
+    { key: 'burnas', max, models: ['Burna'] },
+  ]
+  const boyz = sheet('Boyz', {
+    pricing: [{ models: 10, points: 80 }],
+    composition: { models, sharedCaps: caps(3) },
+  })
+  const { factions } = mergeEdition(facts(boyz), texts('ability', ''), {
+    boyz: ({ composition }) => {
+      composition!.sharedCaps = caps(2)
+    },
+  })
+  expect(factions[0]?.units[0]?.composition?.sharedCaps).toEqual([caps(2)[1]])
+})
+
 test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
   const none = mergeEdition(facts(sheet('Vypers')), texts('detachment', ''), {})
   expect(none.factions[0]?.detachments?.[0]?.rules?.[0]?.description).toBe('')

@@ -10,6 +10,7 @@ import type {
 import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
 import { GONE_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
+import { dropIdleCaps } from './source/idleCaps'
 import { CORE_RULES, fold, foldPlural, listed } from './source/names'
 import type { Texts } from './texts'
 
@@ -209,6 +210,9 @@ function sheetWithTexts(
   })
   Object.assign(out, fields)
   tellLeader(out)
+  // Corrections can put a limit out of reach.
+  const sizes = out.pricing.map(({ models = 1 }) => models)
+  if (out.composition) dropIdleCaps(out.composition, sizes)
   for (const model of out.composition?.models ?? []) {
     for (const fixed of model.fixedAbilities ?? []) {
       fixed.text = out.abilities.find((ability) => ability.name === fixed.name)?.description ?? ''

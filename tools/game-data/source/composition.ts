@@ -6,6 +6,7 @@ import type {
   SizeRule,
 } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
+import { dropIdleCaps } from './idleCaps.ts'
 import {
   type Caps,
   type Choice,
@@ -83,7 +84,14 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     }
   }
   const isNamed = (item: View) => named.some((each) => each.item === item || each.within === item)
-  for (const item of loose.filter((each) => !isNamed(each))) {
+  /** A group of a single item that limits nothing is that item. */
+  const alone = (item: View): View => {
+    const [only, ...others] = item.group ? tree.children(item, first) : []
+    return only && !only.group && !others.length && !Number.isFinite(tree.limits(item, first).max)
+      ? only
+      : item
+  }
+  for (const item of loose.filter((each) => !isNamed(each)).map(alone)) {
     const { min } = tree.limits(item, first)
     for (const bearer of min >= 1 && !item.group ? bearers : [holder]) {
       const before = bearer.kit.slots.length
@@ -132,7 +140,6 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
         crowds,
         fill,
         sizes,
-        caps,
       )
   const built = finish(bearers, caps, crowdCaps, single, sizes)
   if (moves.length) built.composition.optionMigrations = moves
@@ -284,55 +291,30 @@ function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
 
 // ---- Limits on several kinds together ----
 
-interface Limited {
-  models: string[]
-  /** At each size. */
-  maxes: number[]
-}
-
 function crowdLimits(
   members: { kind: Merged; model: CompModel }[],
   crowds: Crowd[],
   fill: Merged,
   sizes: number[],
-  caps: Caps,
 ): SharedCap[] {
-  const out: SharedCap[] = []
-  const known = [...caps.values()].flatMap(({ models, maxes }): Limited[] =>
-    models ? [{ models, maxes }] : [],
-  )
   const whole: Crowd = {
     name: 'Unit',
     keys: members.map(({ kind }) => kind.key),
     ranges: sizes.map((size) => ({ min: size, max: size })),
   }
-  /** The most that kinds can number together under these limits. */
-  const reach = (inside: typeof members, at: number, limits = known): number => {
-    const alone = inside.reduce((sum, { kind }) => sum + Math.min(kind.ranges[at]!.max, sizes[at]!), 0)
-    const within = limits.flatMap(({ models, maxes }, i) => {
-      const others = inside.filter(({ model }) => !models.includes(model.name))
-      return others.length < inside.length ? [maxes[at]! + reach(others, at, limits.slice(i + 1))] : []
-    })
-    return Math.min(alone, ...within)
-  }
-  for (const crowd of [...crowds, whole].sort((a, b) => a.keys.length - b.keys.length)) {
+  return [...crowds, whole].flatMap((crowd, i): SharedCap[] => {
     const inside = members.filter(({ kind }) => crowd.keys.includes(kind.key) && kind !== fill)
-    if (inside.length < 2) continue
+    if (inside.length < 2) return []
     const hasFill = crowd.keys.includes(fill.key)
-    const maxes = sizes.map((size, i) => {
-      const range = crowd.ranges[i]
-      return range ? Math.min(range.max, size) - (hasFill ? fill.ranges[i]!.min : 0) : size
+    const maxes = sizes.map((size, at) => {
+      const range = crowd.ranges[at]
+      return range ? Math.min(range.max, size) - (hasFill ? fill.ranges[at]!.min : 0) : size
     })
-    // The unit's size is limit enough where the fill model may number none.
-    const binds = maxes.some((max, i) => reach(inside, i) > max && (!hasFill || fill.ranges[i]!.min > 0))
-    if (!binds) continue
     const rules = sizeRules(maxes, sizes, 'setMax')
     const models = inside.map(({ model }) => model.name)
-    const key = `${straight(crowd.name)} ${out.length + 1}`
-    out.push({ key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) })
-    known.push({ models, maxes })
-  }
-  return out
+    const key = `${straight(crowd.name)} ${i + 1}`
+    return [{ key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) }]
+  })
 }
 
 const finish = (
@@ -367,28 +349,10 @@ export function composed(
     return { ...cap, key: `limit ${i + 1}`, ...(rules.length && { sizeRules: rules }) }
   })
   const counted = ({ key, ...cap }: SharedCap) => JSON.stringify(cap)
-  const binding = itemCaps.filter((cap) => binds(cap, composition, sizes))
-  const sharedCaps = [
+  composition.sharedCaps = [
     ...crowdCaps,
-    ...binding.filter((cap, i) => binding.findIndex((other) => counted(other) === counted(cap)) === i),
+    ...itemCaps.filter((cap, i) => itemCaps.findIndex((other) => counted(other) === counted(cap)) === i),
   ]
-  if (sharedCaps.length) composition.sharedCaps = sharedCaps
+  dropIdleCaps(composition, sizes)
   return composition
-}
-
-/** A limit that no loadout can reach says nothing. */
-function binds(cap: SharedCap, { models, singleModel }: Composition, sizes: number[]): boolean {
-  const most = (name: string) => {
-    const model = models.find((each) => each.name === name)
-    const later = (model?.sizeRules ?? []).map((rule) => rule.setMax ?? 0)
-    return singleModel ? 1 : Math.max(model?.max ?? sizes.at(-1)!, ...later)
-  }
-  const places = new Set((cap.options ?? []).map(({ model, group }) => `${model}\n${group}`))
-  const picks = [...places].map((place) => {
-    const [name = '', group] = place.split('\n')
-    const { max = 1 } =
-      models.find((each) => each.name === name)?.weaponGroups.find((g) => g.name === group) ?? {}
-    return most(name) * max
-  })
-  return [...(cap.models ?? []).map(most), ...picks].reduce((total, n) => total + n, 0) > cap.max
 }
