@@ -145,14 +145,17 @@ test.each<[string, Node, number[], string[]]>([
   [
     'wargear that only the larger unit may take, and more of it the larger it is',
     unit({
-      selectionEntries: [
-        sergeant,
-        trooper(limits(4, 19)),
-        free('Hound', {
-          constraints: [limit('max', 2, 'parent', 'hounds')],
-          modifiers: [
-            change('hounds', 1, { conditions: fewerThan(20) }),
-            change('hounds', 0, { conditions: fewerThan(10) }),
+      selectionEntries: [sergeant, trooper(limits(4, 19))],
+      selectionEntryGroups: [
+        group('Hounds', {
+          selectionEntries: [
+            free('Hound', {
+              constraints: [limit('max', 2, 'parent', 'hounds')],
+              modifiers: [
+                change('hounds', 1, { conditions: fewerThan(20) }),
+                change('hounds', 0, { conditions: fewerThan(10) }),
+              ],
+            }),
           ],
         }),
       ],
