@@ -4,7 +4,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
-import { capLess, exclusivePicks, slotMatePicks } from './exclusions'
+import { bearersOf, capLess, exclusivePicks, slotMatePicks } from './exclusions'
 import { type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, NO_CONFIG, subModelCount, subUnitCount } from './modelCounts'
@@ -113,7 +113,8 @@ function loadoutOf(
       !hh3GroupHidden(group) &&
       groupUnlocked(unit, config, group, context?.advantage?.name) &&
       open(group, models, ofUpgrade),
-    free: (group, bearers) => {
+    free: (group, models) => {
+      const bearers = bearersOf(unit, config, group, models)
       const closing = exclusivePicks(unit, config, group.zeroedBy, group, {
         mutual: true,
         advantageName: context?.advantage?.name,
@@ -195,7 +196,7 @@ function modelLines(
       if (!there.kit) lines[at] = { ...there, count: (there.count ?? bearers) + left }
       continue
     }
-    const showCount = option !== undefined && many && (group.kind !== 'one' || taken > 0)
+    const showCount = option !== undefined && (many || left > 1) && (group.kind !== 'one' || taken > 0)
     lines.push(lineOf(option ?? { name: usual }, { ...counted(showCount, left), isDefault: true }))
   }
   return lines

@@ -153,7 +153,7 @@ test.each<[string, HH3Roster, string[]]>([
         fill('Troops#0', 'reaver-band', reaver),
         fill('Troops#1', 'reaver-band', {
           ...reaver,
-          config: { choices: { ...reclaimed, 'Reaver#0': { Chainblade: 1 } } },
+          config: { choices: { 'Reaver#1': { 'Trench gun': 4 }, 'Reaver#0': { Chainblade: 1 } } },
         }),
       ],
       desperate,

@@ -1,14 +1,15 @@
 import { rememberPair } from '@/basics/remember'
 import { paired, tr } from '@/i18n/tr'
-import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
+import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data/records'
 import { allowance } from './credits'
 import { detachmentDraw, noLongerUnlocked } from './detachments'
 import { advantageIssues, configIssues, gateIssues, seatIssues } from './fillChecks'
 import { contingentOf, detachmentOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
+import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
 import { unarmedIssues } from './offers'
-import { groupKeyOf, hasPicks, picksIn } from './optionGroups'
+import { borneGroups, exchangedPicks } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
 import { effectiveRules } from './rulesInEffect'
@@ -112,7 +113,11 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
 )
 
 const DESPERATION = 'The Weapons of Desperation'
-const BOLTER_EXCHANGE = /^may exchange (?:bolter|bolt pistol) for:/i
+
+/** Whether both lists take the place of the same item. */
+const exchangeSame = (a: HH3OptionGroup, b: HH3OptionGroup): boolean =>
+  (a.default !== undefined && a.default === b.default) ||
+  (a.exchangeSlot !== undefined && a.exchangeSlot === b.exchangeSlot)
 
 /** The oath swaps a warband's bolters for reclaimed arms, and leaves none to exchange otherwise. */
 function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
@@ -121,14 +126,17 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
     const unit = unitOfFill(data, fill)
     if (!unit) return []
     const { name } = unit
-    const groups = unit.models.flatMap((model) =>
-      (model.weaponGroups ?? []).map((group, index) => ({
-        group,
-        picked: hasPicks(picksIn(fill.config, groupKeyOf(model.name, index))),
-      })),
+    const groups = borneGroups(unit, fill.config)
+    const reclaimed = groups.filter(({ group }) => group.oathGate === DESPERATION)
+    const loadout = configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+    const carried = new Set(loadout.flatMap(({ lines }) => lines.map((line) => line.name)))
+    const kept = reclaimed.some(({ group }) => group.default !== undefined && carried.has(group.default))
+    const exchanged = groups.some(
+      ({ key, group, model }) =>
+        group.oathGate !== DESPERATION &&
+        exchangedPicks(fill.config, key, group) > 0 &&
+        reclaimed.some((other) => other.model === model && exchangeSame(group, other.group)),
     )
-    const kept = groups.some(({ group, picked }) => group.oathGate === DESPERATION && !picked)
-    const exchanged = groups.some(({ group, picked }) => picked && BOLTER_EXCHANGE.test(group.name.trim()))
     return [
       ...(kept
         ? [

@@ -121,7 +121,10 @@ const BLACKSHIELDS: HH3Unit[] = [
         fixedWeapons: [weapon('Bolter')],
         weaponGroups: [
           group('May exchange bolter for:', ['Bolter', 'Chainblade'], { default: 'Bolter' }),
-          group('Reclaimed arms', ['Trench gun'], { oathGate: 'The Weapons of Desperation' }),
+          group('Reclaimed arms', ['Bolter', 'Trench gun'], {
+            default: 'Bolter',
+            oathGate: 'The Weapons of Desperation',
+          }),
         ],
       }),
     ],

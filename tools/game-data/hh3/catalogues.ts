@@ -1,6 +1,8 @@
 import { join } from 'node:path'
 import {
   type Catalogues,
+  type Condition,
+  type Conditional,
   type ConditionGroup,
   type Modifier,
   type Node,
@@ -24,11 +26,16 @@ export interface Sources {
 export function readSources(dir: string): Sources {
   const newer = readCatalogues(join(dir, 'catalogues'))
   const older = readCatalogues(join(dir, 'legion'))
-  const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id)
+  const roots = [...older.files.values(), ...newer.files.values()]
+  const links = linksIn(roots)
+  const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
   for (const [id, mend] of [...SHARED_SLIPS, ...LEGION_SLIPS, ...ARMY_SLIPS]) {
     const node = find(id)
     if (node) mend(node, find)
   }
+  const armouries = armouriesIn(roots)
+  eachNode(roots, (item) => openArmoury(item, armouries))
+  eachNode(roots, goWithAsphyx)
   for (const root of older.files.values()) {
     const openers = openersIn(root)
     eachNode(root, (list) => openForEach(list, openers))
@@ -38,6 +45,62 @@ export function readSources(dir: string): Sources {
     eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
   }
   return sourcesOf(newer, older)
+}
+
+function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {
+  const links = new Map<string, Node>()
+  eachNode(roots, (node: Partial<Node>) => {
+    if (node.id && node.targetId) links.set(node.id, node as Node)
+  })
+  return links
+}
+
+/**
+ * How the catalogue asks for the armoury of a Legion at most of its wargear: the Legion itself has it, a warband that kept
+ * it, and survivors.
+ */
+const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<ConditionGroup>): boolean =>
+  type === 'or' &&
+  conditions.length === 1 &&
+  conditions[0]!.type === 'instanceOf' &&
+  conditionGroups.length === 2 &&
+  conditionGroups.every((heirs) => heirs.conditions?.length === 2)
+
+/** The armouries by their Legions. */
+function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup> {
+  const armouries = new Map<string, ConditionGroup>()
+  eachNode(roots, (group: Partial<ConditionGroup>) => {
+    if (isArmoury(group)) armouries.set(group.conditions![0]!.childId, group as ConditionGroup)
+  })
+  return armouries
+}
+
+/** Whoever has the armoury of a Legion has all its wargear. At some of it the catalogue asks for the Legion itself. */
+function openArmoury(
+  { type, targetId, entryLinks = [], modifiers = [], modifierGroups = [] }: Partial<Node>,
+  armouries: ReadonlyMap<string, ConditionGroup>,
+): void {
+  const isListOfSuch = !type && entryLinks.some(({ hidden }) => hidden)
+  if (!isListOfSuch && !(targetId && type === 'selectionEntry')) return
+  const armouryOf = ({ type: kind, childId }: Condition) =>
+    kind === 'instanceOf' ? armouries.get(childId) : undefined
+  const askForArmouries = (holder: Conditional): void => {
+    const { conditions = [], conditionGroups = [] } = holder
+    for (const group of conditionGroups) if (!isArmoury(group)) askForArmouries(group)
+    holder.conditions = conditions.filter((condition) => !armouryOf(condition))
+    holder.conditionGroups = [...conditionGroups, ...conditions.flatMap((each) => armouryOf(each) ?? [])]
+  }
+  for (const holder of [...modifiers, ...modifierGroups]) askForArmouries(holder)
+}
+
+const SHRAPNEL_BOLTER = '9532-a693-d2ac-f198'
+const ASPHYX_BOLTER = '60a8-1455-2c2a-e010'
+
+/** Bayonets go with the bolters of each Legion. For most models the catalogue forgets the asphyx bolter. */
+function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
+  const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
+  if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
+    conditions.push({ ...shrapnel, childId: ASPHYX_BOLTER })
 }
 
 const isOpener = ({ field, value }: Modifier): boolean => field === 'hidden' && String(value) === 'false'

@@ -291,7 +291,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'The Weapons of Desperation',
         effect:
-          'Every bolter and bolt pistol has to be exchanged, free of charge, for a reclaimed weapon, and for nothing else. One model in three may carry a heavy stubber.',
+          'Every bolter and bolt pistol has to be exchanged, free of charge, for a reclaimed weapon, and for nothing else. One model in three may have a heavy stubber, and one in three a melee weapon.',
       },
       {
         name: 'The Blade of the Just',

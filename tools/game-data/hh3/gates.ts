@@ -41,12 +41,9 @@ export interface Place {
   learn: (rule: HH3ConditionalRule) => void
 }
 
-/** An oath that gives a warband other weapons for its bolters. */
-export const DESPERATION = 'The Weapons of Desperation'
-
-/** Choices that the roster program keeps with a unit, and that an army or a slot makes here. */
+/** Choices that the roster program keeps with a unit, and that an army, an oath or a slot makes here. */
 const BOOKKEEPING =
-  /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|New Entry)$/
+  /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|Weapons of Desperation|New Entry)$/
 
 export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
 
@@ -61,7 +58,6 @@ export function openWorld(way: Child[], place: Place): World | undefined {
   const worlds = [
     world,
     ...lists.map((list) => inList(place, list)),
-    inList(place, 'blackshields', ...armies.desperation),
     ...armies.armouries.map(([, ids]) => inList(place, 'blackshields', ...ids)),
     ...armies.causes.map((cause) => withArmy(world, cause)),
     ...picksAsked(way, place).map((id) => withPick(place, world, id)),
@@ -124,6 +120,14 @@ const listsAsked = (way: Child[], { tree }: Place): Node[] =>
     )
     .flatMap(({ childId }) => tree.target(childId) ?? [])
     .filter((node) => !node.type)
+
+/** What the whole unit has to carry, so that its sergeant can exchange his own. */
+const squadsAsked = (way: Child[]): string[] =>
+  modifiersOf(way.at(-1)!)
+    .filter(({ modifier }) => modifier.field === 'hidden')
+    .flatMap(({ modifier }) => modifier.conditions ?? [])
+    .filter(({ type, field, scope }) => type === 'atLeast' && field === 'selections' && scope === 'unit')
+    .map(({ childId }) => childId)
 
 /** Conditions name an upgrade, or the link by which a unit has it or a group of them. */
 export function askedFor(tree: Tree, id: string): Node[] {
@@ -231,9 +235,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
   if (everywhere.length < lists.length && lists.length > 1) {
     const legions = legionsWith(way, place)
     const ofWarbands = lists.includes('blackshields') ? armies.armouries : []
-    const armoury = [[DESPERATION, armies.desperation] as const, ...ofWarbands].find(([, ids]) =>
-      open(way, inList(place, 'blackshields', ...ids)),
-    )
+    const armoury = ofWarbands.find(([, ids]) => open(way, inList(place, 'blackshields', ...ids)))
     if (legions) Object.assign(gated, legions)
     else if (armoury) {
       gated.legionGate = ['blackshields']
@@ -252,6 +254,9 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
       .find(({ legions }) => legions)
     const household = armies.households.find(([, ids]) => open(way, inList(place, place.home, ...ids)))
+    const armed = squadsAsked(way)
+      .map((id) => ({ id, legions: legionsWith(way, { ...place, world: withPick(place, world, id) }) }))
+      .find(({ legions }) => legions)
     const closers = givenUp(way, place)
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
@@ -275,7 +280,8 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     } else if (beside) {
       gated.under = nameOfCause(beside.id)
       gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]
-    } else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
+    } else if (armed) Object.assign(gated, { requires: namesOfPick(armed.id), ...armed.legions })
+    else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
       const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
       if (!list) return undefined

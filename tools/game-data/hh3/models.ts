@@ -27,6 +27,7 @@ import {
   wargear,
 } from './kit.ts'
 import { exchangedIn, spelled, tellsOf } from './names.ts'
+import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
 import { shutBy, takersOf, untied } from './partners.ts'
 import { infoOf, shapeOf } from './profiles.ts'
@@ -130,6 +131,11 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     options: [{ name: weapon.name, weapon }],
   }))
   const carried = fixed.filter((weapon) => !isTwin(weapon))
+  const shape = withSubTypes(shapeOf(place.tree, [node], own.world), node)
+  const choices = [
+    ...reclaiming([...exchanging(groups, carried), ...arms], carried, own),
+    ...psychicWeapon((shape.statline ?? shape.vehicle)?.Type ?? '', own),
+  ]
   const min = least(node, place.world) || (unitWide ? 1 : 0)
   const points = pointsOf(node, withTaken(place.world, node.id))
   const offered = groups.flatMap(({ options }) => options.map(({ name }) => name))
@@ -141,13 +147,11 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...(min && { min }),
     ...(Number.isFinite(max) && { max }),
     ...(points && { points }),
-    ...withSubTypes(shapeOf(place.tree, [node], own.world), node),
+    ...shape,
     ...(variants.length && { variants }),
     ...(crews.length && { crews }),
     ...(carried.length && { fixedWeapons: carried }),
-    ...(groups.length && {
-      weaponGroups: reachable(dearer(node, own, untied([...exchanging(groups, carried), ...arms]), max)),
-    }),
+    ...(choices.length && { weaponGroups: reachable(dearer(node, own, untied(gunsOfArms(choices)), max)) }),
   }
 }
 
@@ -235,6 +239,14 @@ function shapesWith(node: Node, place: Place, offered: readonly string[]) {
 
 const variantsIn = (shapes: ReturnType<typeof shapesWith>): NonNullable<HH3Model['variants']> =>
   shapes.flatMap(({ label, statline }) => (statline ? [{ label, statline }] : []))
+
+/** Either arm can have a fist with a gun in it: as many guns as fists. */
+const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
+  groups.map((group) => {
+    const { default: usual, requiresOption: fist = '' } = group
+    const arms = groups.filter(({ options }) => options.some(({ name }) => name === fist)).length
+    return usual !== undefined && arms > 1 ? { ...group, max: arms, capFromPicks: { [fist]: 1 } } : group
+  })
 
 /** What something else carried from the start asks for is there from the start. */
 function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {

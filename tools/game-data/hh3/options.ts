@@ -4,7 +4,6 @@ import { PRIME_ADVANTAGES } from './advantages.ts'
 import {
   armyGate,
   askedFor,
-  DESPERATION,
   gatesOf,
   isBookkeeping,
   openWorld,
@@ -112,7 +111,9 @@ function unique(options: Draft[]): Draft[] {
     else if (!known?.legionGate || !option.legionGate) out.push(option)
     else if (known.points !== option.points) {
       // It costs something else in another army, which gets a list of its own.
-      const under = option.legionGate.map((list) => LISTS.get(list as ListId)).join(', ')
+      const under = (option.panoplyGate ?? option.legionGate)
+        .map((list) => LISTS.get(list as ListId))
+        .join(', ')
       out.push({ ...option, under })
     } else {
       known.legionGate = [...new Set([...known.legionGate, ...option.legionGate])]
@@ -257,22 +258,16 @@ function choiceOf(way: Child[], place: Place): HH3OptionGroup[] {
     ...own.map((list) =>
       mates.length ? { ...list, exchangeSlot: label, exchangeOwner: true as const } : list,
     ),
-    ...reclaimedList(choice),
     ...others.map((list) => (mates.includes(list) ? { ...list, exchangeSlot: label } : list)),
   ]
   const capped = armies.length ? lists.map((list) => underOneCap(list, choice)) : withSecond(lists, choice)
   return [...capped, ...options.flatMap(({ further = [] }) => further)].map(withoutOwnClosers)
 }
 
-const isReclaimed = ({ oathGate }: Draft, { head }: Choice) =>
-  oathGate === DESPERATION && head.oathGate !== DESPERATION
-
 /** What everybody may choose. */
 function ownLists(choice: Choice): HH3OptionGroup[] {
   const { way, place, options, head, label, preset, min, max } = choice
-  const plain = options.filter(
-    (option) => !option.requires && !option.under && !option.besideAny && !isReclaimed(option, choice),
-  )
+  const plain = options.filter((option) => !option.requires && !option.under && !option.besideAny)
   if (!plain.length) return []
   const [usual] = preset
   // "Both its bolters, each" are two choices of one.
@@ -305,29 +300,6 @@ function ownLists(choice: Choice): HH3OptionGroup[] {
     default: preset[nth] ?? usual,
     options: plain.map((option) => finished(once(option), head, max)),
   }))
-}
-
-/** An oath gives a warband other weapons for its bolters. */
-function reclaimedList(choice: Choice): HH3OptionGroup[] {
-  const { options, label, preset } = choice
-  const [usual] = preset
-  const reclaimed = options.filter((option) => isReclaimed(option, choice))
-  if (!reclaimed.length) return []
-  const armament = { legionGate: ['blackshields'], oathGate: DESPERATION }
-  return [
-    {
-      name: `Weapons of Desperation - ${usual ?? label}`,
-      ...(usual && { default: usual }),
-      max: 1,
-      ...armament,
-      options: [
-        ...options
-          .filter((option) => option.name === usual)
-          .map(({ name, weapon }) => ({ name, ...(weapon && { weapon }) })),
-        ...reclaimed.map((option) => finished(option, armament, 1)),
-      ],
-    },
-  ]
 }
 
 /** What waits for a pick has a list for each pick that opens it. */

@@ -1,6 +1,6 @@
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
-import { DESPERATION, linkTargets, openWorld, ownName, type Place } from './gates.ts'
+import { linkTargets, openWorld, ownName, type Place } from './gates.ts'
 import { type Draft, itemName } from './items.ts'
 import { exchangedIn, tellsOf } from './names.ts'
 import { type Child, changes, childrenOf, isHidden, isOpen, least, nameOf } from './world.ts'
@@ -56,9 +56,7 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
     (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
   )
   // One free choice among dearer ones is what a model carries.
-  const [only, ...others] = options.filter(
-    ({ points, requires, under, oathGate }) => !points && !requires && !under && oathGate !== DESPERATION,
-  )
+  const [only, ...others] = options.filter(({ points, requires, under }) => !points && !requires && !under)
   const printed = max === 1 && options.length > 1 && !others.length ? only : undefined
   // These don't say what the model has, which is their first thing.
   const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)

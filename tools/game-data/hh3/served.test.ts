@@ -582,19 +582,6 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
-test('a squad that exchanges its pistols together has them no more', () => {
-  const squad = unit('Tactical Support Squad')
-  const at = squad.upgrades!.findIndex(({ name }) => name.startsWith('May exchange bolt pistol'))
-  const key = upgradeGroupKeyOf(squad.upgrades![at]!.name, at)
-  const pistols = (picks: Record<string, number>, legion: string) =>
-    configuredLoadout(squad, { choices: { [key]: picks } }, { legion })
-      .flatMap(({ lines }) => lines.map(({ name }) => name))
-      .filter((name) => name.endsWith('pistol'))
-  expect(pistols({}, 'ultramarines')).toEqual(['Bolt pistol'])
-  expect(pistols({}, 'iron-warriors')).toEqual(['Bolt pistol'])
-  expect(pistols({ 'Shrapnel pistol': 1 }, 'iron-warriors')).toEqual(['Shrapnel pistol'])
-})
-
 test('shattered Legions have the armouries and heroes of their own survivors', () => {
   const offeredTo = (...oaths: string[]) => {
     const force = { ...ownForce('shattered-legions'), oaths }

@@ -36,7 +36,7 @@ export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<st
   const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
     ...closedOnlyBy(group, isKnown),
     options: group.options
-      .filter(({ unitPer = 0 }) => unitPer <= most)
+      .filter(({ unitPer = 0, capPer = 0 }) => Math.max(unitPer, capPer) <= most)
       .map((option) => closedOnlyBy(option, isKnown)),
   })
   const inside = <B extends HH3UnitBody>(body: B): B => ({

@@ -172,7 +172,8 @@ export function unitOf(
   const { rules, conditional } = rulesOf(ready, node, { name, ...body })
   for (const rule of conditional) base.learn(rule)
   if (ready.lists.includes('blackshields')) {
-    const types = body.models.map(({ statline, vehicle }) => statline?.Type ?? vehicle?.Type ?? '')
+    const models = [...body.models, ...(body.subUnits ?? []).flatMap((sub) => sub.models)]
+    const types = models.map(({ statline, vehicle }) => statline?.Type ?? vehicle?.Type ?? '')
     for (const rule of oathRules(rules, types)) base.learn(rule)
   }
   return {

@@ -1,6 +1,6 @@
 import type { Node } from '../../source/catalogue.ts'
 import { asTitled } from './shared.ts'
-import type { Slip } from './slip.ts'
+import { alsoHas, type Slip } from './slip.ts'
 
 /** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
 const forClaws = (list: Node): void => {
@@ -8,6 +8,10 @@ const forClaws = (list: Node): void => {
 }
 
 const SPEAKER = 'ccd7-9485-4759-aa84'
+
+const BOLT_PISTOL = 'e98a-48e9-44d2-b25e'
+const FRAG_GRENADES = 'e3e3-5e8d-0e09-c000'
+const KRAK_GRENADES = '56d6-1d86-c89f-7773'
 
 /** The Legions' own lists. */
 export const LEGION_SLIPS: readonly Slip[] = [
@@ -26,6 +30,10 @@ export const LEGION_SLIPS: readonly Slip[] = [
       if (heading?.selectionEntryGroups) weapons.selectionEntryGroups = heading.selectionEntryGroups
     },
   ],
+  // Palatine Warriors and Immortals have the bolt pistols that their leaders exchange, Immortals also their grenades.
+  ['34df-3bf1-75f0-8ee0', alsoHas(BOLT_PISTOL)],
+  ['de2c-ac8f-4ed3-47d2', alsoHas(BOLT_PISTOL)],
+  ['c54a-6c98-0f74-d45c', alsoHas(FRAG_GRENADES, KRAK_GRENADES)],
   ['aaf2-7534-86bd-b72c', forClaws],
   ['fe2d-7375-535a-a0e1', forClaws],
   ['8b34-552b-d9b4-ecab', forClaws],

@@ -1,5 +1,6 @@
-import type { Node } from '../../source/catalogue.ts'
-import { eachNode, type Slip } from './slip.ts'
+import type { Condition, Node } from '../../source/catalogue.ts'
+import { POINTS } from '../world.ts'
+import { alsoHas, eachNode, type Slip } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
@@ -8,6 +9,22 @@ const CLAW = 'cbf0-9b29-9a16-28b2'
 const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
 const SUITS_OF_ARMOUR = 'f0b2-f00d-3602-b87a'
 const UPGRADES_AGAIN = '4f33-32a0-e58f-ea37'
+
+const RECLAIMED_WEAPONS = 'e1d9-d2ce-e0fe-4f54'
+const RECLAIMED_BLADE = '8566-6498-2f9b-8930'
+
+const OFFICER_WARGEAR = 'f955-8b22-9362-31c0'
+const SHRAPNEL_PISTOL = '214b-58f0-3657-f50f'
+const ASPHYX_PISTOL = '9d49-4d81-e6b9-3fe8'
+const ASPHYX_BOLTER = 'c500-5cd3-3780-f31e'
+const FLAMER = '9a45-35cd-3806-2303'
+const HEAVY_FLAMER = '4fa7-ea45-2a89-ad86'
+const PROSPERINE_ARCANA = 'd108-7b01-6c11-de20'
+const RECON_SERGEANT = '5edb-60b4-02ed-5d08'
+const HERALDS_GREATSWORD = '3bb6-195f-4b45-4f1a'
+const OUTRIDERS_BLADES = 'ef00-780c-dc70-f179'
+const PRAETOR = '9ae1-34b8-0b83-f1c5'
+const MOUNTED_PRAETOR = '26d7-23ba-4059-8079'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -49,7 +66,76 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // The mounted Primus Medicae and the Praetor have the grenades of all officers, the first also what makes him a medic.
   ['9521-cd8c-4aed-aa7d', (officer, find) => equipAs(officer, find(MEDICAE))],
   ['eebd-52dd-594a-86fb', (officer, find) => equipAs(officer, find(CENTURION))],
-  ['f001-238e-ad18-a44b', outOfPistol],
+  // One model in three may have a heavy stubber, or a melee weapon, which the catalogue forgets.
+  [
+    RECLAIMED_WEAPONS,
+    (list) => {
+      const [stubber] = list.entryLinks?.filter(({ name }) => name === 'Reclaimed heavy stubber') ?? []
+      const blade = {
+        name: 'Reclaimed melee weapon',
+        id: `${RECLAIMED_BLADE}-link`,
+        targetId: RECLAIMED_BLADE,
+      }
+      if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
+    },
+  ],
+  // This shrapnel bolter is closed twice to all but one Legion.
+  ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
+  // A shrapnel bolter or pistol of one Legion is an asphyx one of another. The catalogue forgets these for officers, and
+  // both pistols for Assault Veterans.
+  [OFFICER_WARGEAR, alsoHas(ASPHYX_BOLTER, ASPHYX_PISTOL)],
+  ['453d-74f4-89c9-4ff3', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
+  ['7780-4ef2-4b84-4999', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
+  // Seekers have the bolt pistol that their sergeant exchanges, as Recon Legionaries have.
+  ['f9c6-e107-4e90-5504', alsoHas('7f37-3fee-cde4-3022', '6a93-cdc5-e2b0-04bb')],
+  // Recon Legionaries skirmish, as their sergeant does.
+  [
+    'd975-ae05-e0ce-af48',
+    (legionary, find) => {
+      legionary.categoryLinks = find(RECON_SERGEANT)?.categoryLinks?.filter(
+        ({ name = '' }) => !name.startsWith('Sergeant'),
+      )
+    },
+  ],
+  // Scimitar Hunters exchange their chainswords, as Outriders do. The catalogue adds the other blade.
+  [
+    'df2a-765e-ebf1-6d6b',
+    (hunter, find) => {
+      const isBlade = ({ name = '' }: Node) => /^(?:Chain|Fenrisian)/.test(name)
+      const blades = hunter.entryLinks?.filter(isBlade).map(({ constraints: _, ...blade }) => blade)
+      hunter.entryLinks = hunter.entryLinks?.filter((link) => !isBlade(link))
+      hunter.selectionEntryGroups?.push({ ...find(OUTRIDERS_BLADES)!, entryLinks: blades })
+    },
+  ],
+  // Support Squads: each model has a pistol of its own to exchange.
+  ['2f96-9d5c-5c94-58db', (squad) => toEachModel(squad, /bolt pistol/i)],
+  ['1734-8863-96bf-f052', (squad) => toEachModel(squad, /bolt pistol/i)],
+  // Their sergeants exchange a flamer for a better one. The catalogue adds it to whatever the squad carries.
+  ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
+  ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
+  ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
+  // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue forgets two officers.
+  ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
+  ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
+  // Some prices are those of another exchange. Brothers with the same one tell what is right.
+  ['ea06-7c53-2118-f2c4', costing(5)],
+  ['a7b6-e148-cb9e-82d8', costing(5)],
+  ['b628-cf15-51fb-190f', costing(10)],
+  ['2afe-cd12-c6b6-1d7a', costing(10)],
+  ['870f-111b-2132-1c36', costing(15)],
+  ['ebf5-2602-c4b9-691d', costing(15)],
+  // Heralds on foot may have a greatsword. The catalogue forgets those with jump packs and on bikes.
+  ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
+  ['1a35-16c8-4f19-afab', alsoHas(HERALDS_GREATSWORD)],
+  // Any Praetor may have Burning Lore. The catalogue forgets the mounted one.
+  [
+    '03b0-db9e-1abd-57f9',
+    (lore) =>
+      eachNode(lore, ({ conditions }: { conditions?: Condition[] }) => {
+        const praetor = conditions?.find(({ childId }) => childId === PRAETOR)
+        if (praetor) conditions!.push({ ...praetor, childId: MOUNTED_PRAETOR })
+      }),
+  ],
   // Veterans and Breachers: the titles of these lists say how many of five models may have something.
   ['367c-1556-77bd-119e', (list) => asTitled(list, 1)],
   ['40ff-2a99-443f-b3fd', (list) => asTitled(list, 2)],
@@ -68,12 +154,32 @@ function equipAs(officer: Node, other: Node | undefined): void {
   officer.entryLinks = [...(officer.entryLinks ?? []), ...kit]
 }
 
-/** What an oath gives for a bolt pistol stands beside it. For Scimitars' sergeants the catalogue has it inside the pistol. */
-function outOfPistol(list: Node): void {
-  for (const pistol of list.entryLinks?.filter(({ entryLinks }) => entryLinks) ?? []) {
-    list.entryLinks = [...list.entryLinks!, ...pistol.entryLinks!]
-    delete pistol.entryLinks
+function costing(points: number): Slip[1] {
+  return ({ costs = [] }) => {
+    for (const cost of costs) if (cost.typeId === POINTS) cost.value = points
   }
+}
+
+/** What is there only while the unit has something else. */
+function goesWith({ modifiers = [] }: Node, childId: string): void {
+  const has: Condition = { type: 'atLeast', value: 1, field: 'selections', scope: 'unit', childId }
+  for (const modifier of modifiers.filter(({ field }) => field === 'hidden'))
+    modifier.conditions = [...(modifier.conditions ?? []), has]
+}
+
+/** What a squad has as a whole in the catalogue, its models have. */
+function toEachModel(squad: Node, things: RegExp): void {
+  const isTheirs = ({ name = '' }: Node) => things.test(name)
+  const { entryLinks = [], selectionEntryGroups = [], selectionEntries = [] } = squad
+  for (const model of selectionEntries.filter(({ type }) => type === 'model')) {
+    model.entryLinks = [...(model.entryLinks ?? []), ...entryLinks.filter(isTheirs)]
+    model.selectionEntryGroups = [
+      ...(model.selectionEntryGroups ?? []),
+      ...selectionEntryGroups.filter(isTheirs),
+    ]
+  }
+  squad.entryLinks = entryLinks.filter((thing) => !isTheirs(thing))
+  squad.selectionEntryGroups = selectionEntryGroups.filter((list) => !isTheirs(list))
 }
 
 /** Lists whose limits say something else than their titles: so many of five models. */

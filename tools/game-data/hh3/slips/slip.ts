@@ -11,3 +11,15 @@ export function eachNode(node: unknown, change: (node: Record<string, unknown>) 
   change(node as Record<string, unknown>)
   for (const inner of Object.values(node)) eachNode(inner, change)
 }
+
+/** Gives a unit or a model what its brothers have, by the ids of those things. */
+export const alsoHas =
+  (...ids: string[]): Slip[1] =>
+  (bearer, find) => {
+    const things = ids.flatMap((id) => structuredClone(find(id)) ?? [])
+    bearer.entryLinks = [...(bearer.entryLinks ?? []), ...things.filter(({ targetId }) => targetId)]
+    bearer.selectionEntryGroups = [
+      ...(bearer.selectionEntryGroups ?? []),
+      ...things.filter(({ targetId }) => !targetId),
+    ]
+  }

@@ -1,0 +1,166 @@
+import { expect, test } from 'vitest'
+import { validateConfig } from '@/hh3/lists/configChecks'
+import { withDetachment } from '@/hh3/lists/force'
+import { offerCtxFor } from '@/hh3/lists/gates'
+import { configuredLoadout } from '@/hh3/lists/loadout'
+import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
+import { groupKeyOf } from '@/hh3/lists/optionGroups'
+import type { HH3Counts, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
+import { rosterTotals } from '@/hh3/lists/rosterTotals'
+import { effectiveRules } from '@/hh3/lists/rulesInEffect'
+import { unitCost } from '@/hh3/lists/unitCost'
+import { detachmentIn } from '@/hh3/testing/forces'
+import { data, keyOffering, ownForce, unit } from './testing/served.ts'
+
+// Survivors of shattered Legions and the warbands of Blackshields: what they inherit, and what their oaths bring.
+
+const contextOf = (force: HH3Roster) => offerCtxFor(data, force, detachmentIn(force, 'primary'))
+
+test.each([
+  ['Tactical Squad', 'Shrapnel bolter', 'iron-warriors', 'IV – Iron Warriors'],
+  ['Veteran Assault Squad', 'Asphyx pistol', 'thousand-sons', 'XV – Thousand Sons'],
+  ['Seeker Squad', 'Banestrike bolter', 'sons-of-horus', 'XVI – Sons of Horus'],
+  ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
+  ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
+  ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
+  ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers'],
+])('%s: the %s of a Legion is for its survivors and heirs, too', (name, item, legion, oathLegion) => {
+  const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
+    offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>
+      choosable.some((option) => option.name === item),
+    )
+  const panoply = { oaths: ['Panoply of Old'], oathLegion }
+  const survivors = oathLegion.split(' – ')[1]!
+  expect([
+    isOffered(legion),
+    isOffered('blackshields', panoply),
+    isOffered('shattered-legions', { oaths: [survivors] }),
+  ]).toEqual([true, true, true])
+  expect([
+    isOffered('space-wolves'),
+    isOffered('blackshields'),
+    isOffered('blackshields', { ...panoply, oathLegion: 'VI – Space Wolves' }),
+    isOffered('shattered-legions', { oaths: ['Space Wolves'] }),
+  ]).toEqual([false, false, false, false])
+})
+
+const DESPERATE: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Weapons of Desperation'] }
+
+/** Which of the oath's two demands a unit breaks. */
+function breaches(name: string, config: HH3FillConfig): string[] {
+  const { id, roles } = unit(name)
+  const fill = {
+    slotKey: 'Troops#0',
+    role: roles[0]!,
+    factionId: 'legiones-astartes',
+    unitId: id,
+    prime: false,
+    config,
+  }
+  const force = withDetachment(DESPERATE, 'primary', (detachment) => ({ ...detachment, fills: [fill] }))
+  return rosterTotals(data, force).issues.flatMap(
+    (issue) => /Desperation (swaps|bars)/.exec(issue)?.[1] ?? [],
+  )
+}
+
+/** Picks in the lists of reclaimed weapons that each model has, one for one. */
+const reclaimed = (name: string, ...picks: [model: string, each: HH3Counts][]): HH3FillConfig => ({
+  choices: Object.fromEntries(
+    picks.flatMap(([model, each]) => {
+      const groups = unit(name).models.find((other) => other.name === model)!.weaponGroups!
+      return groups.flatMap(({ oathGate }, at) =>
+        oathGate === 'The Weapons of Desperation' ? [[groupKeyOf(model, at), each]] : [],
+      )
+    }),
+  ),
+})
+
+const SHOTGUN = { 'Reclaimed Shotgun': 1 }
+
+test.each<[name: string, told: string[], config: HH3FillConfig]>([
+  ['Rhino', ['swaps'], {}],
+  ['Rhino', [], reclaimed('Rhino', ['Rhino', SHOTGUN])],
+  ['Master of Descent', [], reclaimed('Master of Descent', ['Master of Descent', SHOTGUN])],
+  ['Attack Bike Squadron', ['swaps'], {}],
+  [
+    'Scout Squad',
+    ['swaps'],
+    reclaimed('Scout Squad', ['Scout Sergeant', SHOTGUN], ['Scout', { 'Reclaimed Shotgun': 3 }]),
+  ],
+  [
+    'Scout Squad',
+    [],
+    reclaimed('Scout Squad', ['Scout Sergeant', SHOTGUN], ['Scout', { 'Reclaimed Shotgun': 4 }]),
+  ],
+  [
+    'Scout Squad',
+    ['swaps', 'bars'],
+    { choices: { [keyOffering(unit('Scout Squad'), 'Scout', 'Nemesis bolter')]: { 'Nemesis bolter': 4 } } },
+  ],
+])('%s: a desperate warband gives up every bolter, for nothing else (%j)', (name, told, config) => {
+  expect(breaches(name, config)).toEqual(told)
+})
+
+test('two pistols make two reclaimed weapons', () => {
+  const squad = unit('Mortalis Destroyer Squad')
+  const model = 'Mortalis Destroyer'
+  const lists = Object.keys(reclaimed(squad.name, [model, {}]).choices!)
+  const config = (...picks: HH3Counts[]) => ({
+    choices: Object.fromEntries(picks.map((each, at) => [lists[at]!, each])),
+  })
+  const missing = (...picks: HH3Counts[]) =>
+    unarmedIssues(squad, config(...picks), contextOf(DESPERATE)).map((issue) => issue.at(-1))
+  const four = { 'Reclaimed lasgun': 4 }
+  expect([missing(), missing(four), missing(four, four)]).toEqual([[], ['4'], []])
+})
+
+test('one model in three has a reclaimed blade, whatever it gives up, and whatever kind of model it is', () => {
+  const squad = unit('Tactical Squad')
+  const issues = (...picks: [string, HH3Counts][]) => validateConfig(squad, reclaimed(squad.name, ...picks))
+  const blade = { 'Reclaimed melee weapon': 1 }
+  expect(issues(['Legionary', blade])).toEqual([])
+  expect(issues(['Sergeant', blade], ['Legionary', blade])).toEqual([
+    'Reclaimed melee weapon: at most 3 per unit (per 3 models)',
+  ])
+})
+
+test('leaders of a warband that defies Nikaea have a psychic weapon', () => {
+  const squad = unit('Tactical Squad')
+  const force: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Legacy of Nikaea'] }
+  const torrent = (each: HH3Roster) =>
+    configuredLoadout(squad, {}, contextOf(each)).map(
+      ({ lines }) => lines.find(({ name }) => name === 'Warp Torrent')?.weapon?.modes.length,
+    )
+  expect(torrent(force)).toEqual([2, undefined, undefined])
+  expect(torrent(ownForce('blackshields'))).toEqual([undefined, undefined, undefined])
+  const fill = {
+    slotKey: 'Troops#0',
+    role: 'Troops',
+    factionId: 'legiones-astartes',
+    unitId: squad.id,
+    prime: false,
+  }
+  const rules = effectiveRules({ data, force, detachment: detachmentIn(force, 'primary'), fill, unit: squad })
+  expect(rules.map(({ name }) => name)).toEqual(expect.arrayContaining(['Psyker', 'Malignant']))
+})
+
+test('each model of a Support Squad pays for its own pistol', () => {
+  const squad = unit('Tactical Support Squad')
+  const choices = { [keyOffering(squad, 'Legionary', 'Shrapnel pistol')]: { 'Shrapnel pistol': 4 } }
+  expect(unitCost(squad, { choices }) - unitCost(squad, {})).toBe(8)
+})
+
+test('a Dreadnought has a gun in each of its fists', () => {
+  const dreadnought = unit('Contemptor Dreadnought')
+  const fist = 'Gravis power fist with in-built ranged weapon'
+  const guns = (arms: number) =>
+    configuredLoadout(dreadnought, {
+      choices: Object.fromEntries(
+        Array.from({ length: arms }, (_, arm) => [
+          groupKeyOf(dreadnought.models[0]!.name, arm),
+          { [fist]: 1 },
+        ]),
+      ),
+    })[0]!.lines.find(({ name }) => name === 'Combi-bolter')
+  expect([guns(1)?.count ?? 1, guns(2)?.count]).toEqual([1, 2])
+})

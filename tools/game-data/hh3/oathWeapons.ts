@@ -1,0 +1,75 @@
+import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
+import type { Place } from './gates.ts'
+import { LEADERS } from './oathRules.ts'
+import { groupsOf } from './options.ts'
+import { weaponOf } from './profiles.ts'
+
+// What the oaths of a warband give its models to fight with.
+
+const RECLAIMED_WEAPONS = 'e1d9-d2ce-e0fe-4f54'
+const MALIGNANT = '7c9f-29fc-0fe6-41ee'
+
+const BOLTER = /^(?:(?:Pintle Mounted )?bolt(?:er| pistol)|Two bolt pistols)$/i
+
+const swornTo = (oathGate: string) => ({ legionGate: ['blackshields'], oathGate })
+const desperate = swornTo('The Weapons of Desperation')
+
+/** One model in three, whatever it gives up, and whatever kind of model it is. */
+const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
+  unitPer ? { ...option, capKey: option.name, capPer: unitPer } : option
+
+/** What a model may have in place of a bolter. Two pistols make two weapons. */
+function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeSlot?: string) {
+  const first: HH3OptionGroup = {
+    name: `Weapons of Desperation - ${name}`,
+    default: name,
+    max: 1,
+    ...(exchangeSlot && { exchangeSlot }),
+    ...desperate,
+    options: [{ name, ...(weapon && { weapon }) }, ...reclaimed],
+  }
+  if (!name.startsWith('Two ')) return [first]
+  const capFromPicks = Object.fromEntries(reclaimed.map((each) => [each.name, 1]))
+  const second = { name: `${first.name} (2 of 2)`, min: 1, max: 1, capFromPicks, ...desperate }
+  return [first, { ...second, options: reclaimed }]
+}
+
+/** An oath has a warband exchange all its bolters: each that a model carries has a list of reclaimed weapons. */
+export function reclaiming(
+  groups: readonly HH3OptionGroup[],
+  fixed: readonly HH3Weapon[],
+  place: Place,
+): HH3OptionGroup[] {
+  const node = place.tree.target(RECLAIMED_WEAPONS)
+  const [list] =
+    node && place.lists.includes('blackshields') ? groupsOf([{ ...node, group: true }], place) : []
+  if (!list) return [...groups]
+  const reclaimed = list.options.map(inAll)
+  const lists = fixed
+    .filter(({ name }) => BOLTER.test(name))
+    .flatMap((weapon) => listsFor({ name: weapon.name, weapon }, reclaimed))
+  const out = groups.map((group): HH3OptionGroup => {
+    const { default: usual = '', exchangeSlot, exchangeOwner, requiresOption, legionGate } = group
+    const isExchangedElsewhere =
+      requiresOption ||
+      legionGate ||
+      (exchangeSlot && !exchangeOwner) ||
+      fixed.some(({ name }) => name === usual)
+    if (!BOLTER.test(usual) || isExchangedElsewhere) return group
+    const slot = exchangeSlot ?? group.name.replace(/:$/, '')
+    const bolter = group.options.find(({ name }) => name === usual) ?? { name: usual }
+    lists.push(...listsFor(bolter, reclaimed, slot))
+    return { ...group, exchangeSlot: slot, exchangeOwner: true }
+  })
+  return [...out, ...lists]
+}
+
+/** Another oath makes Psykers of those who lead. Their weapon stands in a list without a choice. */
+export function psychicWeapon(type: string, { tree, world, lists }: Place): HH3OptionGroup[] {
+  const node = tree.target(MALIGNANT)
+  if (!node || !lists.includes('blackshields') || !LEADERS.test(type)) return []
+  const name = 'Warp Torrent'
+  const options = [{ name, weapon: weaponOf(tree, node, name, world)! }]
+  const oath = 'The Legacy of Nikaea'
+  return [{ name: oath, default: name, max: 1, ...swornTo(oath), options }]
+}
