@@ -3,6 +3,7 @@ import alphaLegion from '../../assets/banners/hh3/alpha-legion.webp'
 import anathemaPsykana from '../../assets/banners/hh3/anathema-psykana.webp'
 import blackshields from '../../assets/banners/hh3/blackshields.webp'
 import bloodAngels from '../../assets/banners/hh3/blood-angels.webp'
+import cultsAbominatio from '../../assets/banners/hh3/cults-abominatio.webp'
 import daemonsOfTheRuinstorm from '../../assets/banners/hh3/daemons-of-the-ruinstorm.webp'
 import darkAngels from '../../assets/banners/hh3/dark-angels.webp'
 import deathGuard from '../../assets/banners/hh3/death-guard.webp'
@@ -43,6 +44,7 @@ export const HH3Banners = lookupTable<BannerPicture>([
   ['anathema-psykana', anathemaPsykana],
   ['blackshields', blackshields],
   ['blood-angels', bloodAngels],
+  ['cults-abominatio', cultsAbominatio],
   ['daemons-of-the-ruinstorm', daemonsOfTheRuinstorm],
   ['dark-angels', darkAngels],
   ['death-guard', deathGuard],

@@ -33,6 +33,7 @@ const ROWS: readonly ThemeRow[] = [
   ['legio-titanicus', 'Legio Titanicus', 'LT', '#c07a1f', '#f0a94a'],
   ['imperialis-militia', 'Imperialis Militia', 'IM', '#7a7a4a', '#a8a86e'],
   ['shattered-legions', 'Shattered Legions', 'SL', '#96694a', '#c99a74'],
+  ['cults-abominatio', 'Cults Abominatio', 'CA', '#a8455e', '#d87a90'],
 ]
 
 export const HH3_FACTION_THEMES = lookupTable(ROWS.map((row) => [row[0], themeOf(row)]))

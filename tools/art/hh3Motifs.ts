@@ -212,6 +212,16 @@ const own: Readonly<Record<string, Motif>> = {
     ) +
     path('M690 300h120v14H690Z', ink.accent, 0.95),
 
+  'cults-abominatio': (ink) =>
+    repeat(5, (i) => polygon(star(eye, 9, 190 - i * 30, 60 - i * 8, i * 13), ink.accent, 0.22 + i * 0.1)) +
+    repeat(3, (i) =>
+      path(
+        `M${690 + i * 62} 16Q${630 + i * 66} 200 ${716 + i * 46} 380Q${672 + i * 66} 200 ${690 + i * 62} 16Z`,
+        ink.light,
+        0.88,
+      ),
+    ),
+
   'anathema-psykana': (ink) =>
     repeat(11, (i) => ring(eye, 40 + i * 30, ink.bright, 2 + (i % 3) * 2, 0.6 - i * 0.04)) +
     polygon(

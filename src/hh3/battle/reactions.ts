@@ -3,6 +3,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
+import { inCompany, primarchsIn } from '../lists/gates'
 import { ritePackageFor } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { giftsIn } from './gifts'
@@ -103,7 +104,8 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       const unit = unitOfFill(data, fill)
       if (!unit) continue
       units.add(unit.name)
-      for (const gift of giftsIn(unit, fill, legion)) gifts.add(gift)
+      const here = inCompany(unit, primarchsIn(data, force))
+      for (const gift of giftsIn(here, fill, legion)) gifts.add(gift)
     }
   }
   return { legions, units, advantages, gifts }
@@ -145,7 +147,25 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
       (discipline !== undefined && gifts.has(discipline))
     if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
   }
-  return cards
+  const { designation } = force
+  const dealt = designation ? special.find((row) => row.designation === designation) : undefined
+  return dealt ? withoutLost(cards, dealt, legions) : cards
+}
+
+/** A regiment gives up one reaction for its own. Its allies keep that. */
+function withoutLost(
+  cards: readonly HH3ReactionCard[],
+  { inPlaceOf, legionGate = [] }: HH3Reaction,
+  legions: ReadonlySet<string>,
+): HH3ReactionCard[] {
+  const allies = [...legions].filter((legion) => !legionGate.includes(legion))
+  return cards.flatMap((card) => {
+    const { reaction } = card
+    if (reaction.name !== inPlaceOf) return card
+    return allies.length && !reaction.legionGate
+      ? { ...card, reaction: { ...reaction, legionGate: allies } }
+      : []
+  })
 }
 
 /** All that a force may ever declare: what everybody has, what its legions bring, what its units are granted. */

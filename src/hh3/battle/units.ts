@@ -1,13 +1,21 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
-import type { HH3Data, HH3Model, HH3PrimeAdvantage, HH3RitePackage, HH3Unit } from '../data/records'
+import type {
+  HH3Data,
+  HH3DetachmentKind,
+  HH3Model,
+  HH3PrimeAdvantage,
+  HH3RitePackage,
+  HH3Unit,
+} from '../data/records'
 import { modelsAsWorn, withAdvantageStats } from '../datasheets/profiles'
 import { detLegion, unitOfFill } from '../lists/force'
+import { inCompany, primarchsIn } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
-import { advantageNamed } from '../lists/pack'
-import { type HH3Fill, type HH3Roster, PRIMARY_KEY } from '../lists/records'
+import { advantageNamed, detachmentDef } from '../lists/pack'
+import type { HH3Fill, HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import { inSlotOrder } from '../lists/slots'
 import { giftsIn, isArcane } from './gifts'
@@ -43,7 +51,8 @@ export interface HH3BattleUnitRow {
   unit: HH3Unit
   /** By which it has powers and gambits. */
   gifts: ReadonlySet<string>
-  inPrimary: boolean
+  /** What kind of detachment it stands in. */
+  within?: HH3DetachmentKind
 }
 
 function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
@@ -101,8 +110,9 @@ const rowsOf = (side: HH3Side) =>
       force.detachments.flatMap((detachment) => {
         const legion = detLegion(force, detachment)
         return inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
-          const unit = unitOfFill(data, fill)
-          if (!unit) return []
+          const printed = unitOfFill(data, fill)
+          if (!printed) return []
+          const unit = inCompany(printed, primarchsIn(data, force))
           const { slotKey, factionId } = fill
           const rules = [
             ...effectiveRules({ data, force, detachment, fill, unit }),
@@ -122,7 +132,7 @@ const rowsOf = (side: HH3Side) =>
               flyer: isFlyerUnit(unit),
               unit: asMustered(data, unit, fill, legion),
               gifts: giftsIn(unit, fill, legion),
-              inPrimary: detachment.key === PRIMARY_KEY,
+              within: detachmentDef(data, detachment.defId)?.kind,
             },
           ]
         })
@@ -153,19 +163,37 @@ export const conditionOf = (
   key: string,
 ): HH3UnitCondition => ownValue(conditions, key) ?? newCondition()
 
+interface MorePoints {
+  stem: string
+  /** The list of the primary detachment. */
+  primary?: string
+  /** Where the unit has to stand. */
+  kinds?: readonly HH3DetachmentKind[]
+}
+
 /** Rules that bring their side one more reaction point while a unit with them is in play. */
-const MORE_POINTS = [
+const MORE_POINTS: readonly MorePoints[] = [
   { stem: 'master of war' },
-  { stem: 'golden exemplar', inPrimary: true },
-  { stem: 'champion of the ruinstorm', inPrimary: true },
+  { stem: 'golden exemplar', primary: 'legio-custodes' },
+  {
+    stem: 'champion of the ruinstorm',
+    primary: 'daemons-of-the-ruinstorm',
+    kinds: ['primary', 'lord-of-war'],
+  },
 ]
 
 /** The units with each of these rules. */
-const bringingPoints = remember((rows: readonly HH3BattleUnitRow[]) =>
-  MORE_POINTS.map(({ stem, inPrimary }) =>
-    rows.filter((row) => (row.inPrimary || !inPrimary) && row.rules.some((rule) => ruleStem(rule) === stem)),
-  ),
-)
+const bringingPoints = remember((rows: readonly HH3BattleUnitRow[]) => {
+  const leading = rows.find(({ within }) => within === 'primary')?.legion
+  return MORE_POINTS.map(({ stem, primary = leading, kinds }) =>
+    rows.filter(
+      ({ within, rules }) =>
+        primary === leading &&
+        (!kinds || (within && kinds.includes(within))) &&
+        rules.some((rule) => ruleStem(rule) === stem),
+    ),
+  )
+})
 
 export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?: HH3BattleSession): number =>
   bringingPoints(rows).filter((bearers) =>

@@ -167,6 +167,8 @@ export interface HH3Weapon {
   /** Empty for wargear without a profile. */
   modes: HH3WeaponMode[]
   wargearText?: string
+  /** As of a gate. */
+  notBeside?: string
 }
 
 export interface HH3WeaponMode {
@@ -207,6 +209,8 @@ export interface HH3Gates {
   subFactionGate?: string
   subTypeGate?: string[]
   modelTypeGate?: string[]
+  /** The Primarch beside whom it is closed, by name. */
+  notBeside?: string
 }
 
 export interface HH3OptionGroup extends HH3Gates {
@@ -315,6 +319,19 @@ export interface HH3DetachmentDef {
   subFactionsOf?: string
   /** In an army of the Mechanicum its units have one Faction Trait. */
   sharesTrait?: true
+  /** What each of its units must have. */
+  demands?: HH3Demands
+  /** Missions that it is for. */
+  missions?: string
+}
+
+export interface HH3Demands {
+  /** Only of units of this role. */
+  role?: string
+  advantage?: string
+  /** Printed or chosen. */
+  rule?: string
+  model?: string
 }
 
 export interface HH3DetachmentGate {
@@ -366,6 +383,10 @@ export interface HH3PrimeAdvantage {
   optionGate?: string
   oathBan?: string
   oathGate?: string
+  /** Another advantage, which its detachment can't have beside it. */
+  neverBeside?: string
+  /** Offered in the detachment of this name alone. */
+  detachmentGate?: string
   oncePerDetachment?: true
   oncePerArmy?: true
   /** Once for the army, but any number under a sub-faction, or one more for each holder of another advantage. */
@@ -385,6 +406,10 @@ export interface HH3SlotChoice {
   count: number
   excludeRoles: readonly string[]
   fillFactions?: string[]
+  /** Names of units. */
+  units?: string[]
+  /** Only of Legions whose survivors fight in the force. */
+  ofSurvivors?: true
   noUnique?: true
 }
 
@@ -497,6 +522,8 @@ export interface HH3Reaction {
   discipline?: string
   allegiance?: HH3Allegiance
   designation?: string
+  /** The reaction that units of `legionGate` lose for it. */
+  inPlaceOf?: string
   subFactionGate?: string
   zoneMortalis?: boolean
 }

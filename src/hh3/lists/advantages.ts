@@ -3,7 +3,7 @@ import type { HH3PrimeAdvantage } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { detLegion, fillOf, withDetachment } from './force'
 import { detOaths, detSubFaction, oathNamed } from './muster'
-import { detachmentDef } from './pack'
+import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
@@ -27,9 +27,11 @@ export interface AdvantageChoice {
 export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
   const { data, force, detachment } = seat
   const legion = detLegion(force, detachment)
+  const detachmentName = detachmentDef(data, detachment.defId)?.name
   return (data.forceSystem?.primeAdvantages ?? [])
     .filter(({ legionGate }) => !legionGate || (legion !== undefined && legionGate.includes(legion)))
     .filter(({ allegiance }) => !allegiance || allegiance === force.allegiance)
+    .filter(({ detachmentGate }) => !detachmentGate || detachmentGate === detachmentName)
     .map((advantage) => ({
       advantage,
       blocked: primeAdvantageBlock(seat, advantage),
@@ -45,8 +47,12 @@ export function primeAdvantageBlock(
   const { allModelTypeGate, modelTypeBan, subTypeGate, subTypeBan, ruleGate, optionGate } = advantage
   const { oathBan, oathGate, name, onceBut } = advantage
   const { subFactions } = detSubFaction(data, force, detachment)
+  const def = detachmentDef(data, detachment.defId)
 
-  if (advantage.primaryOnly && detachmentDef(data, detachment.defId)?.kind !== 'primary') {
+  if (advantage.detachmentGate && advantage.detachmentGate !== def?.name) {
+    return tr('the {unitGate} only', { unitGate: advantage.detachmentGate })
+  }
+  if (advantage.primaryOnly && def?.kind !== 'primary') {
     return tr('the primary detachment only')
   }
   if (subFactionGate && !subFactions.includes(subFactionGate)) {
@@ -98,6 +104,14 @@ export function primeAdvantageBlock(
     fills.filter(
       (other) => other.advantage === name && !(key === detachment.key && other.slotKey === fill.slotKey),
     )
+  const rival = detachment.fills.find(
+    (other) =>
+      other.slotKey !== fill.slotKey &&
+      other.advantage &&
+      (other.advantage === advantage.neverBeside ||
+        advantageNamed(data, other.advantage)?.neverBeside === name),
+  )?.advantage
+  if (rival) return tr('never beside {rival}', { rival })
   if (advantage.oncePerDetachment && heldIn(detachment).length) return tr('already taken in this detachment')
   const once = advantage.oncePerArmy ? {} : onceBut
   if (!once || (once.anyUnder && subFactions.includes(once.anyUnder))) return

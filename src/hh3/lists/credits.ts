@@ -1,5 +1,5 @@
 import { rememberPair } from '@/basics/remember'
-import type { HH3Data } from '../data/records'
+import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
 import { chosenSubFaction } from './muster'
 import { detachmentDef } from './pack'
@@ -20,6 +20,8 @@ export interface HH3Allowance {
   /** Never below 0. */
   auxAvailable: number
   apexAvailable: number
+  /** The next detachment of tanks alone costs nothing. */
+  tanksPaid: boolean
   /** Below 0 where more was spent than earned. */
   rawAux: number
   rawApex: number
@@ -32,12 +34,22 @@ export function officerOfTheLine(seat: Seat): number {
   return Math.max(1, ...effectiveRules(seat).map((rule) => Number(OFFICER.exec(rule.name.trim())?.[1] ?? 1)))
 }
 
+const TANK_COMMANDER = /^tank commander\s*\((\d+)\)/i
+
+/** So many detachments of tanks alone the unit brings in place of one of any kind. */
+export const tankCommander = ({ rules }: HH3Unit): number =>
+  Math.max(1, ...rules.map(({ name }) => Number(TANK_COMMANDER.exec(name)?.[1] ?? 1)))
+
+export const isOfTanks = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
+  !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
+
 function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowance {
   let commandCredits = 0
   let highCommandCredits = 0
   let delegatusCredits = 0
   let auxUsed = 0
   let apexUsed = 0
+  let [tanks, moreTanks] = [0, 0]
   const halved = chosenSubFaction(data, force)?.doublesDetachment
   for (const detachment of force.detachments) {
     if (contingentOf(data, detachment) !== contingent) continue
@@ -45,21 +57,24 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
     const isHalved = halved !== undefined && def?.name === halved && contingent === MAIN_CONTINGENT
     auxUsed += (def?.auxCost ?? 0) / (isHalved ? 2 : 1)
     apexUsed += def?.apexCost ?? 0
+    if (def && !isHalved && isOfTanks(def)) tanks++
     if (def?.earnsNoCredits) continue
     const slots = detSlots(data, force, detachment)
     for (const fill of detachment.fills) {
       if (fill.advantage === SPECIAL_ASSIGNMENT) continue
       if (fill.advantage === PETTY_WARLORD && /^(?:primary|allied)$/.test(def?.kind ?? '')) commandCredits++
       const role = slotOf(slots, fill.slotKey)?.role ?? fill.role
+      const unit = unitOfFill(data, fill)
+      if (unit && /Command$/.test(role)) moreTanks += tankCommander(unit) - 1
       if (role === 'High Command') highCommandCredits++
       if (role !== 'Command') continue
-      const unit = unitOfFill(data, fill)
       commandCredits += unit ? officerOfTheLine({ data, force, detachment, fill, unit }) : 1
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }
-  // Half a detachment leaves no room for a whole one.
-  auxUsed = Math.ceil(auxUsed)
+  // Half a detachment leaves no room for a whole one. Of two with tanks alone, a Tank Commander brings the second.
+  const pairs = Math.floor(tanks / 2)
+  auxUsed = Math.ceil(auxUsed) - Math.min(pairs, moreTanks)
   const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed
   const rawApex = Math.min(highCommandCredits + delegatusCredits - apexUsed, rawAux)
   return {
@@ -69,6 +84,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
     auxUsed,
     apexUsed,
     auxAvailable: Math.max(0, rawAux),
+    tanksPaid: tanks % 2 === 1 && pairs < moreTanks,
     apexAvailable: Math.max(0, rawApex),
     rawAux,
     rawApex,

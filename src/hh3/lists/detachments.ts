@@ -2,7 +2,7 @@ import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
-import { allowance } from './credits'
+import { allowance, isOfTanks, tankCommander } from './credits'
 import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
 import { chosenSubFaction, ritePackageFor } from './muster'
 import {
@@ -27,19 +27,19 @@ const calledOf = remember(
     new Set([name, ...roles, ...rules.map((rule) => rule.name)]),
 )
 
-/** How many fills field a unit that is called by one of the names. */
+/** How many detachments the units unlock that are called by one of the names. */
 export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
   if (names.length === 0) return 0
-  const unlocks = (fill: HH3Fill) => {
+  const unlocks = (fill: HH3Fill): number => {
     const unit = unitOfFill(data, fill)
-    if (!unit) return false
+    if (!unit) return 0
     const has = (name: string) => {
       const option = ownValue(unit.rolesByOption, name)
       return option === undefined || fillHasOption(fill, option)
     }
-    return names.some((name) => calledOf(unit).has(name) && has(name))
+    return names.some((name) => calledOf(unit).has(name) && has(name)) ? tankCommander(unit) : 0
   }
-  return force.detachments.reduce((sum, { fills }) => sum + fills.filter(unlocks).length, 0)
+  return force.detachments.flatMap(({ fills }) => fills).reduce((sum, fill) => sum + unlocks(fill), 0)
 }
 
 const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) => [
@@ -160,6 +160,7 @@ export function detachmentChoices(
   const bought = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     const { auxCost = 0, apexCost = 0 } = def
     if (auxCost + apexCost === 0) return
+    if (credits.tanksPaid && isOfTanks(def)) return { def }
     if (auxCost > credits.auxAvailable) return { def, blocked: shortfall(auxCost, 'auxiliary') }
     if (apexCost > credits.apexAvailable) return { def, blocked: shortfall(apexCost, 'apex') }
     return { def }

@@ -4,6 +4,7 @@ import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
 import {
   causeAllows,
+  companyAllows,
   type HH3OfferContext,
   modelAllows,
   modelCtx,
@@ -12,11 +13,12 @@ import {
   provenanceAllows,
   unitCtx,
 } from './gates'
+import { modelCount } from './modelCounts'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
-import { advantageNamed } from './pack'
+import { advantageNamed, detachmentDef } from './pack'
 import type { HH3FillConfig } from './records'
-import { armyHasUnit } from './rulesInEffect'
+import { armyHasUnit, effectiveRules } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
 import { fitsSlot, grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
@@ -93,6 +95,8 @@ function closedGate(
   if (subFactionGate) {
     return paired(unit.name, paired(optName, tr('{subFactionGate} armies only', { subFactionGate })))
   }
+  const notBeside = nodes.find((node) => !companyAllows(node, here))?.notBeside
+  if (notBeside) return tr('{name}: {optName} is closed beside {notBeside}', { ...values, notBeside })
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)
   if (types && nodes.every((node) => nodeOpen(node, context))) {
@@ -127,6 +131,21 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
     ...alone,
     ...(missed ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []),
   ]
+}
+
+/** What its detachment asks of each of its units. */
+export function demandIssues(seat: Seat): string[] {
+  const { data, detachment, fill, unit } = seat
+  const { name: detachmentName, demands } = detachmentDef(data, detachment.defId) ?? {}
+  if (!demands || (demands.role && demands.role !== fill.role)) return []
+  const { advantage, rule, model } = demands
+  const missing = [
+    ...(rule && !effectiveRules(seat).some(({ name }) => name === rule) ? [rule] : []),
+    ...(advantage && fill.advantage !== advantage ? [advantage] : []),
+    ...(model && !modelCount(unit, fill.config, model) ? [model] : []),
+  ]
+  const { name } = unit
+  return missing.map((what) => tr('{name}: {detachmentName} asks for {what}', { name, detachmentName, what }))
 }
 
 export function advantageIssues(seat: Seat): string[] {

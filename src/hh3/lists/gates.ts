@@ -1,3 +1,4 @@
+import { rememberPair } from '@/basics/remember'
 import type {
   HH3Allegiance,
   HH3Data,
@@ -6,14 +7,16 @@ import type {
   HH3Option,
   HH3OptionGroup,
   HH3PrimeAdvantage,
+  HH3Unit,
   HH3Upgrade,
+  HH3Weapon,
 } from '../data/records'
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
-import { detLegion } from './force'
+import { detLegion, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { advantageNamed, SHATTERED } from './pack'
 import type { HH3Detachment, HH3Roster } from './records'
-import { modelTypeLine } from './unitTraits'
+import { hasParagonModel, modelTypeLine } from './unitTraits'
 
 /** Where a unit stands, as far as its wargear depends on it. */
 export interface HH3OfferContext {
@@ -26,12 +29,23 @@ export interface HH3OfferContext {
   panoply?: string
   /** The Legions whose survivors fight here, once any are chosen. */
   survivors?: readonly string[]
+  /** Those in the army, by name. */
+  primarchs?: readonly string[]
   advantage?: HH3PrimeAdvantage
   advantageKit?: HH3AdvantageKit
   /** Of the models at hand; without them no gate on models closes anything. */
   subTypes?: readonly string[]
   modelType?: string
 }
+
+/** By name. */
+export const primarchsIn = rememberPair((data: HH3Data, force: HH3Roster): readonly string[] =>
+  force.detachments
+    .flatMap(({ fills }) => fills)
+    .flatMap((fill) => unitOfFill(data, fill) ?? [])
+    .filter(hasParagonModel)
+    .map(({ name }) => name),
+)
 
 /** For a unit that stands in a slot, or for anything that holds the name of an advantage. */
 export function offerCtxFor(
@@ -47,6 +61,7 @@ export function offerCtxFor(
   const survivors = legion === SHATTERED ? oaths.flatMap((name) => oathLegionId(data, name) ?? []) : []
   const advantage = advantageNamed(data, fill?.advantage)
   const advantageKit = advantage && advantageKitOf(data, advantage)
+  const primarchs = primarchsIn(data, force)
   return {
     legion,
     subFactions: detSubFaction(data, force, detachment).subFactions,
@@ -54,6 +69,7 @@ export function offerCtxFor(
     ...(oaths.length > 0 && { oaths }),
     ...(panoply && { panoply }),
     ...(survivors.length > 0 && { survivors }),
+    ...(primarchs.length > 0 && { primarchs }),
     ...(advantage && { advantage }),
     ...(advantageKit && { advantageKit }),
   }
@@ -82,6 +98,22 @@ export const causeAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3Off
 export const provenanceAllows = ({ subFactionGate }: HH3Gates, { subFactions }: HH3OfferContext): boolean =>
   !subFactionGate || !subFactions || subFactions.includes(subFactionGate)
 
+export const companyAllows = (
+  { notBeside }: Pick<HH3Gates, 'notBeside'>,
+  { primarchs }: Pick<HH3OfferContext, 'primarchs'>,
+): boolean => !notBeside || !primarchs?.includes(notBeside)
+
+/** The unit without the weapons that are closed beside a Primarch of its army. */
+export const inCompany = rememberPair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
+  const isClosed = (weapon: HH3Weapon) => !companyAllows(weapon, { primarchs })
+  if (!unit.models.some(({ fixedWeapons }) => fixedWeapons?.some(isClosed))) return unit
+  const models = unit.models.map((model) => ({
+    ...model,
+    fixedWeapons: model.fixedWeapons?.filter((weapon) => !isClosed(weapon)),
+  }))
+  return { ...unit, models }
+})
+
 export const modelAllows = (
   { subTypeGate, modelTypeGate }: HH3Gates,
   { subTypes, modelType }: HH3OfferContext,
@@ -109,6 +141,7 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   oathAllows(node, context.oaths) &&
   causeAllows(node, context) &&
   provenanceAllows(node, context) &&
+  companyAllows(node, context) &&
   modelAllows(node, context)
 
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { bearersOf, capLess, exclusivePicks, slotMatePicks } from './exclusions'
-import { type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { companyAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, NO_CONFIG, subModelCount, subUnitCount } from './modelCounts'
 import { foldSpaces } from './names'
@@ -85,6 +85,8 @@ const totalOf = (picks: readonly { count: number }[]) => picks.reduce((total, pi
 interface Loadout {
   unit: HH3Unit
   config: HH3FillConfig | undefined
+  /** Whether a printed weapon is there in this army. */
+  carried: (weapon: HH3Weapon) => boolean
   /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /** How many of the bearers no pick elsewhere closes. */
@@ -109,6 +111,7 @@ function loadoutOf(
   return {
     unit,
     config,
+    carried: (weapon) => companyAllows(weapon, context ?? {}),
     shown: (group, models, ofUpgrade = false) =>
       !hh3GroupHidden(group) &&
       groupUnlocked(unit, config, group, context?.advantage?.name) &&
@@ -127,13 +130,13 @@ function loadoutOf(
 
 /** What the models of one kind carry between them. */
 function modelLines(
-  { config, shown, free, givenUp }: Loadout,
+  { config, carried, shown, free, givenUp }: Loadout,
   model: HH3Model,
   bearers: number,
   keyOf: (index: number) => string,
 ): LoadoutLine[] {
   const many = bearers > 1
-  const fixed = model.fixedWeapons ?? []
+  const fixed = (model.fixedWeapons ?? []).filter(carried)
   const groups = (model.weaponGroups ?? []).map((group, index) => ({
     group,
     picks: pickLines(config, keyOf(index), group, many),

@@ -215,17 +215,18 @@ export const setDetOathLegion = (force: HH3Roster, detKey: string, armoury?: str
 
 export interface DesignationChoice {
   name: string
-  /** The reaction that it deals. */
+  /** The reaction that it deals, and the one that it takes away. */
   card: string
+  lost?: string
 }
 
 export function designationsFor(data: HH3Data, force: HH3Roster): DesignationChoice[] {
   if (force.legion !== 'solar-auxilia') return []
-  const cards = new Map<string, string>()
-  for (const { designation, name } of data.battle?.reactions ?? []) {
-    if (designation) cards.set(designation, name)
+  const choices = new Map<string, DesignationChoice>()
+  for (const { designation, name: card, inPlaceOf: lost } of data.battle?.reactions ?? []) {
+    if (designation) choices.set(designation, { name: designation, card, lost })
   }
-  return [...cards].map(([name, card]) => ({ name, card })).sort((a, b) => a.name.localeCompare(b.name))
+  return [...choices.values()].sort((a, b) => a.name.localeCompare(b.name))
 }
 
 export const setDesignation = (force: HH3Roster, designation?: string): HH3Roster =>

@@ -3,7 +3,7 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data/records'
 import { allowance } from './credits'
 import { detachmentDraw, noLongerUnlocked } from './detachments'
-import { advantageIssues, configIssues, gateIssues, seatIssues } from './fillChecks'
+import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
 import { contingentOf, detachmentOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
@@ -23,7 +23,7 @@ import {
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
 import { unitCost } from './unitCost'
-import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
+import { hasParagonModel, unitFitsRole } from './unitTraits'
 
 export interface HH3Totals {
   points: number
@@ -104,6 +104,7 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
         ...gateIssues(unit, fill.config, context),
         ...configIssues(seat),
         ...advantageIssues(seat),
+        ...demandIssues(seat),
       ]
     }
     return detachment.fills.flatMap((fill) =>
@@ -308,21 +309,18 @@ const MECHANICUM_TRAITS: readonly string[] = [
 function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion !== MECHANICUM) return []
   const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
-  const fielded = MECHANICUM_TRAITS.filter((trait) =>
-    primary.some(({ unit }) => unit && unitHasRule(unit, trait)),
-  )
-  return seats.flatMap(({ detachment, unit }) => {
+  const fielded = traitsAmong(data, force, primary, MECHANICUM_TRAITS)
+  return seats.flatMap((seat) => {
+    const { detachment, unit } = seat
     const contingent = contingentOf(data, detachment)
     if (!unit || contingent === MAIN_CONTINGENT) return []
     if ((detachmentOf(force, contingent)?.legion ?? force.legion) !== MECHANICUM) return []
-    return fielded
-      .filter((trait) => unitHasRule(unit, trait))
-      .map((t) =>
-        tr(
-          '{name}: an allied Mechanicum contingent may not field the {t} Faction Trait the Primary Detachment already fields',
-          { name: unit.name, t },
-        ),
-      )
+    return traitsAmong(data, force, [seat], fielded).map((t) =>
+      tr(
+        '{name}: an allied Mechanicum contingent may not field the {t} Faction Trait the Primary Detachment already fields',
+        { name: unit.name, t },
+      ),
+    )
   })
 }
 

@@ -9,7 +9,7 @@ import type {
   HH3Unit,
 } from '../data/records'
 import { fillOf, unitOfFill } from './force'
-import { detOaths, oathNamed } from './muster'
+import { detOaths, oathLegionId, oathNamed } from './muster'
 import { pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
@@ -29,6 +29,8 @@ export interface HH3Slot {
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
+  /** For Legions alone whose survivors fight here. */
+  ofSurvivors?: true
   /** Units that may fill it whatever their role. */
   alsoFor?: readonly string[]
 }
@@ -111,6 +113,8 @@ function advantageSlots(data: HH3Data, def: HH3DetachmentDef | undefined, fill: 
     prime: false,
     ...(restriction && { restriction }),
     ...(choice.fillFactions && { fillFactions: choice.fillFactions }),
+    ...(choice.units && { unitLock: choice.units }),
+    ...(choice.ofSurvivors && { ofSurvivors: true }),
     ...(choice.noUnique && { noUnique: true }),
   }))
   return [...slots, ...chosen]
@@ -196,6 +200,10 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
     slots = slots.map((slot) => ({ ...slot, prime: true }))
   }
   const { system, oaths } = detOaths(data, force, detachment)
+  const survivors = oaths.flatMap((name) => oathLegionId(data, name) ?? [])
+  if (survivors.length > 0) {
+    slots = slots.map((slot) => (slot.ofSurvivors ? { ...slot, fillFactions: survivors } : slot))
+  }
   for (const name of oaths) {
     const { slotSwap: swap, unitLock: lock, onlyAdvantage } = oathNamed(system, name) ?? {}
     if (onlyAdvantage) slots = slots.map((slot) => (slot.prime ? slot : { ...slot, prime: true }))

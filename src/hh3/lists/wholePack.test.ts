@@ -95,5 +95,6 @@ test('a list whose units all fight for one side offers no other', () => {
     ['anathema-psykana', 'loyalist'],
     ['divisio-assassinorum', 'loyalist'],
     ['daemons-of-the-ruinstorm', 'traitor'],
+    ['cults-abominatio', 'traitor'],
   ])
 })

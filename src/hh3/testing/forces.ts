@@ -1,7 +1,7 @@
 import type { HH3Data } from '../data/records'
 import { newHH3Roster } from '../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../lists/records'
-import { fillSlot } from '../lists/slotFilling'
+import { fillSlot, slotCandidates } from '../lists/slotFilling'
 import { TEST_PACK } from './pack'
 import { deepFreeze } from './records'
 
@@ -17,9 +17,12 @@ export const testForce = (fields: Partial<HH3Roster> = {}, data: HH3Data = TEST_
 export function withUnits(force: HH3Roster, units: Record<string, string>, data = TEST_PACK): HH3Roster {
   return Object.entries(units).reduce((filled, [place, name]) => {
     const [detKey = '', ...slotKey] = place.split('/')
+    const at = slotKey.join('/')
+    const fitting = slotCandidates(data, filled, detKey, at).find(({ unit }) => unit.name === name)
     const faction = data.factions.find((entry) => entry.units.some((unit) => unit.name === name))!
     const unit = faction.units.find((entry) => entry.name === name)!
-    return deepFreeze(fillSlot(data, filled, detKey, slotKey.join('/'), faction.id, unit.id))
+    const { factionId, unitId } = fitting ?? { factionId: faction.id, unitId: unit.id }
+    return deepFreeze(fillSlot(data, filled, detKey, at, factionId, unitId))
   }, force)
 }
 

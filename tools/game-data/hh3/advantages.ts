@@ -22,6 +22,7 @@ const EVERY_OTHER_ROLE = [
 ]
 
 const KNIGHTS = { legionGate: ['questoris-familia'], subTypeGate: 'Knight' }
+const SPEARHEAD = { detachmentGate: 'Armoured Command Squadron Detachment' }
 const CENTURIONS = ['Centurion', 'Centurion in Terminator Armour']
 const TERMINATORS = [
   'Centurion in Terminator Armour',
@@ -76,6 +77,27 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     primaryOnly: true,
     oncePerArmy: true,
     grantsSlots: { count: 3, role: 'Support', factionOnly: 'divisio-assassinorum' },
+  },
+  {
+    name: 'Cult Operative',
+    description:
+      'This detachment has one more Support slot, for a unit of the Cults Abominatio. Only for one slot of the primary detachment.',
+    allegiance: 'traitor',
+    primaryOnly: true,
+    oncePerArmy: true,
+    grantsSlots: { count: 1, role: 'Support', factionOnly: 'cults-abominatio' },
+  },
+  {
+    name: 'Hardened Systems',
+    description: 'You can make repair tests for this model in your Start phase and in your End phase.',
+    ruleText: 'You can make repair tests for this model in your Start phase and in your End phase.',
+    ...SPEARHEAD,
+  },
+  {
+    name: 'Suspensor Web Stabilisers',
+    description: 'For the Heavy Special Rule this model counts as stationary, however it has moved.',
+    ruleText: 'For the Heavy Special Rule this model counts as stationary, however it has moved.',
+    ...SPEARHEAD,
   },
   {
     name: 'True Believers',
@@ -276,7 +298,13 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
       "This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a unit without unique models from this unit's own Legion. Its models count as Shattered Legions; of Mutable Tactics they only have what their own Legion brings.",
     legionGate: ['shattered-legions'],
     slotRole: 'Command',
-    grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND, fillFactions: [...LEGIONS], noUnique: true },
+    grantsSlotChoice: {
+      count: 1,
+      excludeRoles: NO_COMMAND,
+      fillFactions: [...LEGIONS],
+      ofSurvivors: true,
+      noUnique: true,
+    },
   },
   {
     name: 'Prefect',
@@ -350,11 +378,19 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   {
     name: 'Paragon of Malevolence',
     description:
-      'This detachment has one more slot, of any role but High Command, Command, Warlord and Lord of War, for a daemon engine of the Mechanicum. Once for each detachment, and never beside Logistical Benefit.',
+      'This detachment has one more Elites or Heavy Assault slot, for a daemon engine of the Mechanicum. Once for each detachment, and never beside Logistical Benefit.',
     legionGate: ['daemons-of-the-ruinstorm'],
     optionGate: 'Malevolent Artifice',
     oncePerDetachment: true,
-    grantsSlotChoice: { count: 1, excludeRoles: NO_COMMAND, fillFactions: ['mechanicum'] },
+    neverBeside: 'Logistical Benefit',
+    grantsSlotChoice: {
+      count: 1,
+      excludeRoles: [...EVERY_OTHER_ROLE, 'Transport', 'Heavy Transport'].filter(
+        (role) => role !== 'Elites' && role !== 'Heavy Assault',
+      ),
+      fillFactions: ['mechanicum'],
+      units: ['Decimator', 'Blood Slaughterer'],
+    },
   },
   {
     name: 'Seneschal',

@@ -42,6 +42,8 @@ export function readSources(dir: string): Sources {
   }
   for (const root of newer.files.values()) {
     eachNode(root, hover)
+    eachNode(root, hideOutside)
+    eachNode(root, serveInTercio)
     eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
   }
   return sourcesOf(newer, older)
@@ -141,6 +143,25 @@ function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>
     delete modifier.conditions
     modifier.conditionGroups = [{ type: 'or', conditionGroups }]
   }
+}
+
+/** A Tercio gives its trait to its units. For some of them the catalogue tells when, but has it there from the start. */
+function hideOutside({ infoLinks = [] }: Partial<Node>): void {
+  for (const trait of infoLinks)
+    if (/ Tercio$/.test(trait.name ?? '') && trait.modifiers?.some(isOpener)) trait.hidden = true
+}
+
+const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
+
+/** Maniples of the Iron Tercio, which the catalogue lists for another kind of game, with a condition for the Tercio. */
+function serveInTercio(link: Partial<Node>): void {
+  const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
+    conditions.some(({ childId }) => childId === IRON_TERCIO),
+  )
+  if (!inTercio) return
+  link.modifiers = inTercio.modifiers
+  delete link.modifierGroups
+  for (const category of link.categoryLinks ?? []) category.name = category.name?.split(' - ')[0]
 }
 
 const VOIDJUMPERS = '6f0c-cd4f-15fd-a798'

@@ -23,9 +23,6 @@ const NAMES: Record<string, string> = {
 /** Restricted slots that are filled from another list than their detachment's. */
 const FOREIGN: Record<string, string[]> = {
   'Heavy Assault - Ruinstorm Daemon Brutes Only': ['daemons-of-the-ruinstorm'],
-  'Heavy Assault - Castellax Destructor Maniple only': ['mechanicum'],
-  'Support - Castellax Battle Maniple or Thallax Cohort Unit only': ['solar-auxilia', 'mechanicum'],
-  'Troops - Tech-Priest unit only': ['solar-auxilia', 'mechanicum'],
 }
 
 /** Two detachments have this name; an unlock has to know them apart. */
@@ -49,6 +46,10 @@ const MORE: Record<string, Partial<HH3DetachmentDef>> = {
   'Apex - Armoured Phalanx': { countsLords: true },
   'Apex - Leviathan Armoured Fist': { lowPool: true },
   'Apex - Crux of Judgement': { earnsNoCredits: true },
+  'Apex - The Heart of Power': { demands: { role: 'Troops', advantage: 'Combat Veterans' } },
+  'Apex - Iron Phalanx': { demands: { rule: 'Macrotek', advantage: 'Prime Conveyor' } },
+  'Apex - Thallax Command Cohort': { demands: { model: 'Thallax Praetorian' } },
+  'Apex - Armoured Command Squadron Detachment': { missions: 'Armoured Spearhead' },
 }
 
 function kindOf(name: string): HH3DetachmentKind {

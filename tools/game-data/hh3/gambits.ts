@@ -264,6 +264,11 @@ const ROWS: Row[] = [
     '3 more on the Focus roll and 3 more Attacks in the next Strike step. Each unmodified 1 to hit costs the assassin a wound with AP 2 and damage 1 at the end of that step.',
   ),
   only(
+    'Infernus Abomination',
+    'Osmeotic Regeneration',
+    'Nothing is added to the Focus roll. If the abomination survives the next Strike step and has cost its opponent a Wound there, it regains one that it has lost.',
+  ),
+  only(
     'Adamus Assassin',
     'Mirror-form',
     'The assassin hits on a 4+ in the next Strike step. If it falls in that step without the Challenge Advantage, it still makes its attacks.',

@@ -222,6 +222,13 @@ function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | 
   return { legionGate: legions, ...(isOfWarbands && { panoplyGate: panoply.map(([list]) => list) }) }
 }
 
+/** The unit of the same army beside which it is closed. */
+export function closedBeside(way: Child[], { armies, world }: Place, opened = world): HH3Gates {
+  const closes = (ids: string[]) => open(way, opened) && !open(way, withArmy(opened, ...ids))
+  const rival = armies.companions.find(([, ids]) => closes(ids))
+  return rival ? { notBeside: rival[0] } : {}
+}
+
 /** Which armies can have it, and what closes it; nothing for what nobody can have. */
 export function gatesOf(way: Child[], place: Place): Gated | undefined {
   const { armies, world, lists, tree } = place
@@ -290,7 +297,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     }
   }
   if (open(way, opened)) {
-    Object.assign(gated, causeFor(way, opened, place))
+    Object.assign(gated, causeFor(way, opened, place), closedBeside(way, place, opened))
     const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     const kept = givenUp(way, place).filter((id) => !open(way, without([id], opened)))

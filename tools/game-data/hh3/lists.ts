@@ -31,6 +31,7 @@ const ROWS = [
   ['anathema-psykana', 'Anathema Psykana'],
   ['divisio-assassinorum', 'Divisio Assassinorum'],
   ['daemons-of-the-ruinstorm', 'Daemons of the Ruinstorm'],
+  ['cults-abominatio', 'Cults Abominatio'],
 ] as const
 
 export type ListId = (typeof ROWS)[number][0]

@@ -10,7 +10,7 @@ import type {
 } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { exchanging } from './exchanges.ts'
-import { armyGate, calledIn, gatesOf, linkTargets, type Place, withPick } from './gates.ts'
+import { armyGate, calledIn, closedBeside, gatesOf, linkTargets, type Place, withPick } from './gates.ts'
 import { unitCapOf } from './headings.ts'
 import { itemName, learnRules, priceOf, weaponAt } from './items.ts'
 import {
@@ -97,7 +97,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...parts
       .flatMap((part) => part.fixed)
       .filter((each) => isCarried(own, each))
-      .map(({ way, count }) => several(wargear(way, own), count)),
+      .map(({ way, count }) => ({ ...several(wargear(way, own), count), ...closedBeside(way, own) })),
     ...ownGear(own, node),
     ...gear,
   ]

@@ -20,11 +20,12 @@ export interface ReactionRow
 /** The advanced reaction of a Legion, named by its rite. */
 const legion = (id: ListId, row: ReactionRow): ReactionRow => ({ ...row, legionGate: [id] })
 
-/** What a regiment of the Solar Auxilia has by its designation. */
-const regiment = (designation: string, row: ReactionRow): ReactionRow => ({
+/** What a regiment of the Solar Auxilia has by its designation, and what it gives up for that. */
+const regiment = (designation: string, inPlaceOf: string, row: ReactionRow): ReactionRow => ({
   ...row,
   legionGate: ['solar-auxilia'],
   designation,
+  inPlaceOf,
 })
 
 const LIGHT_FOOT = "Solar Auxilia infantry that isn't Bulky"
@@ -342,74 +343,74 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect:
       'Each model can move as many inches as its Initiative. If everybody then touches two others of the unit, it has an invulnerable save of 5+ against shooting until the turn ends.',
   }),
-  "Butcher's Due": regiment('Nagrakal Thraexii', {
+  "Butcher's Due": regiment('Nagrakal Thraexii', 'Fire Support!', {
     when: 'assault/resolution',
     trigger:
       'An enemy disengages or falls back from a combat, in sight of a Solar Auxilia unit outside combat.',
     effect: 'The unit shoots at him.',
   }),
-  'Bring It Down!': regiment('Calibanite Jaegers', {
+  'Bring It Down!': regiment('Calibanite Jaegers', 'Fix Bayonets!', {
     when: 'assault/charge',
     trigger:
       "An enemy's charge at a Solar Auxilia unit has succeeded, and he has Walkers, Automata, Malefic models or somebody with Bulky (3) or more.",
     effect:
       'Each model with a Detonation weapon fights that enemy with it at once, as in an initiative step of its own, whoever he is. The fallen count for Combat Resolution.',
   }),
-  'Cerebral Augments': regiment('Medusan Chainshroud', {
+  'Cerebral Augments': regiment('Medusan Chainshroud', 'Evade', {
     when: 'shooting/morale',
     or: 'assault/resolution',
     trigger: `A failed Leadership Check would rout ${LIGHT_FOOT}.`,
     effect:
       "The unit isn't Routed. It takes D3 wounds that only invulnerable saves and Damage Mitigation Tests can stop.",
   }),
-  'Chosen Ground': regiment('Chogorian Limitanei', {
+  'Chosen Ground': regiment('Chogorian Limitanei', 'Fire Support!', {
     cost: 0,
     oncePerBattle: true,
     when: 'assault/resolution',
     trigger: `A Panic check fails for ${LIGHT_FOOT} within 3" of an objective.`,
     effect: "The unit isn't Routed. It has to Hold in the aftermath of the combat.",
   }),
-  'Combat Haze': regiment('Nostraman Damnatil', {
+  'Combat Haze': regiment('Nostraman Damnatil', 'Fix Bayonets!', {
     when: 'shooting/morale',
     trigger: `A failed Leadership Check would rout ${LIGHT_FOOT}.`,
     effect:
       "The unit isn't Routed. From now on it has the Heedless Special Rule and Impact (A), but neither Line nor the trait of its Tercio.",
   }),
-  'Combined Arms': regiment('Ultramar High Guard', {
+  'Combined Arms': regiment('Ultramar High Guard', 'Reposition', {
     when: 'assault/charge',
     trigger: 'An enemy charges any of your units, within 12" of a Solar Auxilia unit that sees him.',
     effect: 'That unit shoots at him. If it causes an unsaved wound, his charge is a Disordered Charge.',
   }),
-  'Counter-assault': regiment('Saiphan Elevatii', {
+  'Counter-assault': regiment('Saiphan Elevatii', 'Reposition', {
     when: 'movement/move',
     trigger: `An enemy unit ends its move within 6" of ${LIGHT_FOOT}, and in its sight.`,
     effect:
       'Make a charge roll for the unit. If it reaches that enemy, it charges him with all benefits. If not, it stays where it is, without a check.',
   }),
-  "Warmaster's Spite": regiment('Cthonian Headhunters', {
+  "Warmaster's Spite": regiment('Cthonian Headhunters', 'Form Ranks!', {
     when: 'movement/rout',
     trigger: 'An enemy unit is to fall back, within 18" of a Solar Auxilia unit that sees it.',
     effect:
       'The unit moves straight at that enemy, without a Rush. Then your other Solar Auxilia units within 12" of him can move their Initiative in inches towards him, not within 1" of any enemy; they have reacted as well. Only then he falls back.',
   }),
-  Displacement: regiment('Therion Velites', {
+  Displacement: regiment('Therion Velites', 'Form Ranks!', {
     when: 'assault/charge',
     trigger: `An enemy charges ${LIGHT_FOOT}; at the start of step 4.`,
     effect:
       'Each model can move as many inches as its Initiative, ending in coherency and not within 1" of an enemy. Then the unit makes its volley, for which all its ranged weapons have the Assault trait.',
   }),
-  Diversion: regiment('Sparatoi Vindicta', {
+  Diversion: regiment('Sparatoi Vindicta', 'Form Ranks!', {
     when: 'shooting/attack',
     trigger: `An enemy shoots at one of your units, within 12" of ${LIGHT_FOOT} that he sees and that is in range of all his weapons.`,
     effect:
       'The enemy makes a Cool Check. Passed: he goes on, but with snap shots. Failed: he has to shoot at the infantry.',
   }),
-  'Dutiful Endurance': regiment('Proximan Sacramentii', {
+  'Dutiful Endurance': regiment('Proximan Sacramentii', 'Evade', {
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}; in step 3.`,
     effect: 'The unit has Feel No Pain (5+) until the phase ends. After the attack it is Pinned.',
   }),
-  "Hunter's Strike": regiment('Fenrisian Kaerls', {
+  "Hunter's Strike": regiment('Fenrisian Kaerls', 'Fire Support!', {
     cost: 0,
     oncePerBattle: true,
     when: 'movement/reserves',
@@ -417,34 +418,34 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect:
       'The infantry moves straight at that enemy, without a Rush. Then make a charge roll for it: if it reaches him, it charges him with all benefits. If not, it stays there, without a check.',
   }),
-  Outlast: regiment('Barbaran Ambaxtoi', {
+  Outlast: regiment('Barbaran Ambaxtoi', 'Reposition', {
     when: 'shooting/attack',
     trigger: `An enemy's shooting has cost ${LIGHT_FOOT} so many models that a Panic check is due.`,
     effect: "The check isn't made. The unit shoots at any enemy that it sees, with snap shots.",
   }),
-  'Psy-shock': regiment('Prosperine Spireguard', {
+  'Psy-shock': regiment('Prosperine Spireguard', 'Form Ranks!', {
     when: 'shooting/attack',
     trigger: `An enemy's shooting has cost ${LIGHT_FOOT} so many models that a Panic check is due.`,
     effect: 'First the unit suffers a Warp Rupture, then the enemy who shot at it.',
   }),
-  Redouble: regiment('Archite Palatines', {
+  Redouble: regiment('Archite Palatines', 'Fire Support!', {
     when: 'shooting/morale',
     trigger: `A Cool or Leadership Check against a status is passed for ${LIGHT_FOOT}.`,
     effect:
       'The unit makes a normal move, without a Rush. Then your other Solar Auxilia units within 12", vehicles excepted, can move their Initiative in inches, not within 1" of an enemy; they have reacted as well.',
   }),
-  'Steadfast Bulwark': regiment('Inwit Phalangites', {
+  'Steadfast Bulwark': regiment('Inwit Phalangites', 'Reposition', {
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}, most of it in cover.`,
     effect: 'The unit has 1 more Toughness until the phase ends, but no more than 4.',
   }),
-  'Undying Fanaticism': regiment('Colchisian Torquatii', {
+  'Undying Fanaticism': regiment('Colchisian Torquatii', 'Evade', {
     when: 'assault/fight',
     trigger: 'The last model of a Solar Auxilia infantry unit falls in a combat.',
     effect:
       'Before it is removed it fights at once, with as many attacks as there are enemies left in the combat. The fallen count for Combat Resolution.',
   }),
-  'Weather the Storm': regiment('Seleucid Thorakites', {
+  'Weather the Storm': regiment('Seleucid Thorakites', 'Evade', {
     when: 'shooting/morale',
     trigger:
       'A failed check would make a Solar Auxilia unit of infantry or cavalry Pinned, Stunned or Suppressed. Not out of coherency.',

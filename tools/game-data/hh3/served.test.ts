@@ -179,9 +179,9 @@ test.each([
   },
 )
 
-test('every list can be a force of its own, but for the assassins, who serve in others', () => {
+test('every list can be a force of its own, but for assassins and abominations, who serve in others', () => {
   const serving = data.factions.map(({ id }) => id).filter((id) => !isArmy(data, id))
-  expect(serving).toEqual(['divisio-assassinorum'])
+  expect(serving).toEqual(['divisio-assassinorum', 'cults-abominatio'])
 })
 
 test.each([

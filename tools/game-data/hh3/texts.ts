@@ -106,9 +106,8 @@ export function withTexts(
   const toldRule =
     (unit = '') =>
     <T extends HH3Rule>(rule: T): T => {
-      if (rule.kind === 'trait') return rule
       const description = units.get(ownKey(rule.name, unit))?.text ?? ruleText(rule.name)
-      if (!description) open.add(rule.name)
+      if (!description && rule.kind !== 'trait') open.add(rule.name)
       return description ? { ...rule, description } : rule
     }
   const toldWeapon = (weapon: HH3Weapon): HH3Weapon => {

@@ -2,17 +2,15 @@ import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanation, untold } from './cards.ts'
-import { type Place, withPick } from './gates.ts'
+import { closedBeside, type Place, withPick } from './gates.ts'
 import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
 import { ASTARTES, SHARED } from './lists.ts'
 import { spelled } from './names.ts'
 import { infoOf } from './profiles.ts'
 import {
-  childrenOf,
   conditionsOf,
   isHidden,
-  isOpen,
   least,
   modifiersOf,
   nameOf,
@@ -42,6 +40,8 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   if (oath) return { oath: oath[0] }
   const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
   if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
+  const company = armies.companions.find(([, ids]) => changes(withArmy(world, ...ids)))
+  if (company) return { armyUnit: company[0] }
   const legion = place.lists.find((list) => changes({ ...world, list: armies.catalogue(list) }))
   if (legion) return { primary: legion }
   const asked = modifiersOf(info)
@@ -100,10 +100,6 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     kitOf(place, bearer)
       .fixed.map(({ way }) => way.at(-1)!)
       .filter((each) => isRuleOnly(place, each) || isBulky(place, each) || isPsychic(place, each))
-  // Who chooses a trait reads there what it brings. Others have their trait from the start.
-  const benefice = childrenOf(place.tree, node).filter(
-    (each) => each.name === 'Arcana Benefice:' && isOpen(each, place.world),
-  )
   const borneBy = (model: Node) => (carrier: Node) => ({
     carrier,
     ...(!least(model, place.world) && { model }),
@@ -111,7 +107,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const carriers: { carrier: Node; model?: Node }[] = [
     ...bodies.map((carrier) => ({ carrier })),
     ...models.map((model) => borneBy(model)(model)),
-    ...[...bodies.flatMap(alwaysHad), ...benefice].map((carrier) => ({ carrier })),
+    ...bodies.flatMap(alwaysHad).map((carrier) => ({ carrier })),
     ...models.flatMap((model) => alwaysHad(model).map(borneBy(model))),
   ]
   const isOfLegions = ASTARTES.includes(place.home) || place.home === SHARED
@@ -155,8 +151,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     }
     if (isThere && !rules.has(name)) rules.set(name, rule)
     const when = whenOf(info, place, isThere)
-    const isTold = when?.option && benefice.some((each) => each === carrier)
-    if (when && !isTold) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
+    if (when) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
     if (!isThere || isTrait) continue
     for (const { when, value } of valuesOf(info, place))
       if (value !== name && (!when.option || offered.has(when.option)))
@@ -171,6 +166,14 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     .map((name): HH3Rule => ({ name, kind: 'trait' }))
   for (const rule of [...disciplines, ...untold(place, node, offering)])
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
+  // What a closed thing had brought goes with it.
+  for (const { carrier } of carriers) {
+    const { notBeside: armyUnit } = closedBeside([{ ...carrier, group: false }], place)
+    const names = infoOf(place.tree, carrier).map((info) => ruleName(info, place.world))
+    const brought = [...names, ...disciplineTraits(carrier)].flatMap((name) => rules.get(name) ?? [])
+    if (armyUnit)
+      conditional.push(...brought.map((rule) => ({ ...rule, hides: true as const, when: { armyUnit } })))
+  }
   const isPrinted = ({ name, when }: HH3ConditionalRule) => when.detachment !== undefined && rules.has(name)
   return { rules: [...rules.values()], conditional: conditional.filter((rule) => !isPrinted(rule)) }
 }

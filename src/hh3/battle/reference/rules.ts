@@ -149,7 +149,7 @@ export const glossaryName = (name: string): string =>
 function specialRules(seats: readonly PrintedSlot[]): Html[] {
   const told = seats
     .flatMap(({ rules }) => rules)
-    .filter(({ kind, description }) => kind !== 'trait' && description)
+    .filter(({ description }) => description)
     .map(({ name, description }) => ({ name: glossaryName(name), text: description! }))
   return distinctBy(told, ({ name, text }) => `${name} ${text}`)
     .sort((a, b) => a.name.localeCompare(b.name))

@@ -37,7 +37,7 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
           </View>
         )}
         {rules
-          .filter(({ kind }) => kind !== 'trait')
+          .filter(({ kind, description }) => kind !== 'trait' || description)
           .map(({ name, source, description }, at) => (
             <Rule key={`${at} ${name}`} name={tg(name)} source={source} text={description} />
           ))}

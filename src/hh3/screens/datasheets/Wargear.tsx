@@ -47,10 +47,17 @@ const optionsOf = (key: string, { default: usual, options }: HH3OptionGroup): Re
     <PrintedOption key={`${key} ${option.name}`} option={option} usual={option.name === usual} />
   ))
 
+/** The second of two arms that bear the same weapon, where only the first can exchange it. */
+const isPrinted = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
+  others.length === 0 && !!only?.weapon && only.name === usual
+
 /** What a model carries and may carry. */
 function modelPieces(key: string, model: HH3Model, legion: string | undefined): ReactElement[] {
-  const { name, points, fixedWeapons = [], weaponGroups = [] } = model
-  const groups = weaponGroups.flatMap((group) => openGroup(group, legion) ?? [])
+  const { name, points, weaponGroups = [] } = model
+  const open = weaponGroups.flatMap((group) => openGroup(group, legion) ?? [])
+  const groups = open.filter((group) => !isPrinted(group))
+  const kept = open.filter(isPrinted).flatMap(({ options }) => options.flatMap(({ weapon }) => weapon ?? []))
+  const fixedWeapons = [...(model.fixedWeapons ?? []), ...kept]
   if (!fixedWeapons.length && !groups.length) return []
   return [
     <Head key={key} name={tg(name)}>

@@ -134,7 +134,14 @@ function aboutOf(def: HH3DetachmentDef): string {
   const slots = def.slots
     .filter(({ gated, max }) => !gated && max > 0)
     .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
-  return [def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'), slots.join(', ')].filter(Boolean).join(' · ')
+  const { missions } = def
+  return [
+    def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'),
+    slots.join(', '),
+    missions && tr('{missions} missions only', { missions }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 const styles = themedSheet(() => ({

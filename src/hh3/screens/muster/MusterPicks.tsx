@@ -260,12 +260,14 @@ function Designations({ data, force, onChange }: MusterProps) {
         chosen={current === undefined}
         onPress={() => choose()}
       />
-      {designations.map(({ name, card }) => (
+      {designations.map(({ name, card, lost }) => (
         <PickRow
           key={name}
           single
           label={name}
-          caption={tr('Deals {card}', { card })}
+          caption={
+            lost ? tr('Deals {card} in place of {lost}', { card, lost }) : tr('Deals {card}', { card })
+          }
           chosen={name === current}
           onPress={() => choose(name === current ? undefined : name)}
         />

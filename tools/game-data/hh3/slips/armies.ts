@@ -4,6 +4,9 @@ import type { Slip } from './slip.ts'
 const EXPENDABLE = '6372-e537-5617-fe60'
 const EXPENDABLE_RULE = 'c4d4-e053-9564-540b'
 
+/** As the Hermes Veletaris has it, in its Tercio alone. */
+const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
+
 const AUXILIA_PINTLES = '0266-b015-86e4-8953'
 
 /** The armies beside the Legions. */
@@ -18,6 +21,14 @@ export const ARMY_SLIPS: readonly Slip[] = [
       list.constraints = [
         { id: AUXILIA_PINTLES, type: 'max', value: 1, field: 'selections', scope: 'parent' },
       ]
+    },
+  ],
+  // A Tercio gives its trait to all its units. The catalogue forgets the Raiders alone.
+  [
+    '3a4a-25ff-746e-58db',
+    (raiders, find) => {
+      const trait = find(VELETARIS_TRAIT)
+      if (trait) raiders.profiles = [...(raiders.profiles ?? []), trait]
     },
   ],
   // This upgrade is a rule. The catalogue tells its name alone.

@@ -1,0 +1,231 @@
+import { expect, test } from 'vitest'
+import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
+import { newCondition } from '@/hh3/battle/statuses'
+import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
+import { primeAdvantageChoices } from '@/hh3/lists/advantages'
+import { allowance } from '@/hh3/lists/credits'
+import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
+import { unitOfFill } from '@/hh3/lists/force'
+import { offerCtxFor } from '@/hh3/lists/gates'
+import { configuredLoadout } from '@/hh3/lists/loadout'
+import { offeredGroups } from '@/hh3/lists/offers'
+import type { HH3Roster } from '@/hh3/lists/records'
+import { rosterTotals } from '@/hh3/lists/rosterTotals'
+import { effectiveRules } from '@/hh3/lists/rulesInEffect'
+import { slotCandidates } from '@/hh3/lists/slotFilling'
+import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
+import { data, keyOffering, unit, withFill } from './testing/served.ts'
+
+// What units, detachments and advantages of one army do to each other.
+
+/** A force of Traitors with these detachments beside its own two, each named by its id. */
+function fielding(fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster {
+  const force = testForce({ allegiance: 'traitor', ...fields }, data)
+  const more = added.map((defId) => ({ key: defId, defId, fills: [] }))
+  return withUnits({ ...force, detachments: [...force.detachments, ...more] }, fielded, data)
+}
+
+function seatIn(force: HH3Roster, detKey: string, slotKey: string) {
+  const fill = fillIn(force, detKey, slotKey)
+  return { data, force, detachment: detachmentIn(force, detKey), fill, unit: unitOfFill(data, fill)! }
+}
+
+const names = (items: readonly { name: string }[]) => items.map(({ name }) => name)
+const candidates = (force: HH3Roster, slotKey: string) =>
+  names(slotCandidates(data, force, 'primary', slotKey).map((each) => each.unit))
+
+test('Kharn has no Gorechild beside Angron, and one that he had is told', () => {
+  const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
+  const key = keyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
+  const armed = (more: Record<string, string>) =>
+    withFill(fielding({ legion: 'world-eaters' }, [], { ...kharn, ...more }), 'primary', 'High Command#0', {
+      config: { choices: { [key]: { 'Gorechild Reforged': 1 } } },
+    })
+  const [alone, led] = [armed({}), armed({ 'warlord/Warlord#0': 'Angron' })]
+  const isOffered = (force: HH3Roster) => {
+    const { unit, fill, detachment } = seatIn(force, 'primary', 'High Command#0')
+    const offers = offeredGroups(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+    return offers.some((offer) => names(offer.choosable).includes('Gorechild Reforged'))
+  }
+  expect([alone, led].map(isOffered)).toEqual([true, false])
+  expect(rosterTotals(data, alone).issues).toEqual([])
+  expect(rosterTotals(data, led).issues).toEqual([
+    'Kharn the Bloody: Gorechild Reforged is closed beside Angron',
+  ])
+})
+
+test('Typhon has his discipline only without Mortarion, on his card and in battle', () => {
+  const typhon = { 'primary/High Command#0': 'Calas Typhon' }
+  const knows = (more: Record<string, string>) => {
+    const force = fielding({ legion: 'death-guard' }, [], { ...typhon, ...more })
+    const seat = seatIn(force, 'primary', 'High Command#0')
+    const [block] = configuredLoadout(seat.unit, undefined, offerCtxFor(data, force, seat.detachment))
+    const row = battleUnits(data, force, 0).find(({ label }) => label === 'Calas Typhon')!
+    return [
+      names(block!.lines).includes('Biomancy'),
+      names(effectiveRules(seat)).includes('Biomancer'),
+      row.gifts.has('Biomancy'),
+    ]
+  }
+  expect(knows({})).toEqual([true, true, true])
+  expect(knows({ 'warlord/Warlord#0': 'Mortarion' })).toEqual([false, false, false])
+})
+
+const CURZE = { 'warlord/Warlord#0': 'Konrad Curze' }
+const VELETARIS = 'veletaris-tercio/Elites - Veletaris Storm or Veletaris Vanguard units only#0'
+
+test.each([
+  ['night-lords', 'Terror Squad', 'Infiltrate (12)', 'beside Curze', 'primary/Troops#0', CURZE],
+  ['solar-auxilia', 'Veletaris Storm Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
+  ['solar-auxilia', 'Veletaris Raider Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
+])('%s: a %s has %s %s only', (legion, name, rule, _, place, company) => {
+  const rulesAt = (at: string, more: Record<string, string>) => {
+    const [detKey = '', slotKey = ''] = at.split('/')
+    const force = fielding({ legion }, ['army-vanguard', 'veletaris-tercio'], { [at]: name, ...more })
+    return names(effectiveRules(seatIn(force, detKey, slotKey)))
+  }
+  expect(rulesAt(place === VELETARIS ? 'army-vanguard/Elites#0' : place, {})).not.toContain(rule)
+  expect(rulesAt(place, company)).toContain(rule)
+})
+
+test('the slot of Paragon of Malevolence is for daemon engines, and not beside Logistical Benefit', () => {
+  const daemons = fielding({ legion: 'daemons-of-the-ruinstorm' }, [], {
+    'primary/Command+#0': 'Ruinstorm Daemon Hierarch',
+    'primary/Troops+#0': 'Ruinstorm Lesser Daemons',
+  })
+  const [advantage, advantageRole] = ['Paragon of Malevolence', 'Elites']
+  const key = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Malevolent Artifice')
+  const config = { choices: { [key]: { 'Malevolent Artifice': 1 } } }
+  const paragon = withFill(daemons, 'primary', 'Troops+#0', { advantage, advantageRole, config })
+  expect(candidates(paragon, `${advantage}:Elites#0`)).toEqual(['Decimator'])
+  const both = withFill(paragon, 'primary', 'Command+#0', {
+    advantage: 'Logistical Benefit',
+    advantageRole: 'Troops',
+  })
+  const told = rosterTotals(data, both).issues.filter((issue) => issue.includes('never beside'))
+  expect(told).toHaveLength(2)
+})
+
+test('Exemplars come from a Legion whose survivors fight in the force', () => {
+  const force = fielding({ legion: 'shattered-legions', oaths: ['Iron Hands', 'Salamanders'] }, [], {
+    'primary/Command+#0': 'Centurion',
+  })
+  const [advantage, advantageRole] = ['Exemplars of the Legions', 'Elites']
+  const exemplars = withFill(force, 'primary', 'Command+#0', { advantage, advantageRole })
+  const offered = candidates(exemplars, `${advantage}:Elites#0`)
+  expect(offered).toContain('Firedrake Terminator Squad')
+  expect(offered).not.toContain('Red Hand Destroyer Assault Squad')
+})
+
+test('a Tank Commander brings two detachments of tanks, or one of another kind', () => {
+  const force = fielding({ legion: 'solar-auxilia' }, [], {
+    'primary/High Command#0': 'Dracosan Command Tank',
+  })
+  const offered = (each: HH3Roster) => names(availableDetachments(data, each))
+  const one = addDetachment(data, force, 'armour-tercio')
+  expect(offered(one)).toEqual(expect.arrayContaining(['Armour Tercio', 'Armoured Support']))
+  expect(offered(one)).not.toContain('Heavy Support')
+  const two = addDetachment(data, one, 'armour-tercio')
+  expect(offered(two)).not.toEqual(expect.arrayContaining(['Armoured Support']))
+  expect(
+    [two, addDetachment(data, force, 'heavy-support')].map((each) => allowance(data, each).rawAux),
+  ).toEqual([0, 0])
+  expect(rosterTotals(data, two).issues).toEqual([])
+  expect(offered(addDetachment(data, force, 'heavy-support'))).not.toContain('Armoured Support')
+})
+
+test('a regiment gives up a reaction for its own, its allies do not', () => {
+  const auxilia = fielding({ legion: 'solar-auxilia' }, [], { 'primary/Troops#0': 'Lasrifle Section' })
+  const cards = (force: HH3Roster) => armyReactionCards(data, force).map(({ reaction }) => reaction)
+  const dealt = (designation?: string) => names(cards({ ...auxilia, designation }))
+  expect(dealt()).toEqual(expect.arrayContaining(['Reposition', 'Fire Support!']))
+  expect(dealt('Inwit Phalangites')).toContain('Steadfast Bulwark')
+  expect(dealt('Inwit Phalangites')).not.toContain('Reposition')
+  expect(dealt('Fenrisian Kaerls')).not.toContain('Fire Support!')
+
+  const ally = { key: 'allied', defId: 'allied', legion: 'imperial-fists', fills: [] }
+  const joined = { ...auxilia, designation: 'Inwit Phalangites', detachments: [...auxilia.detachments, ally] }
+  const force = withUnits(joined, { 'allied/Troops#0': 'Tactical Squad' }, data)
+  const reposition = cards(force).find(({ name }) => name === 'Reposition')!
+  const refusals = battleUnits(data, force, 0).map((row) =>
+    unitReactionRefusal(reposition, { ...row, name: row.label, condition: newCondition() }),
+  )
+  expect(refusals).toEqual([expect.any(String), undefined])
+})
+
+test.each<[string, HH3Roster, number]>([
+  [
+    'Samus in a Lord of War Detachment of Daemons',
+    fielding({ legion: 'daemons-of-the-ruinstorm' }, ['lord-of-war'], {
+      'primary/Troops#0': 'Ruinstorm Lesser Daemons',
+      'lord-of-war/Lord of War#0': 'Samus',
+    }),
+    1,
+  ],
+  [
+    'Constantin Valdor as Warlord of the Custodes',
+    fielding({ legion: 'legio-custodes', allegiance: 'loyalist' }, [], {
+      'primary/Command#0': 'Shield Captain',
+      'warlord/Warlord#0': 'Constantin Valdor',
+    }),
+    1,
+  ],
+  [
+    'Samus in an army of Word Bearers',
+    fielding({ legion: 'word-bearers' }, ['lord-of-war'], {
+      'primary/Troops#0': 'Tactical Squad',
+      'lord-of-war/Lord of War#0': 'Samus',
+    }),
+    0,
+  ],
+])('reaction points for %s', (_, force, extra) => {
+  expect(extraReactionPoints(battleUnits(data, force, 0))).toBe(extra)
+})
+
+test.each([
+  ['the-heart-of-power', 'Troops+#0', 'Tech-Priest', ['Combat Veterans']],
+  ['iron-phalanx', 'Armour+#0', 'Krios Battle Tank', ['Prime Conveyor']],
+  ['iron-phalanx', 'Heavy Transport+#0', 'Triaros Armoured Conveyor', ['Macrotek', 'Prime Conveyor']],
+  ['thallax-command-cohort', 'Support - Thallax Cohort Only+#0', 'Thallax Cohort', ['Thallax Praetorian']],
+])('%s asks of a unit in %s, a %s, what it lacks', (defId, slotKey, name, lacking) => {
+  const force = fielding({ legion: 'mechanicum' }, [defId], { [`${defId}/${slotKey}`]: name })
+  const asked = rosterTotals(data, force).issues.filter((issue) => issue.includes('asks for'))
+  expect(asked.map((issue) => issue.split('asks for ')[1])).toEqual(lacking)
+})
+
+test('allies of the Mechanicum may not choose the trait of its primary detachment either', () => {
+  const force = fielding({ legion: 'mechanicum' }, [], { 'primary/Command#0': 'Arcuitor Magisterium' })
+  const ally = { key: 'allied', defId: 'allied', legion: 'mechanicum', fills: [] }
+  const joined = withUnits(
+    { ...force, detachments: [...force.detachments, ally] },
+    { 'allied/Command#0': 'Magos' },
+    data,
+  )
+  const key = keyOffering(unit('Magos'), 'Magos', 'Malagra')
+  const told = (trait: string) =>
+    rosterTotals(
+      data,
+      withFill(joined, 'allied', 'Command#0', { config: { choices: { [key]: { [trait]: 1 } } } }),
+    ).issues.filter((issue) => issue.includes('allied Mechanicum'))
+  expect([told('Malagra').length, told('Macrotek').length]).toEqual([1, 0])
+})
+
+test('Cult Operative brings the abomination of the Traitors', () => {
+  const cultist = { advantage: 'Cult Operative' }
+  const force = fielding({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
+  const cult = withFill(force, 'primary', 'Troops+#0', cultist)
+  expect(candidates(cult, 'Cult Operative:Support#0')).toEqual(['Infernus Abomination'])
+})
+
+test('advantages of one detachment are offered there alone', () => {
+  const force = fielding({ legion: 'iron-hands' }, ['armoured-command-squadron'], {
+    'primary/Troops+#0': 'Tactical Squad',
+    'armoured-command-squadron/Armour+#0': 'Predator',
+  })
+  const offered = (detKey: string, slotKey: string) =>
+    primeAdvantageChoices(seatIn(force, detKey, slotKey)).some(
+      ({ advantage, blocked }) => advantage.name === 'Hardened Systems' && !blocked,
+    )
+  expect(offered('armoured-command-squadron', 'Armour+#0')).toBe(true)
+  expect(offered('primary', 'Troops+#0')).toBe(false)
+})
