@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts, writeTexts } from './deviceTexts'
-import { PHONE, SETTLED, startProduct } from './harness'
+import { holding, PHONE, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -58,13 +59,20 @@ test('German rules come after the first tab; a datasheet waits for them, and nee
   expect(await page.evaluate('seen')).toBe(false)
 })
 
-test('a first visit that gets no German texts shows English ones, which change once they can be had', async () => {
-  const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
-  await seed(SETTLED)
-  await context.route('**/i18n/**', (route) => route.abort())
-  await open(DATASHEET)
-  await page.getByText(ENGLISH).first().waitFor()
-  await context.unroute('**/i18n/**')
-  await page.getByText(GERMAN).waitFor()
-  expect(await page.getByText(ENGLISH).count()).toBe(0)
-})
+test.each([
+  ['its rules', DATASHEET, ENGLISH, GERMAN],
+  ['its weapons', DATASHEET, 'Kustom Choppa', 'Aufgemotzta Spalta'],
+  ['the rows of a list', '/roster/mine', '9× Shoota', '9× Wumme'],
+])(
+  'a first visit that gets no German texts shows English ones, which change once they can be had: %s',
+  async (_, path, english, german) => {
+    const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
+    await seed(holding([list([entry('boyz')], { id: 'mine' })]))
+    await context.route('**/i18n/**', (route) => route.abort())
+    await open(path)
+    await page.getByText(english).first().waitFor()
+    await context.unroute('**/i18n/**')
+    await page.getByText(german).first().waitFor()
+    expect(await page.getByText(english).count()).toBe(0)
+  },
+)

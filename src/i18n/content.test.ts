@@ -1,11 +1,14 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import {
   type ContentPack,
   contentKey,
   contentParts,
   installContent,
+  installLate,
+  installRules,
   keywordEnglish,
   nameInPack,
+  onTextsChanged,
   shownName,
   tg,
   tgHeresy,
@@ -171,4 +174,16 @@ test('a name in a pack that is not installed', () => {
   expect(nameInPack({}, 'Lists', interfaceTexts)).toBe('Listen')
   expect(nameInPack({}, 'Nobody', interfaceTexts)).toBeNull()
   expect(contentParts('Plain name')).toBeNull()
+})
+
+test('who shows texts hears of what comes late if it changes one of these', () => {
+  const redraw = vi.fn()
+  onTestFinished(onTextsChanged(redraw))
+  const rules = (english: string, local: string) => ({ t: { [contentKey(english)]: local } })
+  tg('Warlord')
+  tg('It moves.')
+  installLate(() => installRules(rules('It shoots.', 'Es schießt.')))
+  expect(redraw).not.toHaveBeenCalled()
+  installLate(() => installRules(rules('It moves.', 'Es bewegt sich.')))
+  expect(redraw).toHaveBeenCalledOnce()
 })

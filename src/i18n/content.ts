@@ -1,3 +1,4 @@
+import { createSignal } from '@/platform/signal'
 import { ruleTitle } from './naming'
 import { eachLine, sentencesOf } from './sentences'
 import { installed } from './state'
@@ -309,6 +310,17 @@ export function installContent(pack: ContentPack | null, options: ContentOptions
 export function installRules(pack: ContentPack | null): void {
   content.pack = { ...content.pack, rules: pack?.t }
   installed.gameTexts.clear()
+}
+
+const textsChanged = createSignal()
+/** Tells who has drawn or remembered texts that some of them are in the reader's language only now. */
+export const onTextsChanged = textsChanged.on
+
+/** Installs what comes after the start. Nobody hears of it who was only shown what stays as it is. */
+export function installLate(install: () => void): void {
+  const shown = [...installed.gameTexts]
+  install()
+  if (shown.some(([english, text]) => tg(english) !== text)) textsChanged.emit()
 }
 
 function gameTextIndex({ t = {}, f = {} }: ContentPack): (text: string) => boolean {

@@ -1,5 +1,5 @@
 import { withTimeout } from '@/backend/session'
-import { installContent, installRules } from '@/i18n/content'
+import { installContent, installLate, installRules } from '@/i18n/content'
 import { fetchNames, fetchRules, loadContentPack } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
@@ -17,7 +17,6 @@ import {
   type TranslationCatalog,
 } from '@/i18n/tr'
 import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
-import { createSignal } from '@/platform/signal'
 import { type Pref, pref, prefsRead, settlePrefs } from './pref'
 import { accepting, isOn } from './readers'
 
@@ -77,19 +76,17 @@ async function start(): Promise<Lang> {
 
 /** A start in bad reception went without the names of the game. */
 let lacksNames = false
-const rulesCame = createSignal()
-/** Tells who draws rules already that they can be had in the reader's language now. */
-export const onRules = rulesCame.on
 
-async function installLate(): Promise<void> {
+async function getLateTexts(): Promise<void> {
   await initLanguage()
   const language = dataLanguage()
   if (language === 'en') return
   const [names, rules] = await Promise.all([lacksNames ? fetchNames(language) : null, fetchRules(language)])
-  if (names) installContent(names, { englishNames: englishNames.get() })
   lacksNames = false
-  installRules(rules)
-  rulesCame.emit()
+  installLate(() => {
+    if (names) installContent(names, { englishNames: englishNames.get() })
+    installRules(rules)
+  })
 }
 
 let installing: Promise<boolean> | undefined
@@ -102,7 +99,7 @@ const PATIENCE_MS = 5000
  * had: rules are English until a later call brings it.
  */
 export function rulesThere(): Promise<boolean> {
-  installing ??= installLate().then(
+  installing ??= getLateTexts().then(
     () => true,
     () => {
       installing = undefined

@@ -6,12 +6,15 @@ import {
   useCallback,
   useDeferredValue,
   useEffect,
+  useLayoutEffect,
   useMemo,
+  useReducer,
   useRef,
   useState,
 } from 'react'
 import { Appearance, useColorScheme } from 'react-native'
 import { shallow } from 'zustand/shallow'
+import { onTextsChanged } from '@/i18n/content'
 import { type Pref, prefsRead, settlePrefs } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import {
@@ -47,6 +50,8 @@ export interface AppearanceState {
   look: Look
   density: Density
   artOn: boolean
+  /** How often texts have changed under those who had drawn them: nearly all that is drawn reads the theme. */
+  texts: number
 }
 
 export interface ThemeState extends AppearanceState {
@@ -86,6 +91,7 @@ const newContexts = (): ThemeContexts => ({
     look: 'default',
     density: LOOK_DENSITY.default,
     artOn: true,
+    texts: 0,
   }),
   TextSize: createContext<TextScale>('default'),
 })
@@ -112,7 +118,7 @@ export const useAppearance = (): AppearanceState => use(use(Contexts).Appearance
 /** Of all that the theme draws, only what reads this is drawn again when another text size is chosen. */
 export const useTextScale = (): TextScale => use(use(Contexts).TextSize)
 
-/** Redraws the caller when mode, look or art change: for components that draw with live tokens. */
+/** Redraws the caller when mode, look, art or texts change: for components that draw with live tokens. */
 export function useThemeRepaint(): void {
   useAppearance()
 }
@@ -144,6 +150,8 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
   const [textScale] = usePref(prefs.textScale)
   const look = usePref(prefs.look)[0] ?? 'default'
   const artOn = usePref(prefs.art)[0] === 'on'
+  const [texts, redrawTexts] = useReducer((times: number) => times + 1, 0)
+  useLayoutEffect(() => onTextsChanged(redrawTexts), [])
 
   useEffect(() => void prefsRead().then(() => setReady(true)), [])
   const setFaction = useCallback(
@@ -156,8 +164,8 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
 
   const contextFaction = override ?? listTheme(faction, colour)
   const appearance = useMemo<AppearanceState>(
-    () => ({ mode, modePref, plain: isPlainLook(look), look, density: LOOK_DENSITY[look], artOn }),
-    [mode, modePref, look, artOn],
+    () => ({ mode, modePref, plain: isPlainLook(look), look, density: LOOK_DENSITY[look], artOn, texts }),
+    [mode, modePref, look, artOn, texts],
   )
   const state = useMemo<ThemeState>(
     () => ({

@@ -1,6 +1,5 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react'
-import { tg } from '@/i18n/content'
-import { onRules } from '@/prefs/language'
+import { onTextsChanged, tg } from '@/i18n/content'
 
 type Translate = typeof tg
 
@@ -12,6 +11,9 @@ export const useGameText = () => use(GameTextContext)
 /** Rules that are on the screen in English, for want of a network, are drawn anew once they can be translated. */
 export function GameTexts({ by: translate, children }: { by: Translate; children: ReactNode }) {
   const [present, setPresent] = useState(() => translate)
-  useLayoutEffect(() => onRules(() => setPresent(() => (text: string) => translate(text))), [translate])
+  useLayoutEffect(
+    () => onTextsChanged(() => setPresent(() => (text: string) => translate(text))),
+    [translate],
+  )
   return <GameTextContext value={present}>{children}</GameTextContext>
 }

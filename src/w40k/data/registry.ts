@@ -1,5 +1,6 @@
 import { norm } from '@/basics/names'
 import { remember } from '@/basics/remember'
+import { onTextsChanged } from '@/i18n/content'
 import { createSignal } from '@/platform/signal'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { builtinEdition } from '@/w40k/data/builtin'
@@ -78,15 +79,23 @@ export const editionReady = (id: string): boolean => getEditionFactions(id).leng
 export const getFactionData = (edition: string, factionId: string): Faction | undefined =>
   editions.get(edition)?.factions.get(factionId)
 
-/** Grows with every install: part of the key of whatever is remembered by list rather than by game record. */
+/**
+ * Grows with every install, and when names and rules come in the reader's language only now: part of the key of
+ * whatever is remembered by list rather than by game record, or with a text that the player reads.
+ */
 export const dataVersion = (): number => installs
+
+function tellInstalled(): void {
+  installs++
+  installed.emit()
+}
+onTextsChanged(tellInstalled)
 
 export function installEdition(edition: Edition): void {
   if (comesWithApp(edition.id))
     throw new Error(`only downloaded editions are installed at runtime, not ${edition.id}`)
   editions.set(edition.id, { edition, factions: byId(edition) })
-  installs++
-  installed.emit()
+  tellInstalled()
 }
 
 /** Whether the app comes with the edition's data; that of other editions is downloaded. */

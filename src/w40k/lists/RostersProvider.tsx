@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { tieToAccount } from '@/account/identity'
 import { remember } from '@/basics/remember'
+import { onTextsChanged } from '@/i18n/content'
 import { storage } from '@/platform/storage'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { whenLoaded } from '@/sync/whenLoaded'
@@ -41,6 +42,8 @@ const lists = createListStore(storage)
 tieToAccount(lists.follow)
 const operations = listOperations(lists)
 onRosterEvent(shareNewList)
+// What is read of a list can be a text: everybody looks at the lists again.
+onTextsChanged(() => lists.data.setState({}))
 
 export const listsRead = (): Promise<void> => whenLoaded(lists.data)
 

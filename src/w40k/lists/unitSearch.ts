@@ -1,9 +1,10 @@
-import { remember } from '@/basics/remember'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
+import { subscribeEditions } from '@/w40k/data/registry'
+import { memoByRecord } from './memo'
 
 /** The text, and its translation where that differs: either finds it. */
 function bothLanguages(text: string): string {
@@ -42,6 +43,7 @@ const labelled = (label: string, ...texts: string[]): Labelled => ({
 
 /** Thousands of datasheets share a few hundred keywords. */
 const foldedKeywords = new Map<string, Labelled>()
+subscribeEditions(() => foldedKeywords.clear())
 
 function foldedKeyword(keyword: string): Labelled {
   const known = foldedKeywords.get(keyword) ?? labelled(keyword)
@@ -49,7 +51,7 @@ function foldedKeyword(keyword: string): Labelled {
   return known
 }
 
-export const foldedSheet = remember((datasheet: Datasheet): Searchable => {
+export const foldedSheet = memoByRecord((datasheet: Datasheet): Searchable => {
   const printed = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
   const keywords = printed.map(foldedKeyword)
   return {

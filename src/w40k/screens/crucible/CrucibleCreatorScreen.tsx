@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
@@ -181,6 +182,7 @@ interface OptionsProps {
 /** A letter of the name draws none of this anew. */
 const Options = memo(function Options({ build, factionId, onPick }: OptionsProps) {
   const { groups, models } = build.result
+  useThemeRepaint()
   const shared = { texts: crucibleBook(factionId).texts, severalModels: models.length > 1, onPick }
   return (
     <>

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
@@ -45,6 +45,7 @@ export function SecondariesScreen() {
 
 const Card = memo(function Card({ name, card }: { name: string; card: SecondaryCard }) {
   const { whenDrawn, note, action, fixed, tactical } = card
+  useThemeRepaint()
   return (
     <Panel collapsible defaultCollapsed title={tg(name)}>
       <View style={styles.card}>

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { normalizeSearch } from '@/basics/searching'
+import { dataVersion } from '@/w40k/data/registry'
 
 export interface TextSearch<T> {
   query: string
@@ -12,7 +13,9 @@ export interface TextSearch<T> {
 /** Finds entries by their texts, which come in search form and are made once, when the page opens. */
 export function useTextSearch<T>(entries: readonly T[], textOf: (entry: T) => string): TextSearch<T> {
   const [query, setQuery] = useState('')
-  const [texts] = useState(() => entries.map(textOf))
+  const version = dataVersion()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: translations can come late, which counts as newer data
+  const texts = useMemo(() => entries.map(textOf), [entries, textOf, version])
   const wanted = normalizeSearch(query)
   const found = useMemo(
     () => (wanted ? entries.filter((_, at) => texts[at]!.includes(wanted)) : entries),

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { contentKey, installContent, installLate } from '@/i18n/content'
+import { installCatalog } from '@/i18n/tr'
 import { packedFaction } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
@@ -58,6 +60,19 @@ test('what is found does not depend on what was looked for before', () => {
   search.add(faction('one', units))
   for (const query of ['ly', 'fly', 'fl', 'fly', 'fly, can', 'can', 'ma', 'mar', 'marked', 'ark', 'mark'])
     expect(search.find(query), query).toEqual(globalSearch([faction('one', units)], query))
+})
+
+test('a name is found in the reader’s language once that has come', () => {
+  installCatalog('de', new Map())
+  onTestFinished(() => {
+    installCatalog('en', new Map())
+    installContent(null)
+  })
+  const army = faction('a', [datasheet('Nightmare')])
+  const found = () => brief(globalSearch([army], 'nachtmahr').units)
+  expect(found()).toEqual([])
+  installLate(() => installContent({ t: { [contentKey('Nightmare')]: 'Nachtmahr' } }))
+  expect(found()).toEqual(['2 Nightmare'])
 })
 
 test('equal answers stand in the order of the alphabet, whatever their accents and capitals', () => {

@@ -1,4 +1,3 @@
-import { remember } from '@/basics/remember'
 import { normalizeSearch } from '@/basics/searching'
 import type { GlossaryEntry } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
@@ -13,6 +12,7 @@ import type {
 } from '@/w40k/data/records'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
+import { memoByRecord } from '@/w40k/lists/memo'
 import { foldedSheet, formerNameHit, keywordHit, searchText } from '@/w40k/lists/unitSearch'
 
 /** What a search can find. */
@@ -143,15 +143,17 @@ function soughtIn(
   return { name: normalizeSearch(name), bothNames, everything: [bothNames, ...texts].join('|'), inTexts }
 }
 
-const soughtRule = remember(({ name, description }: ArmyRule) => soughtIn(name, [searchText(description)]))
-const soughtStratagem = remember(({ name, when, target, effect }: Stratagem) =>
+const soughtRule = memoByRecord(({ name, description }: ArmyRule) =>
+  soughtIn(name, [searchText(description)]),
+)
+const soughtStratagem = memoByRecord(({ name, when, target, effect }: Stratagem) =>
   soughtIn(name, [searchText(when, target, effect)]),
 )
-const soughtEnhancement = remember(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
-const soughtEntry = remember(({ title }: GlossaryEntry) => soughtIn(title, []))
+const soughtEnhancement = memoByRecord(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
+const soughtEntry = memoByRecord(({ title }: GlossaryEntry) => soughtIn(title, []))
 
 /** Abilities, weapons and roles find no datasheet: too many share them. */
-const soughtUnit = remember((unit: Datasheet) => {
+const soughtUnit = memoByRecord((unit: Datasheet) => {
   const { formerNames, keywordWords } = foldedSheet(unit)
   return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
     const former = formerNameHit(unit, term)
@@ -161,7 +163,7 @@ const soughtUnit = remember((unit: Datasheet) => {
   })
 })
 
-const soughtDetachment = remember(({ name, rules = [] }: Detachment) => {
+const soughtDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
   const texts = rules.map((rule) => searchText(rule.name, rule.description))
   return soughtIn(name, texts, (term) => ({
     rank: 3,

@@ -3,7 +3,8 @@ import { inPauses } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { packedFaction } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
-import { comesWithApp, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { comesWithApp, dataVersion, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { memoByRecord } from '@/w40k/lists/memo'
 import { createSearch, type Search } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
@@ -16,9 +17,13 @@ type Source = readonly (string | Faction)[]
 const sourceOf = (edition: EditionId): Source =>
   comesWithApp(edition) ? packedFaction('search') : getEditionFactions(edition)
 
-const readings = new WeakMap<Source, Promise<void>>()
+interface Read {
+  coming?: Promise<void>
+  search?: Search
+}
+
 /** What has been read: a page that is opened again finds everything at once. */
-const searches = new WeakMap<Source, Search>()
+const readOf = memoByRecord((_: Source): Read => ({}))
 
 function* reading(source: Source, edition: EditionId): Generator<void, Search> {
   const search = createSearch(edition)
@@ -34,10 +39,10 @@ function* reading(source: Source, edition: EditionId): Generator<void, Search> {
   return search
 }
 
-async function read(source: Source, edition: EditionId): Promise<void> {
+async function read(known: Read, source: Source, edition: EditionId): Promise<void> {
   // The page itself comes first.
   await new Promise((resume) => setTimeout(resume))
-  searches.set(source, await inPauses(reading(source, edition), SLICE_MS))
+  known.search = await inPauses(reading(source, edition), SLICE_MS)
 }
 
 /**
@@ -45,21 +50,22 @@ async function read(source: Source, edition: EditionId): Promise<void> {
  * already types; until it is `ready`, only keywords are found.
  */
 export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
-  const source = useSyncExternalStore(subscribeEditions, () => sourceOf(edition))
-  const found = searches.get(source)
-  const [, setRead] = useState<Source>()
+  useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
+  const source = sourceOf(edition)
+  const known = readOf(source)
+  const found = known.search
+  const [, setRead] = useState<Read>()
   usePageEffect(() => {
     if (!source.length) return
     let wanted = true
-    const coming = readings.get(source) ?? read(source, edition)
-    readings.set(source, coming)
-    void coming.then(() => {
-      if (wanted) startTransition(() => setRead(source))
+    known.coming ??= read(known, source, edition)
+    void known.coming.then(() => {
+      if (wanted) startTransition(() => setRead(known))
     })
     return () => {
       wanted = false
     }
-  }, [source, edition])
+  }, [known, source, edition])
   const search = useMemo(() => found ?? createSearch(edition), [found, edition])
   return { search, ready: found !== undefined }
 }

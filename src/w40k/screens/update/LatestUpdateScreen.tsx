@@ -17,6 +17,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
+import { dataVersion } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { latestUpdateView, type SectionView, type UpdateGroup, type UpdateRow } from './updateView'
 
@@ -25,7 +26,10 @@ export function LatestUpdateScreen() {
   useThemeRepaint()
   const own = useRosters((state) => state.activeRoster?.factionId)
   const { isOpen, toggle } = useCollapsedGroups()
-  const { date, missionsChanged, layoutsChanged, sections } = useMemo(() => latestUpdateView(own), [own])
+  const version = dataVersion()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: translations can come late, which counts as newer data
+  const view = useMemo(() => latestUpdateView(own), [own, version])
+  const { date, missionsChanged, layoutsChanged, sections } = view
   return (
     <Screen>
       <ScreenHeader title={tr('Latest Update')} overline={`GW · ${printedDateLocal(date)}`} />
