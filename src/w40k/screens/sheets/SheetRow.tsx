@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import { tg } from '@/i18n/content'
+import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { FigureLines, UnitRow } from '@/lists/UnitRow'
@@ -46,7 +46,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   )
   const loadout = useMemo(() => {
     const { composition, size } = shapeOf(data, ru)
-    return composition ? gearLine(loadoutSummary(composition, size, ru.comp, true)) : ''
+    return composition ? loadoutSummary(composition, size, ru.comp, true) : []
   }, [data, ru])
   const halves = ru.split && splitShown(splitPlan(roster), ru)
   const relic = ru.enhancementName || ru.upgradeName
@@ -77,10 +77,10 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
       )}
       <MatchHint hint={hint} />
       <FigureLines text={figures || (data.role ?? '')} />
-      {relic && <Tag small lines={2} color={relicGold(mode)} label={tg(relic)} />}
-      {loadout !== '' && (
+      {relic && <Tag small lines={2} color={relicGold(mode)} label={tgRule(relic)} />}
+      {loadout.length > 0 && (
         <Text variant="caption" tone="muted" numberOfLines={2}>
-          {loadout}
+          {gearLine(loadout)}
         </Text>
       )}
     </UnitRow>

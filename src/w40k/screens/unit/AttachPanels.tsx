@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { KeywordChip } from '@/datasheets/KeywordChip'
 import { RulesText } from '@/datasheets/RulesText'
-import { tg } from '@/i18n/content'
+import { tg, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { isCompact } from '@/theme/appearance'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -31,7 +31,7 @@ export function LeadingPanel({ sheet, hold }: SectionProps) {
       <Text variant="subheading">{name}</Text>
       {led.upgrade && (
         <Text variant="bodySm" tone="accent">
-          {tr('Upgrade · {upgrade}', { upgrade: tg(led.upgrade) })}
+          {tr('Upgrade · {upgrade}', { upgrade: tgRule(led.upgrade) })}
         </Text>
       )}
       <Text variant="bodySm" tone="secondary">
