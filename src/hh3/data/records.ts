@@ -83,6 +83,8 @@ export interface HH3Rule {
   description?: string
   /** "trait" marks a faction trait. "[Legiones Astartes]" opens the shared list to its army. */
   kind?: string
+  /** The only models of the unit that have it, by name. */
+  models?: string[]
 }
 
 export interface HH3ConditionalRule extends HH3Rule {
@@ -415,6 +417,8 @@ export interface HH3SlotChoice {
 
 export interface HH3WeaponSwap {
   from: string
+  /** What a unit gives up that begins without that weapon. */
+  elseFrom?: string
   alsoFrom?: readonly string[]
   to: readonly string[]
   optional?: true

@@ -29,8 +29,21 @@ const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3Weap
 
 const WARGEAR_GRANTS: ReadonlyMap<string, readonly string[]> = new Map([['Castellan', ['Augury scanner']]])
 
-export const weaponSwapOf = (advantage: HH3PrimeAdvantage | undefined): HH3WeaponSwap | undefined =>
-  advantage && (advantage.grantsWeaponSwap ?? WEAPON_SWAPS.get(advantage.name))
+const swapFor = rememberPair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3WeaponSwap => {
+  const { elseFrom } = trade
+  return elseFrom === undefined || carriesItem(unit, undefined, trade.from)
+    ? trade
+    : { ...trade, from: elseFrom }
+})
+
+/** The trade as the unit makes it. */
+export function weaponSwapOf(
+  advantage: HH3PrimeAdvantage | undefined,
+  unit?: HH3UnitBody,
+): HH3WeaponSwap | undefined {
+  const trade = advantage && (advantage.grantsWeaponSwap ?? WEAPON_SWAPS.get(advantage.name))
+  return trade && unit ? swapFor(unit, trade) : trade
+}
 
 /** What a trade costs. The data may name these prices too, but no others. */
 export const tradePrice = (advantageName: string, target: string): number => {
@@ -45,9 +58,8 @@ export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[]
 export const SWAP_KEY_START = 'adv:'
 export const advantageSwapKey = (advantageName: string): string => SWAP_KEY_START + advantageName
 
-const swapGroups = remember((advantage: HH3PrimeAdvantage): HH3OptionGroup | undefined => {
-  const trade = weaponSwapOf(advantage)
-  if (!trade || trade.to.length === 0) return
+const swapGroups = rememberPair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSwap) => {
+  if (trade.to.length === 0) return
   const { from, alsoFrom = [], to, optional, points } = trade
   const usual = optional ? from : to.length === 1 ? to[0] : undefined
   return {
@@ -57,12 +69,17 @@ const swapGroups = remember((advantage: HH3PrimeAdvantage): HH3OptionGroup | und
     unitMax: 1,
     ...(usual !== undefined && { default: usual }),
     options: to.map((name) => ({ name, points: points?.[name] ?? 0 })),
-  }
+  } satisfies HH3OptionGroup
 })
 
 /** The trade as a group of options. */
-export const advantageSwapGroup = (advantage: HH3PrimeAdvantage | undefined): HH3OptionGroup | undefined =>
-  advantage && swapGroups(advantage)
+export function advantageSwapGroup(
+  advantage: HH3PrimeAdvantage | undefined,
+  unit?: HH3UnitBody,
+): HH3OptionGroup | undefined {
+  const trade = weaponSwapOf(advantage, unit)
+  return trade && swapGroups(advantage!, trade)
+}
 
 /* ---- Items by name ---- */
 

@@ -244,7 +244,7 @@ function exchangeIssues(
 }
 
 function tradeIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage: HH3PrimeAdvantage): string[] {
-  const trade = weaponSwapOf(advantage)
+  const trade = weaponSwapOf(advantage, unit)
   if (!trade) return []
   const picked = hasPicks(picksIn(config, advantageSwapKey(advantage.name)))
   const values = { advantage: advantage.name, from: trade.from }

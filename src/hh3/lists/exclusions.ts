@@ -127,7 +127,7 @@ export const bearersOf = (
   config: HH3FillConfig | undefined,
   group: HH3OptionGroup,
   models: number,
-): number => (group.default === undefined ? models : pickWeightedCap(unit, config, group, models))
+): number => Math.min(models * (group.max ?? 1), pickWeightedCap(unit, config, group, models))
 
 /** What is left of a cap when each of so many picks closes one bearer's worth of the group. */
 export function capLess(cap: number, group: HH3OptionGroup, closing: number): number {

@@ -65,18 +65,22 @@ const lineOf = (
 
 const counted = (shown: boolean, count: number) => (shown ? { count } : {})
 
-/** The options picked in a group, as lines. */
+/** The options picked in a group, as lines. A weapon that every model pays for, each of the bearers has. */
 function pickLines(
   config: HH3FillConfig | undefined,
   key: string,
   group: HH3OptionGroup,
   showCounts: boolean,
+  bearers = 1,
 ) {
-  const lines = Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
-    const option = count > 0 ? optionNamed(group, name) : undefined
-    return option ? [{ line: lineOf(option, counted(showCounts, count)), name, count }] : []
+  return Object.entries(picksIn(config, key)).flatMap(([name, picked]) => {
+    const option = picked > 0 ? optionNamed(group, name) : undefined
+    if (!option) return []
+    const { perModel, weapon } = option
+    const count = perModel && weapon ? Math.max(picked, bearers) : picked
+    const isCounted = (showCounts || count > 1) && (!perModel || weapon !== undefined)
+    return [{ line: lineOf(option, counted(isCounted, count)), name, count }]
   })
-  return lines
 }
 
 const totalOf = (picks: readonly { count: number }[]) => picks.reduce((total, pick) => total + pick.count, 0)
@@ -139,7 +143,7 @@ function modelLines(
   const fixed = (model.fixedWeapons ?? []).filter(carried)
   const groups = (model.weaponGroups ?? []).map((group, index) => ({
     group,
-    picks: pickLines(config, keyOf(index), group, many),
+    picks: pickLines(config, keyOf(index), group, many, bearers),
     mates: slotMatePicks(model, config, index, keyOf),
     isShown: shown(group, [model]),
   }))
@@ -213,10 +217,10 @@ const less = (line: LoadoutLine, taken: number, there: number, showCount: boolea
 }
 
 /** Writes an advantage's weapon trade and the items that it brings into the block they belong to. */
-function addAdvantage(blocks: LoadoutBlock[], config: HH3FillConfig | undefined, context: HH3OfferContext) {
+function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context: HH3OfferContext) {
   const { advantage, advantageKit: kit } = context
   if (!advantage) return
-  const trade = weaponSwapOf(advantage)
+  const trade = weaponSwapOf(advantage, unit)
   const from = trade ? [trade.from, ...(trade.alsoFrom ?? [])] : []
   const block = blocks.find(({ lines }) => from.some((name) => lines.some(isNamed(name)))) ?? blocks[0]
   if (!block) return
@@ -334,7 +338,7 @@ function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext):
     const keyOf = (index: number) => groupKeyOf(model.name, index)
     return count > 0 ? [{ model: model.name, count, lines: modelLines(loadout, model, count, keyOf) }] : []
   })
-  if (context) addAdvantage(blocks, config, context)
+  if (context) addAdvantage(blocks, loadout, context)
   blocks.push(...(unit.subUnits ?? []).flatMap((sub) => subUnitBlocks(loadout, sub)))
 
   const upgrades = upgradeLines(loadout)

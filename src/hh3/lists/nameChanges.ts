@@ -20,6 +20,26 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['two shrapnel pistols', 'Shrapnel pistol'],
   ['lasrifle - volley', 'Lasrifle'],
   ['quad launcher - (frag) (shatter)', 'Quad launcher with frag and shatter shells'],
+  [
+    'telemon caestus and one twin netronium cascade projector',
+    'Telemon caestus and one twin neutronium cascade projector',
+  ],
+  [
+    'or paired telemon caestus and two twin neutronium cascade projectors',
+    'Paired Telemon caestus and two twin neutronium cascade projectors',
+  ],
+  ['chainglaive', 'Nostraman chainglaive'],
+  ['one model may have one enigmatus missile launcher selected for it', 'Enigmatus missile launcher'],
+  ['1-5 may exchange bolter for obsidite rotor cannon', 'Bolt pistol and obsidite rotor cannon'],
+  ['additional weapon options', 'Melee weapon and ranged weapon'],
+  ['one model in this unit may have its perdition weapon and bolt pistol exchanged for', 'Legion standard'],
+  ['every model in the unit may have melta bombs', 'Melta bombs for all models'],
+  ['every model in this unit may have melta bombs', 'Melta bombs'],
+  ['unit swaps bolt pistol for combat shields', 'Combat shields for all models'],
+  [
+    'every model in this unit may have its bolt pistol exchanged for a combat shield',
+    'Combat shields for all models',
+  ],
 ])
 
 /** Models whose names were misspelled, by their folded former names. */
@@ -74,7 +94,10 @@ const currentNames = remember((unit: HH3Unit) => {
 type Names = ReturnType<typeof currentNames>
 
 const upgradeName = (names: Names, stored: string) =>
-  names.upgrades.get(foldSpaces(stored)) ?? names.formerUpgrades.get(nameHash(stored)) ?? stored
+  names.upgrades.get(foldSpaces(stored)) ??
+  names.formerUpgrades.get(nameHash(stored)) ??
+  renamedOptionIn([...names.upgrades.values()], stored) ??
+  stored
 
 const modelName = (names: Names, stored: string) => {
   const folded = foldSpaces(stored)
@@ -194,7 +217,10 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
         next.set(home.key, { [option]: 1 })
         continue
       }
-      next.set(home.key, { ...there, [option]: (ownValue(there, option) ?? 0) + count })
+      const had = ownValue(there, option) ?? 0
+      // A standard that was told twice, once with its bearer, is still one.
+      const isSame = had === 1 && count === 1 && optionNamed(home.group, option)?.unitMax === 1
+      next.set(home.key, { ...there, [option]: isSame ? 1 : had + count })
       const half = otherHalf(group, home)
       if (half) next.set(key, { ...next.get(key), [half]: (ownValue(next.get(key), half) ?? 0) + count })
     }

@@ -62,8 +62,8 @@ export function offeredGroups(
 ): GroupOffer[] {
   const models = unitModelTotal(unit, config)
   const { advantage } = context
-  const trade = weaponSwapOf(advantage)
-  const tradeGroup = advantageSwapGroup(advantage)
+  const trade = weaponSwapOf(advantage, unit)
+  const tradeGroup = advantageSwapGroup(advantage, unit)
 
   const shown = (group: HH3OptionGroup, here: HH3OfferContext) =>
     !hh3GroupHidden(group) && nodeOpen(group, here) && groupUnlocked(unit, config, group, advantage?.name)
@@ -150,17 +150,13 @@ export function offeredGroups(
   return offers
 }
 
-/** Weapons that have to be chosen. What every model carries alike is asked for elsewhere. */
-const mustBeArmed = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
-  !!min &&
-  usual === undefined &&
-  !printedKit &&
-  options.some(({ weapon }) => weapon?.modes.length) &&
-  !options.some(({ perModel }) => perModel)
+/** Weapons and traits that have to be chosen. What every model carries alike is asked for elsewhere. */
+const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
+  !!min && usual === undefined && !printedKit && !options.some(({ perModel }) => perModel)
 
-const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeArmed(group)))
+const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
 
-/** Weapons that still have to be chosen: without them the models would carry none. */
+/** Weapons that still have to be chosen, without which the models would carry none, and traits. */
 export const unarmedIssues = (
   unit: HH3Unit,
   config: HH3FillConfig | undefined,
@@ -168,7 +164,7 @@ export const unarmedIssues = (
 ): string[] => {
   const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
   return offers
-    .filter(({ group }) => mustBeArmed(group))
+    .filter(({ group }) => mustBeChosen(group))
     .flatMap(({ key, group, bearers, cap }) => {
       const need = Math.min(group.min! * bearers, cap)
       const taken = picksTotal(picksIn(config, key))

@@ -262,7 +262,11 @@ export function groupCapOf(
 ): number {
   const carriers = Math.max(bearers, 1)
   const each = options.map((option) =>
-    Math.min(optionSelfCap(option, models), optionPerBearerCap(group, option) * carriers),
+    Math.min(
+      optionSelfCap(option, models),
+      capOf(option.capMax, option.capPer, option.capPerAdd, models),
+      optionPerBearerCap(group, option) * carriers,
+    ),
   )
   return Math.min(perBearerCap(group, options) * carriers, unitWideCap(group, models), sumOf(each))
 }

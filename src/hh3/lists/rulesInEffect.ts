@@ -1,4 +1,5 @@
 import { remember } from '@/basics/remember'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from './force'
@@ -15,6 +16,10 @@ import type { Seat } from './seat'
 export interface RuleEntry extends HH3Rule {
   source?: string
 }
+
+/** What stands behind the name of a rule that not all models have. */
+export const bearersNote = ({ models }: HH3Rule): string =>
+  models ? tr(' · {join} only', { join: models.map((name) => tg(name)).join(', ') }) : ''
 
 const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
 

@@ -129,15 +129,20 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   {
     name: 'Paladin of the Hekatonystika',
     description:
-      'A Centurion of the Order: +1 Weapon Skill and a Terranic greatsword in place of the bolter.',
+      'A Centurion of the Order: +1 Weapon Skill and a Terranic greatsword in place of the bolter, or of the power weapon in Terminator armour.',
     ruleText:
-      'One model has +1 Weapon Skill, carries a Terranic greatsword in place of its bolter and belongs to an Order of the Hekatonystika. Once for each army.',
+      'One model has +1 Weapon Skill, carries a Terranic greatsword in place of its bolter, or of its power weapon in Terminator armour, and belongs to an Order of the Hekatonystika. Once for each army.',
     legionGate: ['dark-angels'],
     unitGate: CENTURIONS,
     oncePerArmy: true,
     statMods: [{ stat: 'WS', scope: 'command', add: 1 }],
     grants: [{ name: 'Order Exemplars' }],
-    grantsWeaponSwap: { from: 'Bolter', to: ['Terranic greatsword'], inPlaceOfUsual: true },
+    grantsWeaponSwap: {
+      from: 'Bolter',
+      elseFrom: 'Power sword',
+      to: ['Terranic greatsword'],
+      inPlaceOfUsual: true,
+    },
   },
   {
     name: 'Phoenix Warden',

@@ -12,6 +12,8 @@ import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
 import { ARMY_SLIPS } from './slips/armies.ts'
 import { LEGION_SLIPS } from './slips/legions.ts'
+import { LIMIT_SLIPS } from './slips/limits.ts'
+import { MILITIA_SLIPS } from './slips/militia.ts'
 import { SHARED_SLIPS } from './slips/shared.ts'
 import { eachNode, type Find } from './slips/slip.ts'
 
@@ -29,7 +31,13 @@ export function readSources(dir: string): Sources {
   const roots = [...older.files.values(), ...newer.files.values()]
   const links = linksIn(roots)
   const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
-  for (const [id, mend] of [...SHARED_SLIPS, ...LEGION_SLIPS, ...ARMY_SLIPS]) {
+  for (const [id, mend] of [
+    ...SHARED_SLIPS,
+    ...LEGION_SLIPS,
+    ...ARMY_SLIPS,
+    ...LIMIT_SLIPS,
+    ...MILITIA_SLIPS,
+  ]) {
     const node = find(id)
     if (node) mend(node, find)
   }

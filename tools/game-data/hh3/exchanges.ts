@@ -1,5 +1,6 @@
 import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import { exchangedIn, tellsOf } from './names.ts'
+import { closedOnlyBy } from './partners.ts'
 
 /** What stays of a pair when "one of its bolt pistols" goes. */
 function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
@@ -17,8 +18,11 @@ function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: re
   return told.filter(({ name }) => !told.some((other) => other.name !== name && tellsOf(other.name, name)))
 }
 
-const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, { name, options }: HH3OptionGroup): boolean =>
-  [name, ...options.map((option) => option.name)].some((each) => zeroedBy.includes(each))
+const isIn = (each: string, { name, options }: HH3OptionGroup): boolean =>
+  each === name || options.some((option) => option.name === each)
+
+const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, group: HH3OptionGroup): boolean =>
+  zeroedBy.some((each) => isIn(each, group))
 
 /** What a model has of a list until it takes something else. */
 const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
@@ -32,6 +36,11 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
   const carried = [...fixed, ...owners.flatMap(usualOf)]
   const out = [...groups]
+  const share = (owner: T, at: number, place: number, leaves: Pick<T, 'leaves'> | undefined) => {
+    const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')
+    out[at] = { ...owner, exchangeSlot, exchangeOwner: true }
+    out[place] = { ...groups[place]!, exchangeSlot, ...leaves }
+  }
   for (const [place, group] of groups.entries()) {
     if (owners.includes(group) || group.requiresOption || group.exchangeSlot) continue
     const [given, ...more] = givenUpFor(group, carried)
@@ -40,6 +49,12 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
     const leaves = left && { leaves: left }
     if (fixed.includes(given)) {
       if (group.default !== undefined) continue
+      const isAlike = (each: T) => each.default === given.name && !each.legionGate && !each.oathGate
+      const first = out.slice(0, place).findIndex(isAlike)
+      if (first >= 0) {
+        share(out[first]!, first, place, leaves)
+        continue
+      }
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
@@ -49,10 +64,15 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    if (isClosedBy(owner, group)) continue
-    const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')
-    out[at] = { ...owner, exchangeSlot, exchangeOwner: true }
-    out[place] = { ...group, exchangeSlot, ...leaves }
+    // Two lists that close the same one don't close each other: both draw on what it holds.
+    const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
+    if (closers.includes(group) && closers.length === 1) continue
+    share(
+      closedOnlyBy(owner, (name) => !isIn(name, group)),
+      at,
+      place,
+      leaves,
+    )
   }
   return out
 }

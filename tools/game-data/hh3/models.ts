@@ -26,6 +26,7 @@ import {
   subUnitsIn,
   wargear,
 } from './kit.ts'
+import { countedTogether } from './limits.ts'
 import { exchangedIn, spelled, tellsOf } from './names.ts'
 import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
@@ -131,7 +132,10 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     options: [{ name: weapon.name, weapon }],
   }))
   const carried = fixed.filter((weapon) => !isTwin(weapon))
-  const shape = withSubTypes(shapeOf(place.tree, [node], own.world), node)
+  const shape = withSubTypes(shapeOf(place.tree, [node], own.world), [
+    ...(node.categoryLinks ?? []).map(({ name = '' }) => name),
+    ...parts.flatMap(({ fixed: carries }) => carries.flatMap(({ way: item }) => gainedBy(item.at(-1)!, own))),
+  ])
   const choices = [
     ...reclaiming([...exchanging(groups, carried), ...arms], carried, own),
     ...psychicWeapon((shape.statline ?? shape.vehicle)?.Type ?? '', own),
@@ -155,13 +159,15 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   }
 }
 
-/** A few models have a sub-type as a category alone. */
-function withSubTypes(shape: ReturnType<typeof shapeOf>, { categoryLinks = [] }: Node): typeof shape {
+/** Categories that a thing gives to its bearer, by name. */
+const gainedBy = (item: Child, { tree, world }: Place): string[] =>
+  changes(item, 'category', world).map(({ value }) => tree.target(String(value))?.name ?? '')
+
+/** A few models have a sub-type as a category alone, or by a shield that they always carry. */
+function withSubTypes(shape: ReturnType<typeof shapeOf>, categories: readonly string[]): typeof shape {
   const { statline, vehicle } = shape
   const type = (statline ?? vehicle)?.Type
-  const subTypes = categoryLinks.flatMap(
-    ({ name = '' }) => /^(\S+) (?:Model )?Sub-Type$/i.exec(name)?.[1] ?? [],
-  )
+  const subTypes = categories.flatMap((name) => /^(\S+) (?:Model )?Sub-Type$/i.exec(name)?.[1] ?? [])
   const missing = subTypes.filter((subType) => type && !type.toLowerCase().includes(subType.toLowerCase()))
   if (!type || !missing.length) return shape
   const [kind, printed] = type.split(/ \(|\)/)
@@ -438,7 +444,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   return {
     name: spelled(nameOf(node, place.world)),
     ...(points && { points }),
-    models: withUpgrades(place, found, oneForEach(models), upgrades),
+    models: withUpgrades(place, found, countedTogether(oneForEach(models)), upgrades),
     ...(pools.length && { modelPools: pools }),
     ...(subUnits.length && { subUnits }),
     ...(upgrades.length && { upgrades }),

@@ -39,6 +39,19 @@ const SPELT: [RegExp, string][] = [
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
   [/\bLasrifle - Volley\b/, 'Lasrifle'],
+  [/\bnetronium\b/, 'neutronium'],
+  // Instructions in place of names.
+  [/^Or (?=Paired )/, ''],
+  [/^One Model may have one (.+) selected for it\b/, '$1'],
+  [/^1-5 may exchange bolter for (.+)$/, 'Bolt pistol and $1'],
+  [/\bAdditional Weapon Options\b/, 'Melee weapon and ranged weapon'],
+  [/^Every Model in this Unit may have melta bombs\b/, 'Melta bombs'],
+  [/^Every model in the Unit may have (Melta bombs)$/, '$1 for all models'],
+  [/\bUnit swaps Bolt Pistol for Combat Shields\b/, 'Combat shields for all models'],
+  [
+    /\bEvery Model in this Unit may have its bolt pistol exchanged for a Combat shield\b/,
+    'Combat shields for all models',
+  ],
   [/^Quad Launcher - \(Frag\) \(Shatter\)$/, 'Quad launcher with frag and shatter shells'],
 ]
 

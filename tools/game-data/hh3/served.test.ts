@@ -757,7 +757,7 @@ test('a Rapier has its gun, and a Moirax asks for weapons', () => {
     '@sub:Rapier Crew/@upgrade:Exchange gravis heavy bolter battery for:#0': { 'Graviton cannon': 1 },
   }
   expect(carried(cannon)).toMatchObject([{ name: 'Graviton cannon' }])
-  expect(unarmedIssues(unit('Armiger Moirax'), undefined, {})).toEqual(['Weapon Options: choose 1'])
+  expect(unarmedIssues(unit('Armiger Moirax'), undefined, {})).toContain('Weapon Options: choose 2')
 })
 
 test('Inductii have a bolter each, and one vexilla for all', () => {

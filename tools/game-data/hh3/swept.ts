@@ -28,23 +28,23 @@ export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<st
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))
-  // A bayonet goes with the bearer's own bolter, not with that of another model.
-  const isOfAnother = ({ requiresOption: need }: HH3OptionGroup, model: HH3Model, models: HH3Model[]) =>
-    need !== undefined && !offers(model, need) && models.some((other) => offers(other, need))
+  // A bayonet goes with the bearer's own bolter, and a sergeant's claws leave his men their swords.
+  const isOfAnother = (name: string | undefined, model: HH3Model, models: HH3Model[]) =>
+    name !== undefined && !offers(model, name) && models.some((other) => offers(other, name))
   const isKnown = (name: string) => known.has(name)
   const most = mostModels(unit)
-  const cleaned = (group: HH3OptionGroup): HH3OptionGroup => ({
-    ...closedOnlyBy(group, isKnown),
+  const cleaned = (group: HH3OptionGroup, counts = isKnown): HH3OptionGroup => ({
+    ...closedOnlyBy(group, counts),
     options: group.options
-      .filter(({ unitPer = 0, capPer = 0 }) => Math.max(unitPer, capPer) <= most)
-      .map((option) => closedOnlyBy(option, isKnown)),
+      .filter(({ unitPer = 0, capPer = unitPer }) => capPer <= most)
+      .map((option) => closedOnlyBy(option, counts)),
   })
   const inside = <B extends HH3UnitBody>(body: B): B => ({
     ...body,
     models: body.models.map((model) => {
       const groups = model.weaponGroups
-        ?.filter((group) => isReachable(group) && !isOfAnother(group, model, body.models))
-        .map(cleaned)
+        ?.filter((group) => isReachable(group) && !isOfAnother(group.requiresOption, model, body.models))
+        .map((group) => cleaned(group, (name) => isKnown(name) && !isOfAnother(name, model, body.models)))
       const { weaponGroups: _, ...rest } = model
       return { ...rest, ...(groups?.length && { weaponGroups: groups }) }
     }),

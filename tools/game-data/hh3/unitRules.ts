@@ -100,11 +100,12 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     kitOf(place, bearer)
       .fixed.map(({ way }) => way.at(-1)!)
       .filter((each) => isRuleOnly(place, each) || isBulky(place, each) || isPsychic(place, each))
-  const borneBy = (model: Node) => (carrier: Node) => ({
+  const borneBy = (bearer: Node) => (carrier: Node) => ({
     carrier,
-    ...(!least(model, place.world) && { model }),
+    bearer,
+    ...(!least(bearer, place.world) && { model: bearer }),
   })
-  const carriers: { carrier: Node; model?: Node }[] = [
+  const carriers: { carrier: Node; bearer?: Node; model?: Node }[] = [
     ...bodies.map((carrier) => ({ carrier })),
     ...models.map((model) => borneBy(model)(model)),
     ...bodies.flatMap(alwaysHad).map((carrier) => ({ carrier })),
@@ -123,10 +124,20 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   )
   const rules = new Map<string, HH3Rule>()
   const conditional: HH3ConditionalRule[] = []
-  const told = carriers.flatMap(({ carrier, model }) => {
+  const told = carriers.flatMap(({ carrier, ...borne }) => {
     const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
-    return infoOf(place.tree, carrier).map((info) => ({ info, carrier, model, equipped }))
+    return infoOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
+  /** The models that have a rule, where others of the unit lack it. */
+  const onlyOf = (name: string): Pick<HH3Rule, 'models'> => {
+    const bearers = new Set(
+      told
+        .filter(({ info, equipped }) => !isHidden(info, place.world) && ruleName(info, equipped) === name)
+        .map(({ bearer }) => bearer),
+    )
+    if (bearers.has(undefined) || bearers.size === models.length) return {}
+    return { models: [...bearers].map((bearer) => spelled(nameOf(bearer!, place.world))) }
+  }
   const ofEach = models.map((model) =>
     told.flatMap(({ info, carrier, equipped }) => (carrier === model ? ruleName(info, equipped) : [])),
   )
@@ -149,7 +160,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
       if (isThere && !rules.has(name)) conditional.push({ ...rule, when })
       continue
     }
-    if (isThere && !rules.has(name)) rules.set(name, rule)
+    if (isThere && !rules.has(name)) rules.set(name, { ...rule, ...onlyOf(name) })
     const when = whenOf(info, place, isThere)
     if (when) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
     if (!isThere || isTrait) continue

@@ -26,7 +26,7 @@ import { offerCtxFor } from '../../lists/gates'
 import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
 import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { effectiveRules, type RuleEntry } from '../../lists/rulesInEffect'
+import { bearersNote, effectiveRules, type RuleEntry } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
 import { allModels } from '../../lists/unitTraits'
 
@@ -210,10 +210,11 @@ function rulesPanel(rules: readonly RuleEntry[]): HtmlContent {
   const chips = (shown: readonly RuleEntry[]) =>
     shown.length > 0
       ? [
-          html`<div class="kws">${shown.map(
-            ({ name, source }) =>
-              html`<span class="k">${tg(name)}${source && html`<em>${tr(' · with {source}', { source })}</em>`}</span>`,
-          )}</div>`,
+          html`<div class="kws">${shown.map((rule) => {
+            const { name, source } = rule
+            const note = source ? tr(' · with {source}', { source }) : bearersNote(rule)
+            return html`<span class="k">${tg(name)}${note && html`<em>${note}</em>`}</span>`
+          })}</div>`,
         ]
       : []
   return panel(tr('SPECIAL RULES'), [

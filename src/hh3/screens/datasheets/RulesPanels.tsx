@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Data, HH3Unit } from '../../data/records'
-import { describeRuleWhen, type RuleEntry } from '../../lists/rulesInEffect'
+import { bearersNote, describeRuleWhen, type RuleEntry } from '../../lists/rulesInEffect'
 
 interface SpecialRulesProps {
   unit: HH3Unit
@@ -31,15 +31,21 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
             <Text variant="caption" tone="muted">
               {tr('Traits')}
             </Text>
-            {traits.map(({ name }) => (
-              <Tag key={name} small accent label={tg(name)} />
+            {traits.map((trait) => (
+              <Tag key={trait.name} small accent label={tg(trait.name) + bearersNote(trait)} />
             ))}
           </View>
         )}
         {rules
           .filter(({ kind, description }) => kind !== 'trait' || description)
-          .map(({ name, source, description }, at) => (
-            <Rule key={`${at} ${name}`} name={tg(name)} source={source} text={description} />
+          .map((rule, at) => (
+            <Rule
+              key={`${at} ${rule.name}`}
+              name={tg(rule.name)}
+              note={bearersNote(rule)}
+              source={rule.source}
+              text={rule.description}
+            />
           ))}
         {others.length > 0 && (
           <Text variant="label" tone="secondary" accessibilityRole="header" style={styles.others}>
@@ -62,17 +68,23 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
 
 interface RuleProps {
   name: string
-  /** What brings it. */
+  /** Who has it, and what brings it. */
+  note?: string
   source?: string
   text?: string
   /** It isn't in effect. */
   quiet?: boolean
 }
 
-const Rule = ({ name, source, text, quiet = false }: RuleProps) => (
+const Rule = ({ name, note, source, text, quiet = false }: RuleProps) => (
   <View style={styles.rule}>
     <Text variant="subheading" tone={quiet ? 'secondary' : 'accent'}>
       {name}
+      {note ? (
+        <Text variant="caption" tone="muted">
+          {note}
+        </Text>
+      ) : null}
       {source ? (
         <Text variant="caption" tone="muted">
           {` · ${tr('with {source}', { source })}`}

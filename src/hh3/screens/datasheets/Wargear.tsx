@@ -74,12 +74,17 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
         </View>
       )
     }),
-    ...groups.flatMap((group, at) => [
-      <Text key={`${key} group ${at}`} variant="label" tone="muted" style={styles.group}>
-        {tg(group.name) + limitsOf(group)}
-      </Text>,
-      ...optionsOf(`${key} ${at}`, group),
-    ]),
+    ...groups.flatMap((group, at) => {
+      const options = optionsOf(`${key} ${at}`, group)
+      // What nothing can take the place of is no choice.
+      if (!group.requiresOption && group.options.every(({ name }) => name === group.default)) return options
+      return [
+        <Text key={`${key} group ${at}`} variant="label" tone="muted" style={styles.group}>
+          {tg(group.name) + limitsOf(group)}
+        </Text>,
+        ...options,
+      ]
+    }),
   ]
 }
 

@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest'
+import type { HH3Unit } from '@/hh3/data/records'
+import { validateConfig } from '@/hh3/lists/configChecks'
+import { offerCtxFor } from '@/hh3/lists/gates'
+import { configuredLoadout } from '@/hh3/lists/loadout'
+import { migrateNames } from '@/hh3/lists/nameChanges'
+import { unarmedIssues } from '@/hh3/lists/offers'
+import type { HH3FillConfig } from '@/hh3/lists/records'
+import { detachmentIn } from '@/hh3/testing/forces'
+import { data, keyOffering, ownForce, unit } from './testing/served.ts'
+
+type Pick = [model: string, option: string, count: number]
+
+/** The configuration that takes these options, each where its model is offered it. */
+function taking(of: HH3Unit, picks: readonly Pick[], modelCounts?: Record<string, number>): HH3FillConfig {
+  const choices: Record<string, Record<string, number>> = {}
+  for (const [model, option, count] of picks) {
+    const key = keyOffering(of, model, option)
+    choices[key] = { ...choices[key], [option]: count }
+  }
+  return { choices, ...(modelCounts && { modelCounts }) }
+}
+
+const carried = (of: HH3Unit, config?: HH3FillConfig) =>
+  configuredLoadout(of, config, {}).flatMap(({ lines }) =>
+    lines.map(({ count, name }) => (count === undefined ? name : `${count} ${name}`)),
+  )
+
+test.each<[name: string, within: Pick[], beyond: Pick]>([
+  [
+    'Reaver Aggressor Squad',
+    [['Reaver with Jump Pack', 'Flamer', 1]],
+    ['Reaver Chieftain with Jump Pack', 'Meltagun', 1],
+  ],
+  ['Cavalry Troop', [['Militia Outrider', 'Flamer', 1]], ['Militia Outrider Sergeant', 'Plasma gun', 1]],
+  ['Cavalry Troop', [['Militia Outrider', 'Militia Vexilla', 1]], ['Militia Outrider', 'Auxilia vexilla', 1]],
+  ['Dark Sons of Death', [['Dark Son', 'Charnabal sabre', 2]], ["Death's Champion", 'Charnabal sabre', 1]],
+  [
+    'Auxilia Combat Technician Section',
+    [['Auxilia Technician Prime', 'Power sword', 1]],
+    ['Auxilia Technician Prime', 'Power fist', 1],
+  ],
+])('%s: what the unit may have %o, its models have between them', (name, within, beyond) => {
+  const issues = (picks: Pick[]) => validateConfig(unit(name), taking(unit(name), picks))
+  expect(issues(within)).toEqual([])
+  expect(issues([beyond])).toEqual([])
+  expect(issues([...within, beyond])).toHaveLength(1)
+})
+
+test('two Morlocks have an item each', () => {
+  const morlocks = unit('Morlock Terminator Squad')
+  const place = morlocks.upgrades!.findIndex(({ group }) => group)
+  const key = `@upgrade:${morlocks.upgrades![place]!.name}#${place}`
+  const choices = { [key]: { 'Nuncio-vox': 1, 'Augury scanner': 1 } }
+  expect(validateConfig(morlocks, { choices })).toEqual([])
+})
+
+test.each<[name: string, picks: Pick[], carries: string[]]>([
+  [
+    'Sanguinary Guard',
+    [
+      ['Sanguinary Guard', 'Legion standard', 1],
+      ['Sanguinary Guard', 'Power axe', 1],
+    ],
+    ['4 Blade of Perdition', '4 Bolt pistol', '1 Legion standard', '1 Power axe'],
+  ],
+  // A blade comes with a pistol.
+  [
+    'Legatine Command Section',
+    [['Lifeward', 'Power sword', 3]],
+    ['3 Power sword', '1 Lasrifle', '3 Laspistol'],
+  ],
+  [
+    'Telemon Heavy Dreadnought',
+    [['Telemon Heavy Dreadnought', 'Arachnus storm cannon', 2]],
+    ['2 Arachnus storm cannon'],
+  ],
+  ['Venatari Sodality', [['Venatari', 'Neutronium cascade mine', 1]], ['3 Neutronium cascade mine']],
+])('%s with %o carries what is left and what is new', (name, picks, carries) => {
+  const lines = carried(unit(name), taking(unit(name), picks))
+  expect(lines).toEqual(expect.arrayContaining(carries))
+})
+
+test("a sergeant's claws leave his men their swords", () => {
+  const { units } = data.factions.find(({ id }) => id === 'salamanders')!
+  const inductii = units.find(({ name }) => name === 'Inductii Squad')!
+  const counts = { 'Inductii Master': 1, Inductii: 9 }
+  const config = taking(inductii, [['Inductii Master', 'Pair of lightning claws', 1]], counts)
+  expect(carried(inductii, config)).toContain('9 Chainsword')
+})
+
+test.each([
+  ['Deliverers Squad', 'Deliverer', "Pair of Raven's Talons", 'Multi-melta'],
+  ['Numerologist Cabal', 'Life Ward', 'Asphyx pistol', 'Rotor cannon'],
+])('%s: a model gives its gun for one thing', (name, model, first, second) => {
+  const issues = (count: number) =>
+    validateConfig(
+      unit(name),
+      taking(unit(name), [
+        [model, first, count],
+        [model, second, 1],
+      ]),
+    )
+  expect([issues(3), issues(4)]).toEqual([[], [expect.stringContaining('may make 4')]])
+})
+
+test.each([
+  ['Centurion', ['Bolt pistol', 'Terranic greatsword']],
+  ['Centurion in Terminator Armour', ['Combi-bolter', 'Terranic greatsword']],
+])('the greatsword of a Paladin takes the place of a weapon: %s', (name, weapons) => {
+  const force = ownForce('dark-angels')
+  const fill = { advantage: 'Paladin of the Hekatonystika' }
+  const context = offerCtxFor(data, force, detachmentIn(force, 'primary'), fill)
+  const [block] = configuredLoadout(unit(name), undefined, context)
+  expect(
+    block!.lines
+      .filter(({ weapon }) => weapon)
+      .map((line) => line.name)
+      .slice(-2),
+  ).toEqual(weapons)
+})
+
+test.each([
+  ['Archmagos', 'Faction Trait'],
+  ['Ruinstorm Lesser Daemons', '[Ætheric Dominion]'],
+  ['Inner Circle Knights Cenobium', 'Orders of the Hekatonystika'],
+])('%s have to choose: %s', (name, choice) => {
+  expect(unarmedIssues(unit(name), undefined, {})).toEqual([`${choice}: choose 1`])
+})
+
+test('a Moirax has two weapons, or the pair of claws alone', () => {
+  const moirax = unit('Armiger Moirax')
+  const issues = (option: string, count: number) =>
+    unarmedIssues(
+      moirax,
+      taking(moirax, [
+        ['Armiger Moirax', option, count],
+        ['Armiger Moirax', 'Malagra', 1],
+      ]),
+      {},
+    )
+  expect(issues('Lightning lock', 1)).toHaveLength(1)
+  expect(issues('Lightning lock', 2)).toEqual([])
+  expect(issues('Paired Gyges siege claws and two Irad-cleansers', 1)).toEqual([])
+})
+
+test('a rule of one model names it', () => {
+  const bearers = (name: string, rule: string) => unit(name).rules.find((each) => each.name === rule)!.models
+  expect(bearers('Myrmidon Secutor Host', 'Battle Meditation')).toEqual(['Secutor Lord'])
+  expect(bearers('Sentinel Guard Sodality', 'Shield')).toEqual(['Sentinel Guard'])
+  expect(bearers('Sentinel Guard Sodality', 'Bulky (2)')).toBeUndefined()
+})
+
+test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig]>([
+  [
+    'blood-angels',
+    'Sanguinary Guard',
+    {
+      choices: {
+        'Sanguinary Guard#2': {
+          'One Model in this Unit may have its perdition weapon and bolt pistol exchanged for': 1,
+        },
+        'Sanguinary Guard#3': { 'Legion standard': 1, 'Power axe': 1 },
+      },
+    },
+    { choices: { 'Sanguinary Guard#2': { 'Legion standard': 1 }, 'Sanguinary Guard#4': { 'Power axe': 1 } } },
+  ],
+  [
+    'alpha-legion',
+    'Headhunter Kill Team',
+    { upgrades: { 'Every Model in this Unit may have melta bombs': true } },
+    { upgrades: { 'Melta bombs': true } },
+  ],
+])('a stored pick follows to what it is called now: %s, %s', (factionId, name, stored, now) => {
+  const force = ownForce(factionId)
+  const [primary] = force.detachments
+  const fill = { slotKey: 'Elites#0', role: 'Elites', prime: false, factionId, unitId: unit(name).id }
+  const before = { ...force, detachments: [{ ...primary!, fills: [{ ...fill, config: stored }] }] }
+  expect(migrateNames(data, before).detachments[0]!.fills[0]!.config).toEqual(now)
+})

@@ -1,0 +1,37 @@
+import type { HH3Model, HH3Option } from '@/hh3/data/records'
+
+/** So many for a unit, as an option says it alone, or with others of its list. */
+const limitOf = ({ name, capKey, ...option }: HH3Option) =>
+  capKey
+    ? { label: capKey.split('#')[0]!, max: option.capMax, per: option.capPer, add: option.capPerAdd }
+    : { label: name, max: option.unitMax, per: option.unitPer, add: option.unitPerAdd }
+
+/** "One in five" is one of all models, also where the sergeant and his men have a list each that says so. */
+export function countedTogether(models: readonly HH3Model[]): HH3Model[] {
+  const keys = new Map<string, (string | undefined)[]>()
+  const idOf = (option: HH3Option) => JSON.stringify(limitOf(option))
+  for (const group of models.flatMap(({ weaponGroups = [] }) => weaponGroups))
+    for (const option of group.options)
+      keys.set(idOf(option), [...(keys.get(idOf(option)) ?? []), option.capKey])
+  const counted = (option: HH3Option): HH3Option => {
+    const { label, max, per, add } = limitOf(option)
+    const alike = keys.get(idOf(option))!
+    const known = alike.find(Boolean)
+    if (known) return { ...option, capKey: known }
+    if (alike.length === 1 || (max === undefined && per === undefined)) return option
+    const { unitMax: _, unitPer: __, unitPerAdd: ___, ...rest } = option
+    return {
+      ...rest,
+      capKey: `${label}#unit`,
+      ...(max !== undefined && { capMax: max }),
+      ...(per !== undefined && { capPer: per }),
+      ...(add !== undefined && { capPerAdd: add }),
+    }
+  }
+  return models.map(({ weaponGroups, ...model }) => ({
+    ...model,
+    ...(weaponGroups && {
+      weaponGroups: weaponGroups.map((group) => ({ ...group, options: group.options.map(counted) })),
+    }),
+  }))
+}
