@@ -105,7 +105,7 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       if (!unit) continue
       units.add(unit.name)
       const here = inCompany(unit, primarchsIn(data, force))
-      for (const gift of giftsIn(here, fill, legion)) gifts.add(gift)
+      for (const gift of giftsIn({ data, force, detachment, fill, unit: here }, legion)) gifts.add(gift)
     }
   }
   return { legions, units, advantages, gifts }
@@ -138,12 +138,12 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   }
 
   for (const reaction of special) {
-    const { source = '', sourceUnits = [], discipline, allegiance, zoneMortalis } = reaction
+    const { source = '', sourceUnits = [], carriedBy, discipline, allegiance, zoneMortalis } = reaction
     if (zoneMortalis || (allegiance && allegiance !== force.allegiance)) continue
     const byAdvantage = BY_ADVANTAGE.test(source)
     const granted =
       (byAdvantage ? advantages.has(source.replace(BY_ADVANTAGE, '').trim()) : gifts.has(source)) ||
-      sourceUnits.some((name) => units.has(name)) ||
+      (carriedBy?.some((name) => gifts.has(name)) ?? sourceUnits.some((name) => units.has(name))) ||
       (discipline !== undefined && gifts.has(discipline))
     if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
   }
@@ -206,10 +206,11 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
     return tr('the reacting unit must bear the right legion trait')
   }
-  const { discipline, source, sourceUnits } = reaction
+  const { discipline, source, sourceUnits, carriedBy } = reaction
+  const isKnown = unit.gifts && carriedBy
   const isGranted =
-    [discipline, source].some((gift) => gift && unit.gifts?.has(gift)) ||
-    (unit.name !== undefined && sourceUnits?.includes(unit.name))
+    [discipline, source, ...(carriedBy ?? [])].some((gift) => gift && unit.gifts?.has(gift)) ||
+    (!isKnown && unit.name !== undefined && sourceUnits?.includes(unit.name))
   if (isGranted) return
   if (discipline) return unit.gifts && tr('needs {list}', { list: tg(discipline) })
   if (sourceUnits && unit.name) return tr('the unit does not carry the granting wargear')

@@ -351,7 +351,10 @@ test('a unit fights as it was mustered, with what its prime advantage gives it',
       id: 'tanks',
     },
   ]
-  const statMods = [{ stat: 'CL', scope: 'all' as const, add: 1 }]
+  const statMods = [
+    { stat: 'CL', scope: 'all', add: 1 },
+    { stat: 'Type', scope: 'sergeant', gains: 'Champion' },
+  ]
   const data = {
     ...TEST_PACK,
     factions: [{ id: 'x', name: 'X', units }],

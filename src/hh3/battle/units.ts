@@ -1,23 +1,18 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
-import type {
-  HH3Data,
-  HH3DetachmentKind,
-  HH3Model,
-  HH3PrimeAdvantage,
-  HH3RitePackage,
-  HH3Unit,
-} from '../data/records'
-import { modelsAsWorn, withAdvantageStats } from '../datasheets/profiles'
+import type { HH3Data, HH3DetachmentKind, HH3Model, HH3RitePackage, HH3Unit } from '../data/records'
+import { modelsAsWorn } from '../datasheets/profiles'
 import { detLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { ruleStem } from '../lists/names'
 import { advantageNamed, detachmentDef } from '../lists/pack'
-import type { HH3Fill, HH3Roster } from '../lists/records'
+import type { HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
+import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
+import { withAdvantageStats, withOwnChanges } from '../lists/statMods'
 import { giftsIn, isArcane } from './gifts'
 import {
   type BothSides,
@@ -27,7 +22,7 @@ import {
   unitKey,
 } from './records'
 import { newCondition } from './statuses'
-import { isAnyOf, isFlyerUnit, isVehicleUnit, typeOf } from './unitModels'
+import { isFlyerUnit, isVehicleUnit } from './unitModels'
 
 /** A unit of one of the two armies, as a battle knows it. */
 export interface HH3BattleUnitRow {
@@ -65,33 +60,17 @@ function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
   })
 }
 
-/** Each makes one model a Champion. */
-const MAKES_CHAMPION: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord', 'Martial Supremacy'])
-
-function withChampion(models: readonly HH3Model[], { name, subTypeGate }: HH3PrimeAdvantage) {
-  if (!MAKES_CHAMPION.has(name)) return models
-  const chosen = models.find((model) => !subTypeGate || isAnyOf(model, [subTypeGate]))
-  return models.map((model) => {
-    if (model !== chosen || !model.statline) return model
-    const { type, traits } = typeOf(model.statline)
-    return {
-      ...model,
-      statline: { ...model.statline, Type: `${type} (${[...new Set([...traits, 'Champion'])].join(', ')})` },
-    }
-  })
-}
-
 /** The Thousand Sons have 1 more Willpower than is printed. Guns have a 1, which nobody checks. */
 function withArcana(model: HH3Model): HH3Model {
   const printed = Number(model.statline?.WP)
   return printed > 1 ? { ...model, statline: { ...model.statline, WP: String(printed + 1) } } : model
 }
 
-function asMustered(data: HH3Data, unit: HH3Unit, fill: HH3Fill, legion: string | undefined): HH3Unit {
+function asMustered(seat: Seat, legion: string | undefined): HH3Unit {
+  const { data, fill, unit } = seat
   const { config, advantage } = fill
-  const claimed = advantageNamed(data, advantage)
   const changed = (models: HH3Model[]): HH3Model[] => {
-    const own = claimed ? withChampion(withAdvantageStats(models, claimed), claimed) : models
+    const own = withAdvantageStats(withOwnChanges(models, seat), advantageNamed(data, advantage))
     return isArcane(fill, legion) ? own.map(withArcana) : [...own]
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
@@ -114,10 +93,8 @@ const rowsOf = (side: HH3Side) =>
           if (!printed) return []
           const unit = inCompany(printed, primarchsIn(data, force))
           const { slotKey, factionId } = fill
-          const rules = [
-            ...effectiveRules({ data, force, detachment, fill, unit }),
-            ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
-          ]
+          const seat = { data, force, detachment, fill, unit }
+          const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]
           return [
             {
               key: unitKey(side, detachment.key, slotKey),
@@ -130,8 +107,8 @@ const rowsOf = (side: HH3Side) =>
               rules: rules.map(({ name }) => name),
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
-              unit: asMustered(data, unit, fill, legion),
-              gifts: giftsIn(unit, fill, legion),
+              unit: asMustered(seat, legion),
+              gifts: giftsIn(seat, legion),
               within: detachmentDef(data, detachment.defId)?.kind,
             },
           ]

@@ -137,6 +137,8 @@ export interface HH3Model {
   blocks?: { label: string; cells: HH3Cells }[]
   /** The same parts with a crew that it may take. */
   crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
+  /** What its army and its unit's choices change about it: a provenance, a trait. */
+  changes?: { when: HH3RuleWhen; statMods: HH3StatMod[] }[]
   fixedWeapons?: HH3Weapon[]
   /** Their places count in the keys of stored picks. */
   weaponGroups?: HH3OptionGroup[]
@@ -273,6 +275,8 @@ export interface HH3Upgrade extends HH3Gates {
   perModel?: true
   /** The price counts for the models of this name alone. */
   perModelOf?: string
+  /** For one unit of each detachment. */
+  oncePerDetachment?: true
   /** Always carried. */
   fixed?: true
   weapon?: HH3Weapon
@@ -401,7 +405,11 @@ export interface HH3StatMod {
   scope?: string
   set?: string
   add?: number
+  min?: number
   max?: number
+  /** Of its Type: a sub-type. */
+  gains?: string
+  loses?: string
 }
 
 export interface HH3SlotChoice {
@@ -523,6 +531,8 @@ export interface HH3Reaction {
   /** The name of a unit, or of an advantage followed by " prime advantage". */
   source?: string
   sourceUnits?: string[]
+  /** What a unit of those has by which it may: a rule, a type, or something that it carries. */
+  carriedBy?: string[]
   discipline?: string
   allegiance?: HH3Allegiance
   designation?: string

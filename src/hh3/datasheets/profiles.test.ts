@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { HH3Cells, HH3Model, HH3StatMod } from '../data/records'
+import { withAdvantageStats } from '../lists/statMods'
 import { deepFreeze, model } from '../testing/records'
-import { deriveModelProfile, statRows, unitTypeLines, withAdvantageStats } from './profiles'
+import { deriveModelProfile, statRows, unitTypeLines } from './profiles'
 
 const infantry = (name: string, statline: HH3Cells, type = 'Infantry') =>
   model(name, { statline: { ...statline, Type: type } })

@@ -2,10 +2,14 @@ import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3StatMod, HH3Unit } from '../data/records'
+import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
 import { modelCount } from '../lists/modelCounts'
 import { groupKeyOf, picksIn } from '../lists/optionGroups'
+import { advantageNamed } from '../lists/pack'
 import type { HH3FillConfig } from '../lists/records'
+import type { Seat } from '../lists/seat'
+import { withAdvantageStats, withOwnChanges } from '../lists/statMods'
+import { allModels } from '../lists/unitTraits'
 
 /** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
 
@@ -48,53 +52,11 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
     return crew ? { ...model, blocks: crew.blocks } : model
   })
 
-/* ---- What a prime advantage changes ---- */
-
-/** A value without a number, such as "-", can't be raised. Raising never lowers; a ceiling alone does. */
-function changedValue(old: string, { set, add = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod): string {
-  if (set !== undefined) return set
-  const number = Number.parseInt(old, 10)
-  if (Number.isNaN(number)) return old
-  const next = Math.min(number + add, max)
-  return next === number || (add > 0 && next < number) ? old : String(next)
-}
-
-const withMod = (cells: HH3Cells, mod: HH3StatMod): HH3Cells =>
-  Object.hasOwn(cells, mod.stat) ? { ...cells, [mod.stat]: changedValue(cells[mod.stat]!, mod) } : cells
-
-function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
-  if (scope === 'all') return true
-  if (scope !== 'sergeant' && scope !== 'command') return at === 0
-  const type = model.statline?.Type ?? model.vehicle?.Type ?? ''
-  return type.toLowerCase().includes(scope)
-}
-
-/** These make a Sergeant a Champion. One who is a Champion already has 1 more Leadership in place of that. */
-const PROMOTIONS: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord'])
-const isPromoted = ({ statline }: HH3Model): boolean =>
-  /Champion.*Sergeant|Sergeant.*Champion/.test(statline?.Type ?? '')
-
-/** The models with the characteristics that the advantage gives them; those that it doesn't reach stay the same records. */
-export function withAdvantageStats(
-  models: readonly HH3Model[],
-  advantage: HH3PrimeAdvantage | undefined,
-): readonly HH3Model[] {
-  if (!advantage?.statMods?.length) return models
-  const { name, statMods: mods } = advantage
-  const further = PROMOTIONS.has(name) ? [{ stat: 'LD', add: 1 }] : []
-  return models.map((model, at) => {
-    const own = mods.filter((mod) => reaches(model, at, mod))
-    const { statline, variants, vehicle } = model
-    if (!own.length) return model
-    if (isPromoted(model)) own.push(...further)
-    const changed = (cells: HH3Cells) => own.reduce(withMod, cells)
-    return {
-      ...model,
-      ...(statline && { statline: changed(statline) }),
-      ...(variants && { variants: variants.map((row) => ({ ...row, statline: changed(row.statline) })) }),
-      ...(vehicle && { vehicle: changed(vehicle) }),
-    }
-  })
+/** The unit's models as they fight in their force, those of its sub-units last. */
+export const modelsInForce = (seat: Seat): readonly HH3Model[] => {
+  const { data, fill, unit } = seat
+  const worn = allModels({ ...unit, models: modelsAsWorn(unit, fill.config) })
+  return withAdvantageStats(withOwnChanges(worn, seat), advantageNamed(data, fill.advantage))
 }
 
 /* ---- Vehicles, guns and structures ---- */

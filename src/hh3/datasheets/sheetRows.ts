@@ -8,7 +8,7 @@ import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
 import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
-import { modelsAsWorn } from './profiles'
+import { modelsInForce } from './profiles'
 
 /** The units of a force as flat rows, by the part that they play in battle. */
 
@@ -73,7 +73,7 @@ const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3
           slotKey: fill.slotKey,
           name: unit.name,
           role: fill.role || hh3BrowseRole(unit),
-          stats: statLine(modelsAsWorn(unit, fill.config)),
+          stats: statLine(modelsInForce({ data, force, detachment, fill, unit })),
           points: unitCost(unit, fill.config),
           factionId: fill.factionId,
           unitId: fill.unitId,

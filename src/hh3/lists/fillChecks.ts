@@ -1,3 +1,4 @@
+import { ownValue } from '@/basics/ownValue'
 import { paired, tr } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
@@ -124,11 +125,17 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
           }),
         ],
   )
+  const before = detachment.fills.slice(0, detachment.fills.indexOf(fill))
+  const repeated = pickedUpgrades(unit, fill.config).filter(
+    (upgrade) =>
+      upgrade.oncePerDetachment && before.some(({ config }) => ownValue(config?.upgrades, upgrade.name)),
+  )
   const { armyRequires } = unit
   const missed = armyRequires && !armyHasUnit(data, force, detachment, armyRequires)
   return [
     ...own.map((issue) => paired(name, issue)),
     ...alone,
+    ...repeated.map((upgrade) => paired(name, paired(upgrade.name, tr('already taken in this detachment')))),
     ...(missed ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []),
   ]
 }

@@ -16,6 +16,7 @@ import { detLegion, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { advantageNamed, SHATTERED } from './pack'
 import type { HH3Detachment, HH3Roster } from './records'
+import { withAdvantageStats } from './statMods'
 import { hasParagonModel, modelTypeLine } from './unitTraits'
 
 /** Where a unit stands, as far as its wargear depends on it. */
@@ -75,15 +76,23 @@ export function offerCtxFor(
   }
 }
 
+const promotedType = rememberPair((model: HH3Model, advantage: HH3PrimeAdvantage) =>
+  modelTypeLine(withAdvantageStats([model], advantage)[0]!),
+)
+
+/** What a model is with its unit's prime advantage: a Master Sergeant is a Champion. */
+const typeIn = ({ advantage }: HH3OfferContext, model: HH3Model) =>
+  advantage ? promotedType(model, advantage) : modelTypeLine(model)
+
 /** Narrowed to one model. */
 export function modelCtx(context: HH3OfferContext, model: HH3Model): HH3OfferContext {
-  const { type, subTypes } = modelTypeLine(model)
+  const { type, subTypes } = typeIn(context, model)
   return { ...context, subTypes, ...(type && { modelType: type }) }
 }
 
 /** Narrowed to models together: all their sub-types, and their type where they share one. */
 export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): HH3OfferContext {
-  const lines = models.map(modelTypeLine)
+  const lines = models.map((model) => typeIn(context, model))
   const types = [...new Set(lines.map((line) => line.type).filter(Boolean))]
   const subTypes = [...new Set(lines.flatMap((line) => line.subTypes))]
   return { ...context, subTypes, ...(types.length === 1 && { modelType: types[0] }) }

@@ -196,7 +196,10 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       const name = foldSpaces(stored)
       if (group.byFold.has(name) && !beside?.byFold.has(name)) continue
       const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
-      const home = beside ?? offering.find((other) => !next.has(other.key)) ?? offering[0]
+      // What armies of one provenance could choose is in a list of theirs again.
+      const [army] = /\([^()]*\)$/.exec(group.name) ?? []
+      const ofArmy = army && offering.find((other) => other.name.endsWith(army))
+      const home = beside ?? (ofArmy || offering.find((other) => !next.has(other.key))) ?? offering[0]
       // What was an option once, the model may always have now.
       if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!

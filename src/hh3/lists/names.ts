@@ -10,5 +10,9 @@ const VALUE_AT_END = /\s*\([^()]*\)\s*$/
 export const ruleStem = (name: string): string =>
   foldSpaces(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
 
+/** Whether a unit has only one of two rules: "Fear (1)" beside "Fear (2)". "Impact (S)" and "Impact (I)" are two. */
+export const sameRule = (a: string, b: string): boolean =>
+  ruleStem(a) === ruleStem(b) && (/\d/.test(a + b) || !(a.includes('(') && b.includes('(')) || a === b)
+
 /** Whether two names differ in letter case alone. */
 export const sameLetters = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()

@@ -188,14 +188,17 @@ export function eachGroupPicks(
 export const optionPicked = (unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean =>
   pickedOptions(unit, config).some(({ option }) => sameLetters(option.name, name))
 
-/** Whether the unit has what a group asks for: an option, or its prime advantage. */
+/** Whether the unit has what a group asks for: an option, an upgrade, or its prime advantage. */
 export const groupUnlocked = (
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
   { requiresOption }: HH3OptionGroup,
   advantageName: string | undefined,
 ): boolean =>
-  !requiresOption || requiresOption === advantageName || optionPicked(unit, config, requiresOption)
+  !requiresOption ||
+  requiresOption === advantageName ||
+  optionPicked(unit, config, requiresOption) ||
+  pickedUpgrades(unit, config).some(({ name }) => name === requiresOption)
 
 /** The picks of all options that share a cap. */
 export function subsetPicksTotal(

@@ -88,7 +88,6 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     const slots = detSlots(data, force, detachment)
-    const context = offerCtxFor(data, force, detachment)
     const issuesOf = (fill: HH3Fill): string[] => {
       const unit = unitOfFill(data, fill)
       if (!unit) return [tr('{unitId} no longer exists in the data', { unitId: fill.unitId })]
@@ -101,7 +100,7 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
           : []
       return [
         ...misplaced,
-        ...gateIssues(unit, fill.config, context),
+        ...gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
         ...configIssues(seat),
         ...advantageIssues(seat),
         ...demandIssues(seat),

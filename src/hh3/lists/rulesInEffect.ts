@@ -5,7 +5,7 @@ import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from 
 import { detLegion, unitOfFill } from './force'
 import { modelCount } from './modelCounts'
 import { choiceOf, detOaths, detSubFaction } from './muster'
-import { foldSpaces, ruleStem } from './names'
+import { foldSpaces, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
@@ -45,7 +45,8 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
     if (at >= 0) rules.splice(at, 1)
   }
   const add = (rule: RuleEntry) => {
-    if (find(stemOf(rule)) < 0) rules.push(rule)
+    const isLike = (known: RuleEntry) => stemOf(known) === stemOf(rule) && sameRule(known.name, rule.name)
+    if (!rules.some(isLike)) rules.push(rule)
   }
 
   const grant = ruleGrantOfSlot(fill.slotKey)
@@ -80,7 +81,7 @@ const conditional = ({ name, description, kind, when }: HH3ConditionalRule): Rul
   source: describeRuleWhen(when),
 })
 
-function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
+export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
   const { data, force, detachment, fill, unit } = seat
   const holds = (inner: HH3RuleWhen) => ruleWhenHolds(seat, inner)
   if (when.any) return when.any.some(holds)

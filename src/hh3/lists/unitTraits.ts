@@ -11,7 +11,7 @@ export interface TypeLine {
 
 const beforeBracket = (text: string) => text.split('(', 1)[0]!.trim()
 
-function typeLineOf(text: string): TypeLine {
+export function typeLineOf(text: string): TypeLine {
   const inside = /\(([^)]*)\)/.exec(text)?.[1] ?? ''
   return {
     type: beforeBracket(text),

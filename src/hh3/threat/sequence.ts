@@ -1,4 +1,5 @@
 import type { HH3Data, HH3Unit, HH3WeaponMode } from '../data/records'
+import { underProvenances } from '../lists/statMods'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
@@ -17,10 +18,14 @@ export interface HH3Volley {
 }
 
 /** A unit that the pack no longer has counts as not chosen. */
-export const chosenUnit = (data: HH3Data | undefined, { faction, unitId }: HH3Choice): HH3Unit | undefined =>
-  unitId === undefined
-    ? undefined
-    : data?.factions.find(({ id }) => id === faction)?.units.find(({ id }) => id === unitId)
+export function chosenUnit(
+  data: HH3Data | undefined,
+  { faction, unitId, provenances }: HH3Choice,
+): HH3Unit | undefined {
+  const units = data?.factions.find(({ id }) => id === faction)?.units
+  const unit = unitId === undefined ? undefined : units?.find(({ id }) => id === unitId)
+  return unit && provenances ? underProvenances(unit, provenances) : unit
+}
 
 export function chosenWeapon(unit: HH3Unit | undefined, weaponKey: string | undefined) {
   const choices = unit ? collectHH3Weapons(unit) : []

@@ -8,6 +8,8 @@ import type { HH3Facing } from './weapons'
 export interface HH3Choice {
   faction: string
   unitId?: string
+  /** Of the army from which it was opened. */
+  provenances?: readonly string[]
   models: number
 }
 
@@ -73,14 +75,27 @@ export const hh3MoveAttacker = (state: HH3ThreatState, from: number, to: number)
   changed(state, (now) => moveSlot(now, from, to))
 
 /** That unit alone attacks. Where it already is the edited attacker, all stays as it is. */
-export function hh3Simulate(state: HH3ThreatState, faction: string, unitId: string): HH3ThreatState {
+export function hh3Simulate(
+  state: HH3ThreatState,
+  faction: string,
+  unitId: string,
+  provenances: readonly string[] = [],
+): HH3ThreatState {
   const { atk } = state
-  if (atk.faction === faction && atk.unitId === unitId) return state
-  return { ...state, atk: { faction, unitId, models: atk.models }, toggles: {}, others: [], atkAt: 0 }
+  const isSame = atk.faction === faction && atk.unitId === unitId
+  if (isSame && String(atk.provenances ?? []) === String(provenances)) return state
+  const opened = { faction, unitId, models: atk.models, ...(provenances.length && { provenances }) }
+  return { ...state, atk: opened, toggles: {}, others: [], atkAt: 0 }
 }
 
 export const hh3SwapSides = ({ atk, def, ...state }: HH3ThreatState): HH3ThreatState => ({
   ...state,
-  atk: { faction: def.faction, unitId: def.unitId, models: atk.models },
-  def: { ...def, faction: atk.faction, unitId: atk.unitId, modelName: undefined },
+  atk: { faction: def.faction, unitId: def.unitId, provenances: def.provenances, models: atk.models },
+  def: {
+    ...def,
+    faction: atk.faction,
+    unitId: atk.unitId,
+    provenances: atk.provenances,
+    modelName: undefined,
+  },
 })

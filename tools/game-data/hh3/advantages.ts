@@ -1,4 +1,4 @@
-import type { HH3PrimeAdvantage } from '@/hh3/data/records'
+import type { HH3PrimeAdvantage, HH3StatMod } from '@/hh3/data/records'
 import { LEGIONS } from './lists.ts'
 
 /**
@@ -32,6 +32,12 @@ const TERMINATORS = [
   'Tartaros Terminator Squad',
 ]
 
+/** A Sergeant becomes a Champion. */
+const PROMOTED: HH3StatMod[] = [
+  ...['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
+  { stat: 'Type', scope: 'sergeant', gains: 'Champion' },
+]
+
 export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
   {
     name: 'Combat Veterans',
@@ -47,7 +53,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
       'One model with the Sergeant sub-type has +1 Attacks, Weapon Skill and Leadership and becomes a Champion. A Sergeant who is a Champion already has +1 Leadership more instead. Once for each detachment.',
     subTypeGate: 'Sergeant',
     oncePerDetachment: true,
-    statMods: ['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
+    statMods: PROMOTED,
   },
   {
     name: 'Paragon of Battle',
@@ -103,6 +109,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     name: 'True Believers',
     description: 'All models gain the Malefic sub-type.',
     ruleText: 'The models of this unit have the Malefic sub-type.',
+    statMods: [{ stat: 'Type', scope: 'all', gains: 'Malefic' }],
     allegiance: 'traitor',
     legionGate: [...LEGIONS, 'blackshields', 'shattered-legions'],
     oathBan: 'In Disgrace all are Equal',
@@ -124,7 +131,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     oathGate: 'In Disgrace all are Equal',
     modelTypeBan: ['Vehicle'],
     subTypeGate: 'Sergeant',
-    statMods: ['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
+    statMods: PROMOTED,
   },
   {
     name: 'Paladin of the Hekatonystika',
@@ -259,6 +266,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     ruleText: 'One model of this unit has the Champion sub-type.',
     legionGate: ['sons-of-horus'],
     slotRole: 'Elites',
+    statMods: [{ stat: 'Type', gains: 'Champion' }],
     grants: [{ name: "Duellist's Edge (1)" }],
   },
   {

@@ -1,4 +1,12 @@
-import type { HH3Battle, HH3Faction, HH3Reaction, HH3Unit, HH3UnitBody, HH3Weapon } from '@/hh3/data/records'
+import type {
+  HH3Battle,
+  HH3Faction,
+  HH3OptionGroup,
+  HH3Reaction,
+  HH3Unit,
+  HH3UnitBody,
+  HH3Weapon,
+} from '@/hh3/data/records'
 import { fold } from '../source/names.ts'
 import { GAMBITS } from './gambits.ts'
 import { CYBERTHEURGIC_RITES, POWERS } from './powers.ts'
@@ -7,37 +15,46 @@ import { COMMON_REACTIONS, RULEBOOK } from './rulebook.ts'
 import { LEGION_STATES, TACTICAS } from './tacticas.ts'
 import { type Books, ruleKey } from './texts.ts'
 
-/** What makes a unit one that can react in some way: its rules, traits, types, and the traits that its wargear gives. */
-function marksOf(unit: HH3Unit, { wargear }: Books): ReadonlySet<string> {
-  const carried = ({ name, modes }: HH3Weapon) => [
-    ...modes.flatMap(({ traits = '' }) => traits.split(', ')),
-    ...[...(wargear.get(ruleKey(name))?.text.matchAll(/\b(\w+) trait\b/g) ?? [])].map(
-      ([, trait = '']) => trait,
-    ),
-  ]
-  const inBody = (body: HH3UnitBody): string[] => [
-    ...body.models.flatMap(({ statline, fixedWeapons = [], weaponGroups = [] }) => [
-      ...(statline?.Type ?? '').split(/[(),]\s*/).map((type) => type.trim()),
-      ...fixedWeapons.flatMap(carried),
-      ...weaponGroups.flatMap(({ options }) =>
-        options.flatMap(({ name, weapon }) => carried(weapon ?? { name, modes: [] })),
-      ),
+/** The traits that a thing gives to who carries it. */
+const traitsOf = ({ name, modes }: HH3Weapon, { wargear }: Books): string[] => [
+  ...modes.flatMap(({ traits = '' }) => traits.split(', ')),
+  ...[...(wargear.get(ruleKey(name))?.text.matchAll(/\b(\w+) trait\b/g) ?? [])].map(
+    ([, trait = '']) => trait,
+  ),
+]
+
+/** What a unit carries and may carry. */
+const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
+  const offered = (group?: HH3OptionGroup) =>
+    (group?.options ?? []).map(({ name, weapon }) => weapon ?? { name, modes: [] })
+  return [
+    ...body.models.flatMap(({ fixedWeapons = [], weaponGroups = [] }) => [
+      ...fixedWeapons,
+      ...weaponGroups.flatMap(offered),
     ]),
     ...(body.upgrades ?? []).flatMap(({ name, weapon, group }) => [
-      ...carried(weapon ?? { name, modes: [] }),
-      ...(group?.options ?? []).flatMap((option) =>
-        carried(option.weapon ?? { name: option.name, modes: [] }),
-      ),
+      weapon ?? { name, modes: [] },
+      ...offered(group),
     ]),
-    ...(body.subUnits ?? []).flatMap(inBody),
+    ...(body.subUnits ?? []).flatMap(itemsIn),
   ]
+}
+
+/** What makes a unit one that can react in some way: its rules, traits, types, and the traits that its wargear gives. */
+function marksOf(unit: HH3Unit, books: Books): ReadonlySet<string> {
+  const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
+  const types = models.flatMap(({ statline }) => (statline?.Type ?? '').split(/[(),]\s*/))
   const rules = [...unit.rules, ...(unit.conditionalRules ?? [])].map(({ name }) => ruleKey(name))
-  return new Set([...rules, ...inBody(unit).map(fold)])
+  const carried = itemsIn(unit).flatMap((item) => traitsOf(item, books))
+  return new Set([...rules, ...[...types, ...carried].map((mark) => fold(mark.trim()))])
 }
 
 function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction[] {
   const units = factions.flatMap((faction) => faction.units)
   const marks = new Map(units.map((unit) => [unit, marksOf(unit, books)]))
+  const items = units.flatMap(itemsIn).map((item) => ({ ...item, traits: traitsOf(item, books).map(fold) }))
+  const givers = (mark: string) =>
+    items.filter(({ traits }) => traits.includes(fold(mark))).map(({ name }) => name)
   return Object.entries({ ...COMMON_REACTIONS, ...REACTIONS }).map(
     ([name, { when, or, carriedBy, ...row }]) => {
       const carriers = units.filter((unit) => carriedBy?.some((mark) => marks.get(unit)!.has(fold(mark))))
@@ -48,6 +65,7 @@ function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction
         window: at(when),
         ...(or && { altWindow: at(or) }),
         ...row,
+        ...(carriedBy && { carriedBy: [...new Set([...carriedBy, ...carriedBy.flatMap(givers)])] }),
         ...(carriers.length && { sourceUnits: [...new Set(carriers.map((unit) => unit.name))] }),
       }
     },

@@ -29,6 +29,19 @@ const IRREGULARS = 'Irregulars'
 /** Traits that nothing in the sources tells of, by the unit's name. */
 const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
+const DEEP_STRIKE = { name: 'Deep Strike' }
+
+/** What wargear and disciplines bring to all who have them. The sources tell it in words alone, or on one card of several. */
+const BROUGHT = new Map<string, HH3Rule>([
+  ['Corvid Pattern Jump Pack', DEEP_STRIKE],
+  ['Ætheric Juncture Splicer', DEEP_STRIKE],
+  ['Anathemata', { name: 'Anathemata Discipline' }],
+  ['Stormcalling', { name: 'Move Through Cover' }],
+  ['Runecasting', { name: 'Caster of Runes', kind: 'trait' }],
+])
+
+export const broughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
+
 /** What the sources forget to tell of some units. */
 export function untold({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
@@ -54,5 +67,6 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
     ...(isIrregular ? [{ name: IRREGULARS }] : []),
     ...(isDelegate ? [{ name: 'Consul-Delegatus' }] : []),
     ...traits.map((name) => ({ name, kind: 'trait' })),
+    ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => broughtBy(name))),
   ]
 }

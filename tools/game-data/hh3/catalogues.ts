@@ -49,7 +49,7 @@ export function readSources(dir: string): Sources {
     eachNode(root, (list) => openForEach(list, openers))
   }
   for (const root of newer.files.values()) {
-    eachNode(root, hover)
+    eachNode(root, becomeMore)
     eachNode(root, hideOutside)
     eachNode(root, serveInTercio)
     eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
@@ -172,17 +172,23 @@ function serveInTercio(link: Partial<Node>): void {
   for (const category of link.categoryLinks ?? []) category.name = category.name?.split(' - ')[0]
 }
 
-const VOIDJUMPERS = '6f0c-cd4f-15fd-a798'
+/** Voidjumpers hover, and Exo-riggers are Heavy. The catalogue changes their characteristics alone. */
+const SUB_TYPES = [
+  ['6f0c-cd4f-15fd-a798', 'Antigrav'],
+  ['8a90-71e4-7479-a77f', 'Heavy'],
+] as const
 
-/** Who becomes one of these hovers. The catalogue changes the speed alone. */
-function hover({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
+/** What units become with these upgrades. */
+function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
   const type = characteristics.find(({ name }) => name === 'Type')
-  const jumping = modifierGroups.find(({ conditions = [] }) =>
-    conditions.some(({ childId }) => childId === VOIDJUMPERS),
-  )
   const [kind, others] = String(type?.$text).split(/ \(|\)/)
-  const value = `${kind} (${others ? `${others}, ` : ''}Antigrav)`
-  if (type?.typeId) jumping?.modifiers?.push({ type: 'set', field: type.typeId, value })
+  for (const [upgrade, subType] of SUB_TYPES) {
+    const changed = modifierGroups.find(({ conditions = [] }) =>
+      conditions.some(({ childId }) => childId === upgrade),
+    )
+    const value = `${kind} (${others ? `${others}, ` : ''}${subType})`
+    if (type?.typeId) changed?.modifiers?.push({ type: 'set', field: type.typeId, value })
+  }
 }
 
 const PROVENANCES = '681d-491f-d79b-1b81'

@@ -1,6 +1,6 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanation } from './cards.ts'
+import { broughtBy, isExplanation } from './cards.ts'
 import { type Gated, inList, isBookkeeping, open, openWorld, ownName, type Place, withPick } from './gates.ts'
 import { spelled } from './names.ts'
 import { infoOf, isWeapon, weaponOf } from './profiles.ts'
@@ -156,8 +156,19 @@ export function learnRules(way: Child[], name: string, place: Place): void {
     if (!isOfPower(place, node, rule)) place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
   }
   const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)
-  const traits = [...disciplineTraits(node), ...gained.filter((trait) => trait === 'Psyker')]
+  // What a shield is, its own text tells.
+  const isToldOf = infos.some(({ characteristics = [] }) =>
+    /Shield Trait/i.test(JSON.stringify(characteristics)),
+  )
+  // Who knows a discipline is a Psyker, also where the sources ask the whole unit for one. Arcana are for Psykers anyway.
+  const isLearned = isPsychic(place, node) && !way.some((each) => /\bArcana\b/.test(each.name ?? ''))
+  const traits = [
+    ...disciplineTraits(node),
+    ...gained.flatMap((trait) => (trait === 'Psyker' || (trait === 'Shield' && !isToldOf) ? trait : [])),
+    ...(isLearned ? ['Psyker'] : []),
+  ]
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
+  for (const rule of broughtBy(name)) place.learn({ ...rule, when })
   // "Burning Lore" is a discipline by another name.
   for (const inner of contentsOf(way, place, world))
     if (isPsychic(place, inner.way.at(-1)!)) learnRules(inner.way, name, place)

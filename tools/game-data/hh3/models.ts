@@ -32,9 +32,11 @@ import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
 import { shutBy, takersOf, untied } from './partners.ts'
 import { infoOf, shapeOf } from './profiles.ts'
+import { asKind, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
 import {
   type Child,
   changes,
+  childrenOf,
   conditionsOf,
   isOpen,
   least,
@@ -108,19 +110,25 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
       ? [...(unitWide?.choices ?? []), ...(unitWide?.loose ?? []), ...parts[0]!.choices.filter(isTrait)]
       : [],
   )
-  const groups = [
-    ...parts
-      .flatMap((part) => part.choices)
-      .flatMap((choice) =>
-        groupsOf(choice, own).map((group) => (ofUnit.has(choice) ? once(group, choice) : group)),
+  const groupsIn = (here: Place): HH3OptionGroup[] =>
+    [
+      ...parts
+        .flatMap((part) => part.choices)
+        .flatMap((choice) =>
+          groupsOf(choice, here).map((group) => (ofUnit.has(choice) ? once(group, choice) : group)),
+        ),
+      ...looseGroup(
+        parts.flatMap((part) => part.loose),
+        here,
+        ofUnit,
       ),
-    ...looseGroup(
-      parts.flatMap((part) => part.loose),
-      own,
-      ofUnit,
-    ),
-  ].map(({ capFromPicks, ...group }) =>
-    capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
+    ].map(({ capFromPicks, ...group }) =>
+      capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
+    )
+  const groups = promotionsOf(own, node).reduce(
+    (known, { kind, subType }) =>
+      withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany: max > 1 }),
+    groupsIn(own),
   )
   // Two arms bear the same thing, and one of them can exchange it.
   const isTwin = ({ name }: HH3Weapon) =>
@@ -145,6 +153,11 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   const offered = groups.flatMap(({ options }) => options.map(({ name }) => name))
   const shapes = shapesWith(node, own, offered)
   const variants = variantsIn(shapes)
+  const traits = parts.flatMap(({ choices }) => choices.filter(isTrait))
+  const more = changesByTrait(
+    traits.flatMap((choice) => childrenOf(place.tree, choice.at(-1)!)),
+    own,
+  )
   const crews = shapes.flatMap(({ label, blocks }) => (blocks ? [{ label, blocks }] : []))
   return {
     name: spelled(nameOf(node, place.world)),
@@ -154,6 +167,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...shape,
     ...(variants.length && { variants }),
     ...(crews.length && { crews }),
+    ...(more.length && { changes: more }),
     ...(carried.length && { fixedWeapons: carried }),
     ...(choices.length && { weaponGroups: reachable(dearer(node, own, untied(gunsOfArms(choices)), max)) }),
   }
@@ -390,7 +404,9 @@ function upgradesOf(place: Place, kit: Kit, found: Models[], gear: HH3Weapon[]):
     learnRules(way, name, place)
     const own = priceOf(way, place)
     const price = own.points ? own : priceByModels(way.at(-1)!, place, found)
-    return [{ name, ...price, ...gates, ...armyGate(under), ...(weapon && { weapon }) }]
+    const isOnce = way.at(-1)!.constraints?.some(({ type, scope }) => type === 'max' && scope === 'force')
+    const limit = isOnce && { oncePerDetachment: true as const }
+    return [{ name, ...price, ...limit, ...gates, ...armyGate(under), ...(weapon && { weapon }) }]
   })
   return [...fixed, ...loose, ...groups.map((group) => ({ name: group.name, group }))]
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { giftsOf } from '@/hh3/battle/gifts'
+import { giftsIn } from '@/hh3/battle/gifts'
 import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
 import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
@@ -109,8 +109,19 @@ test('what the sources tell of a unit by a category alone is among its traits an
 })
 
 test('a model has the powers of each discipline that it always has', () => {
-  const powers = (name: string) =>
-    powersFor(data.battle, giftsOf(unit(name), undefined), 'traitor').map((power) => power.name)
+  const powers = (name: string) => {
+    const force = ownForce('thousand-sons')
+    const hero = unit(name)
+    const fill = {
+      slotKey: 'Warlord#0',
+      role: 'Warlord',
+      prime: false,
+      factionId: force.legion!,
+      unitId: hero.id,
+    }
+    const gifts = giftsIn({ data, force, detachment: force.detachments[0]!, fill, unit: hero }, force.legion)
+    return powersFor(data.battle, gifts, 'traitor').map((power) => power.name)
+  }
   expect(powers('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
   expect(powers('Ahzek Ahriman')).toEqual(expect.arrayContaining(['Fated Shots', 'Tranquillity']))
 })

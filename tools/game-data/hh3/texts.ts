@@ -13,6 +13,7 @@ import type {
 } from '@/hh3/data/records'
 import { fold } from '../source/names.ts'
 import { spelled } from './names.ts'
+import { TRAITS } from './unitRules.ts'
 
 const DIR = join(import.meta.dirname, 'texts')
 
@@ -92,6 +93,9 @@ export function weaponRuleNames({ factions }: HH3Data): string[] {
   return [...names.values()]
 }
 
+/** To whom the traits of the Mechanicum give their benefice. Others only have the trait. */
+const BENEFITS = /^(?:Archmagos|Magos|Tech-Priest)\b/
+
 /** A pack with our texts in it, and the names of rules that still have none. */
 export function withTexts(
   data: HH3Data,
@@ -115,20 +119,23 @@ export function withTexts(
     return text ? { ...weapon, wargearText: text } : weapon
   }
   // The app finds powers, rites and rules by the name of an option itself.
-  const toldOption = (option: HH3Option): HH3Option => {
+  const toldOption = (option: HH3Option, unit: string): HH3Option => {
+    if (TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
     const text = wargearText(option.name) ?? reactions.get(fold(option.name))
     return text ? { ...option, wargearText: text } : option
   }
-  const toldGroup = (group: HH3OptionGroup): HH3OptionGroup => ({
+  const toldGroup = (group: HH3OptionGroup, unit: string): HH3OptionGroup => ({
     ...group,
-    options: group.options.map(toldOption),
+    options: group.options.map((option) => toldOption(option, unit)),
   })
   const toldBody = <T extends HH3UnitBody>(body: T): T => ({
     ...body,
     models: body.models.map((model) => ({
       ...model,
       ...(model.fixedWeapons && { fixedWeapons: model.fixedWeapons.map(toldWeapon) }),
-      ...(model.weaponGroups && { weaponGroups: model.weaponGroups.map(toldGroup) }),
+      ...(model.weaponGroups && {
+        weaponGroups: model.weaponGroups.map((group) => toldGroup(group, body.name)),
+      }),
     })),
     ...(body.upgrades && {
       upgrades: body.upgrades.map((upgrade) => {
@@ -138,7 +145,7 @@ export function withTexts(
         return {
           ...upgrade,
           ...(weapon && { weapon: toldWeapon(weapon) }),
-          ...(group && { group: toldGroup(group) }),
+          ...(group && { group: toldGroup(group, body.name) }),
         }
       }),
     }),

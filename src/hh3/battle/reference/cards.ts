@@ -15,20 +15,17 @@ import {
   deriveModelProfile,
   HH3_STAT_COLS,
   type HH3Chip,
-  modelsAsWorn,
+  modelsInForce,
   statRows,
   unitTypeLines,
-  withAdvantageStats,
 } from '../../datasheets/profiles'
 import { modeCells, modeRuleTokens } from '../../datasheets/weaponRules'
 import { unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
-import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { bearersNote, effectiveRules, type RuleEntry } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
-import { allModels } from '../../lists/unitTraits'
 
 /** A filled slot on paper. */
 export interface PrintedSlot {
@@ -37,7 +34,8 @@ export interface PrintedSlot {
   def: HH3DetachmentDef
   /** Absent where the data no longer has the unit. */
   unit?: HH3Unit
-  /** What the unit has in its slot. */
+  /** What the unit is and has in its slot. */
+  models: readonly HH3Model[]
   rules: readonly RuleEntry[]
   loadout: readonly LoadoutBlock[]
 }
@@ -50,12 +48,14 @@ export function seatOf(
   fill: HH3Fill,
 ): PrintedSlot {
   const unit = unitOfFill(data, fill)
-  const seat = { fill, detachment, def }
-  if (!unit) return { ...seat, rules: [], loadout: [] }
+  const slot = { fill, detachment, def }
+  if (!unit) return { ...slot, models: [], rules: [], loadout: [] }
+  const seat = { data, force, detachment, fill, unit }
   return {
-    ...seat,
+    ...slot,
     unit,
-    rules: effectiveRules({ data, force, detachment, fill, unit }),
+    models: modelsInForce(seat),
+    rules: effectiveRules(seat),
     loadout: configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
   }
 }
@@ -68,15 +68,13 @@ export function seatTags({ role, prime, advantage, advantageRole }: HH3Fill): st
 }
 
 export function datasheetCard(data: HH3Data, seat: PrintedSlot): Html {
-  const { unit, fill, def, rules, loadout } = seat
+  const { unit, fill, def, models, rules, loadout } = seat
   if (!unit) {
     return html`
 <article class="sheet"><div class="shead"><span class="sname">${fill.unitId}</span></div><p class="missing">${tr(
       'No datasheet in this app for that unit, so there is nothing to print here. The list above still carries its points.',
     )}</p></article>`
   }
-  const worn = { ...unit, models: modelsAsWorn(unit, fill.config) }
-  const models = withAdvantageStats(allModels(worn), advantageNamed(data, fill.advantage))
   const gambits = (data.battle?.gambits ?? []).filter((gambit) => gambit.unit === unit.name)
   return html`
 <article class="sheet"><div class="shead"><span class="sname">${tg(unit.name)}</span><span class="spts">${tr(

@@ -20,7 +20,10 @@ interface SpecialRulesProps {
 export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
   useThemeRepaint()
   const names = new Set(rules.map((rule) => rule.name))
-  const others = (unit.conditionalRules ?? []).filter(({ name, hides }) => names.has(name) === !!hides)
+  // An army has its provenances: what others would bring is of no use to it.
+  const others = (unit.conditionalRules ?? []).filter(
+    ({ name, hides, when }) => names.has(name) === !!hides && !(inForce && when.provenance !== undefined),
+  )
   if (!rules.length && !others.length) return null
   const traits = rules.filter(({ kind }) => kind === 'trait')
   return (

@@ -22,10 +22,11 @@ import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
-import { modelsAsWorn, withAdvantageStats } from '../../datasheets/profiles'
+import { modelsInForce } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
-import { advantageNamed, SHARED_LIST } from '../../lists/pack'
+import { detSubFaction } from '../../lists/muster'
+import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import type { Seat } from '../../lists/seat'
 import { fieldedIn } from '../../lists/slotRescue'
@@ -105,7 +106,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
           points={seat ? unitCost(unit, seat.fill.config) : unitMinCost(unit)}
           showBack={!embedded}
         />
-        <Tags unit={unit} faction={faction} />
+        <Tags data={data} unit={unit} faction={faction} seat={seat} />
         <FieldedIn data={data} unit={unit} legion={legion} />
         <UnitBody
           data={data}
@@ -144,10 +145,22 @@ function Head({ unit, faction, photoKey, points, showBack }: HeadProps) {
 
 const MOST_ROLES = 3
 
-function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
+interface TagsProps {
+  data: HH3Data
+  unit: HH3Unit
+  faction: string
+  seat: Place | undefined
+}
+
+function Tags({ data, unit, faction, seat }: TagsProps) {
   useThemeRepaint()
   const wayTo = useWayTo()
   const { id, maxPerArmy } = unit
+  const { subFactions = [] } = seat ? detSubFaction(data, seat.force, seat.detachment) : {}
+  const isChanged = allModels(unit).some(({ changes }) =>
+    changes?.some(({ when }) => when.provenance && subFactions.includes(when.provenance)),
+  )
+  const opened = { f: faction, u: id, ...(isChanged && { p: subFactions.join(',') }) }
   return (
     <View style={styles.tags}>
       {hh3DisplayRoles(unit)
@@ -157,7 +170,7 @@ function Tags({ unit, faction }: { unit: HH3Unit; faction: string }) {
         ))}
       {maxPerArmy !== undefined && <Tag small label={tr('Max {maxPerArmy} per army', { maxPerArmy })} />}
       <View style={styles.simulate}>
-        <LinkButton small label={tr('Simulate')} {...wayTo('threat', { f: faction, u: id })} />
+        <LinkButton small label={tr('Simulate')} {...wayTo('threat', opened)} />
       </View>
     </View>
   )
@@ -199,12 +212,12 @@ interface UnitBodyProps extends PrintedProps {
 
 /** The panels below the banner. */
 function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProps) {
-  const advantage = advantageNamed(data, seat?.fill.advantage)
-  const config = seat?.fill.config
-  const models = useMemo(() => {
-    const worn = { ...unit, models: modelsAsWorn(unit, config) }
-    return withAdvantageStats(allModels(worn), advantage)
-  }, [unit, config, advantage])
+  const { force, detachment, fill } = seat ?? {}
+  const models = useMemo(
+    () =>
+      force && detachment && fill ? modelsInForce({ data, force, detachment, fill, unit }) : allModels(unit),
+    [data, force, detachment, fill, unit],
+  )
   return (
     <>
       <Panel

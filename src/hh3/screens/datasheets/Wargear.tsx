@@ -42,9 +42,13 @@ function limitsOf({ min = 0, max, unitMax, unitPer, unitPerAdd = 1 }: HH3OptionG
     .join('')
 }
 
-const optionsOf = (key: string, { default: usual, options }: HH3OptionGroup): ReactElement[] =>
+const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3OptionGroup): ReactElement[] =>
   options.map((option) => (
-    <PrintedOption key={`${key} ${option.name}`} option={option} usual={option.name === usual} />
+    <PrintedOption
+      key={`${key} ${option.name}`}
+      option={subTypeGate ? { subTypeGate, ...option } : option}
+      usual={option.name === usual}
+    />
   ))
 
 /** The second of two arms that bear the same weapon, where only the first can exchange it. */

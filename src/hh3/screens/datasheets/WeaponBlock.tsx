@@ -10,7 +10,7 @@ import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemePro
 import { Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { HH3Weapon, HH3WeaponMode } from '../../data/records'
+import type { HH3Option, HH3Weapon, HH3WeaponMode } from '../../data/records'
 import { HH3RuleChips } from '../../datasheets/RuleChips'
 import { modeCells } from '../../datasheets/weaponRules'
 import { priceOf } from '../unit/OptionRow'
@@ -143,18 +143,17 @@ export function OptionTags({ option, mark }: OptionTagsProps) {
 }
 
 /** An option of a group as the datasheet prints it. */
-export const PrintedOption = (props: {
-  option: { name: string; points?: number; perModel?: true; weapon?: HH3Weapon; wargearText?: string }
-  usual: boolean
-}) => {
+export const PrintedOption = (props: { option: HH3Option; usual: boolean }) => {
   const { option, usual } = props
+  const subTypeGate = option.subTypeGate?.join(tr(' or '))
+  const only = subTypeGate && tr('{subTypeGate} models only', { subTypeGate })
   return (
     <OptionBox
       name={tg(option.name)}
       weapon={option.weapon}
       wargearText={option.wargearText}
       usual={usual}
-      tags={<OptionTags option={option} mark={usual ? tr('Default') : undefined} />}
+      tags={<OptionTags option={option} mark={usual ? tr('Default') : only} />}
     />
   )
 }

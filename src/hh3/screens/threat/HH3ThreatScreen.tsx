@@ -40,9 +40,9 @@ import { SituationPanel } from './SituationPanel'
 
 /** What a Horus Heresy unit does to another, on average. */
 export function HH3ThreatScreen() {
-  const { f, u } = useLocalSearchParams<Record<'f' | 'u', string>>()
+  const { f, u, p } = useLocalSearchParams<Record<'f' | 'u' | 'p', string>>()
   const { data, ...load } = useHH3Data()
-  if (data) return <Simulator data={data} faction={f} unitId={u} />
+  if (data) return <Simulator data={data} faction={f} unitId={u} provenances={p} />
   return (
     <Screen>
       <Banner />
@@ -65,9 +65,17 @@ let last: HH3ThreatState = BLANK_HH3_THREAT
 
 type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
 
+/** The unit for which it was opened, and the provenances of its army, between commas. */
+interface Opened {
+  faction?: string
+  unitId?: string
+  provenances?: string
+}
+
 /** Opened for a unit, that one attacks. */
-function useThreatState(faction?: string, unitId?: string): [HH3ThreatState, ChangeState] {
-  const opened = (now: HH3ThreatState) => (faction && unitId ? hh3Simulate(now, faction, unitId) : now)
+function useThreatState({ faction, unitId, provenances }: Opened): [HH3ThreatState, ChangeState] {
+  const opened = (now: HH3ThreatState) =>
+    faction && unitId ? hh3Simulate(now, faction, unitId, provenances?.split(',')) : now
   const [state, setState] = useState(() => {
     last = opened(last)
     return last
@@ -81,18 +89,16 @@ function useThreatState(faction?: string, unitId?: string): [HH3ThreatState, Cha
   usePageEffect(() => {
     if (!first.current) change(opened)
     first.current = false
-  }, [faction, unitId])
+  }, [faction, unitId, provenances])
   return [state, change]
 }
 
-interface SimulatorProps {
+interface SimulatorProps extends Opened {
   data: HH3Data
-  faction?: string
-  unitId?: string
 }
 
 function Simulator({ data, ...opened }: SimulatorProps) {
-  const [state, change] = useThreatState(opened.faction, opened.unitId)
+  const [state, change] = useThreatState(opened)
   const picker = useSheetOf<`${Who} ${Asked}`>()
   const { atk, def, toggles } = state
   const attackerTheme = useHH3Theme(atk.faction)

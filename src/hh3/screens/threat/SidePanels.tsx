@@ -47,6 +47,7 @@ const Fields = ({ data, side, unit, wayToAsk }: FieldsProps) => {
       <FieldButton
         name={tr('Unit')}
         label={unit ? tg(unit.name) : tr('Choose')}
+        sub={side.provenances?.map(tg).join(', ')}
         placeholder={!unit}
         {...wayToAsk('unit')}
       />
@@ -178,8 +179,8 @@ function OpenPicker(props: SidePickerProps) {
   // Another unit has other models and weapons.
   const choose = (fields: Partial<HH3Choice>) =>
     who === 'attacker'
-      ? onAttacker({ ...fields, weaponKey: undefined })
-      : onDefender({ ...fields, modelName: undefined })
+      ? onAttacker({ provenances: undefined, ...fields, weaponKey: undefined })
+      : onDefender({ provenances: undefined, ...fields, modelName: undefined })
   const unit = chosenUnit(data, side)
   const choices = {
     faction: () => ({

@@ -58,6 +58,20 @@ export const LEGION_SLIPS: readonly Slip[] = [
       officer.infoLinks = [...(officer.infoLinks ?? []), ...medic]
     },
   ],
+  // The Prefector is the Champion whom the upgrades of his Legion ask for. Here alone they stand beside him.
+  [
+    '8f1b-e5a5-5607-612c',
+    (squad, find) => {
+      const isOfLegion = ({ name }: Node) => name === 'Legion Specific Upgrade'
+      const prefector = find('bacc-a740-b0ed-2d55')
+      if (!prefector) return
+      prefector.entryLinks = [
+        ...(prefector.entryLinks ?? []),
+        ...(squad.entryLinks?.filter(isOfLegion) ?? []),
+      ]
+      squad.entryLinks = squad.entryLinks?.filter((link) => !isOfLegion(link))
+    },
+  ],
   // Ten models have room for a second Chooser of the Slain. The catalogue counts the eight others.
   [
     '9b5f-3411-f1b0-f87d',

@@ -1,0 +1,87 @@
+import { rememberPair } from '@/basics/remember'
+import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
+import { ruleWhenHolds } from './rulesInEffect'
+import type { Seat } from './seat'
+import { modelTypeLine, typeLineOf } from './unitTraits'
+
+/** What prime advantages, provenances and traits change about models: their characteristics and their sub-types. */
+
+/**
+ * A value without a number, such as "-", can't be changed. Raising never lowers, and lowering never raises; a ceiling
+ * alone does lower.
+ */
+function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod) {
+  if (set !== undefined) return set
+  const number = Number.parseInt(old, 10)
+  if (Number.isNaN(number)) return old
+  const next = add < 0 ? Math.min(number, Math.max(number + add, min)) : Math.min(number + add, max)
+  return next === number || (add > 0 && next < number) ? old : old.replace(/\d+/, String(next))
+}
+
+/** "Infantry (Sergeant)" becomes "Infantry (Sergeant, Champion)". */
+function changedType(old: string, { gains, loses }: HH3StatMod): string {
+  const { type, subTypes } = typeLineOf(old)
+  const kept = subTypes.filter((subType) => subType !== loses)
+  const all = gains ? [...new Set([...kept, gains])] : kept
+  return all.length ? `${type} (${all.join(', ')})` : type
+}
+
+function withMod(cells: HH3Cells, mod: HH3StatMod): HH3Cells {
+  const { stat, gains, loses } = mod
+  const old = Object.hasOwn(cells, stat) ? cells[stat] : undefined
+  if (old === undefined) return cells
+  return { ...cells, [stat]: gains || loses ? changedType(old, mod) : changedValue(old, mod) }
+}
+
+function changedBy(model: HH3Model, mods: readonly HH3StatMod[]): HH3Model {
+  const { statline, variants, vehicle } = model
+  const changed = (cells: HH3Cells) => mods.reduce(withMod, cells)
+  return {
+    ...model,
+    ...(statline && { statline: changed(statline) }),
+    ...(variants && { variants: variants.map((row) => ({ ...row, statline: changed(row.statline) })) }),
+    ...(vehicle && { vehicle: changed(vehicle) }),
+  }
+}
+
+function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
+  if (scope === 'all') return true
+  if (scope !== 'sergeant' && scope !== 'command') return at === 0
+  return modelTypeLine(model).subTypes.some((subType) => subType.toLowerCase() === scope)
+}
+
+/** These make a Sergeant a Champion. One who is a Champion already has 1 more Leadership in place of that. */
+const PROMOTIONS: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord'])
+const isPromoted = ({ statline }: HH3Model): boolean =>
+  /Champion.*Sergeant|Sergeant.*Champion/.test(statline?.Type ?? '')
+
+/** The models as the advantage makes them; those that it doesn't reach stay the same records. */
+export function withAdvantageStats(
+  models: readonly HH3Model[],
+  advantage: HH3PrimeAdvantage | undefined,
+): readonly HH3Model[] {
+  if (!advantage?.statMods?.length) return models
+  const { name, statMods: mods } = advantage
+  const further = PROMOTIONS.has(name) ? [{ stat: 'LD', add: 1 }] : []
+  return models.map((model, at) => {
+    const own = mods.filter((mod) => reaches(model, at, mod))
+    return own.length ? changedBy(model, isPromoted(model) ? [...own, ...further] : own) : model
+  })
+}
+
+const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) => boolean): HH3Model[] =>
+  models.map((model) => {
+    const mods = (model.changes ?? []).flatMap(({ when, statMods }) => (holds(when) ? statMods : []))
+    return mods.length ? changedBy(model, mods) : model
+  })
+
+/** The models as their army and the choices of their unit make them. */
+export const withOwnChanges = (models: readonly HH3Model[], seat: Seat): readonly HH3Model[] =>
+  changedWhere(models, (when) => ruleWhenHolds(seat, when))
+
+/** A unit of an army of these provenances. */
+export const underProvenances = rememberPair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
+  const isChosen = ({ provenance }: HH3RuleWhen) => provenance !== undefined && chosen.includes(provenance)
+  const subUnits = unit.subUnits?.map((sub) => ({ ...sub, models: changedWhere(sub.models, isChosen) }))
+  return { ...unit, models: changedWhere(unit.models, isChosen), ...(subUnits && { subUnits }) }
+})

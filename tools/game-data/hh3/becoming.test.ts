@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest'
+import { unitReactionRefusal } from '@/hh3/battle/reactions'
+import { newCondition } from '@/hh3/battle/statuses'
+import { battleUnits } from '@/hh3/battle/units'
+import { modelsInForce } from '@/hh3/datasheets/profiles'
+import { configIssues, gateIssues } from '@/hh3/lists/fillChecks'
+import { offerCtxFor } from '@/hh3/lists/gates'
+import { migrateNames } from '@/hh3/lists/nameChanges'
+import { offeredGroups } from '@/hh3/lists/offers'
+import { groupsOf } from '@/hh3/lists/optionGroups'
+import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
+import { effectiveRules } from '@/hh3/lists/rulesInEffect'
+import type { Seat } from '@/hh3/lists/seat'
+import { data, keyOffering, ownForce } from './testing/served.ts'
+
+/** What a model is depends on its advantage, its army and its picks, and all that asks for it has to know. */
+
+/** A unit in a slot of a force of its own list, or of a Legion. */
+function seated(
+  list: string,
+  name: string,
+  fields: Partial<HH3Fill> = {},
+  army: Partial<HH3Roster> = {},
+): Seat {
+  const unit = data.factions.find(({ id }) => id === list)!.units.find((each) => each.name === name)!
+  const fill = {
+    slotKey: 'x#0',
+    role: unit.roles[0]!,
+    prime: true,
+    factionId: list,
+    unitId: unit.id,
+    ...fields,
+  }
+  const force = { ...ownForce(army.legion ?? list), ...army }
+  const detachment = { ...force.detachments[0]!, fills: [fill] }
+  return { data, force: { ...force, detachments: [detachment] }, detachment, fill, unit }
+}
+
+const offered = ({ force, detachment, fill, unit }: Seat, owner: string): string[] =>
+  offeredGroups(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+    .filter((offer) => offer.owner === owner)
+    .flatMap(({ choosable }) => choosable.map((option) => option.name))
+
+test.each([
+  ['dark-angels', 'Tactical Squad', 'Sergeant', 'Terranic greatsword'],
+  ['salamanders', 'Veteran Tactical Squad', 'Veteran Sergeant', 'Drakenscale'],
+  ['space-wolves', 'Cataphractii Terminator Squad', 'Cataphractii Terminator Sergeant', 'Frost axe'],
+])('a Master Sergeant of the %s has what Champions may have', (legion, squad, sergeant, item) => {
+  const config = { choices: {} as Record<string, Record<string, number>> }
+  const plain = seated('legiones-astartes', squad, { config }, { legion })
+  config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
+  const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
+  const issues = ({ force, detachment, fill, unit }: Seat) =>
+    gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+  expect(
+    [offered(plain, sergeant), offered(promoted, sergeant)].map((names) => names.includes(item)),
+  ).toEqual([false, true])
+  expect([issues(plain).length, issues(promoted).length]).toEqual([1, 0])
+  expect(modelsInForce(promoted).map(({ statline }) => /Champion/.test(statline!.Type!))).toEqual([
+    true,
+    false,
+  ])
+})
+
+test.each([
+  ['Infantry Troop', 'Abhuman Muster', { S: '4', BS: '2' }, 'Impact (LD)'],
+  ['Infantry Troop', 'Armoury of Old Night', { SAV: '4+' }, 'Slow and Purposeful'],
+  ['Cavalry Troop', 'Feral Warriors', { S: '3' }, 'Impact (WS)'],
+  ['Fire Support Troop', 'Gene-crafted', { Type: 'Infantry' }, 'Bulky (3)'],
+  ['Fire Support Troop', 'Arms of the Omnissiah', {}, 'Implacable Advance'],
+  ['Militia Leman Russ Tank', 'Survivors of the Dark Age', undefined, 'Auto-Repair (5+)'],
+])('%s has what %s does to it', (name, subFaction, stats, rule) => {
+  const seat = seated('imperialis-militia', name, {}, { subFaction })
+  if (stats) expect(modelsInForce(seat).at(-1)!.statline).toMatchObject(stats)
+  expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
+})
+
+test('beasts among Irregulars stay as they are', () => {
+  const troop = (army: Partial<HH3Roster>) =>
+    modelsInForce(seated('imperialis-militia', 'Beastmaster Troop', {}, army))
+  const strength = (models: ReturnType<typeof troop>) => models.map(({ statline }) => Number(statline!.S))
+  const [handler, ...beasts] = strength(troop({}))
+  expect(strength(troop({ subFaction: 'Abhuman Muster' }))).toEqual([handler! + 1, ...beasts])
+})
+
+test('industrial weapons are for Exo-riggers, of whom each detachment has one troop', () => {
+  const army = { subFaction: 'Kinfolk Helots' }
+  const exo = { config: { upgrades: { 'Exo-riggers': true as const } } }
+  const troop = (fields: Partial<HH3Fill>) => seated('imperialis-militia', 'Grenadier Troop', fields, army)
+  const weapon = 'Pair of industrial weapons'
+  expect(offered(troop({}), 'Grenadier')).not.toContain(weapon)
+  expect(offered(troop(exo), 'Grenadier')).toContain(weapon)
+  expect(modelsInForce(troop(exo))[1]!.statline).toMatchObject({
+    Type: 'Infantry (Heavy)',
+    T: '4',
+    SAV: '3+',
+  })
+  const [first, second] = [troop(exo), troop({ ...exo, slotKey: 'x#1' })]
+  const detachment = { ...first.detachment, fills: [first.fill, second.fill] }
+  const repeated = [first, second].map((seat) =>
+    configIssues({ ...seat, detachment }).filter((issue) => issue.includes('Exo-riggers')),
+  )
+  expect(repeated.map(({ length }) => length)).toEqual([0, 1])
+})
+
+test('stored Exo-riggers keep their industrial weapons', () => {
+  const { force, unit } = seated(
+    'imperialis-militia',
+    'Grenadier Troop',
+    { config: { choices: { 'Grenadier#8': { 'Heavy industrial weapon': 1 } } } },
+    { subFaction: 'Kinfolk Helots' },
+  )
+  const [key = ''] = Object.keys(migrateNames(data, force).detachments[0]!.fills[0]!.config!.choices!)
+  expect(groupsOf(unit).find((place) => place.key === key)!.group).toMatchObject({
+    subFactionGate: 'Kinfolk Helots',
+    requiresOption: 'Exo-riggers',
+  })
+})
+
+test.each([
+  ['Discipline Master Cadre', 'Discipline Master', {}, true],
+  ['Force Commander', 'Force Commander', {}, true],
+  ['Force Commander', 'Force Commander', { Mounted: 1 }, false],
+])('Frenzon is for Irregulars on foot: %s, %s %o', (name, model, picks, isOpen) => {
+  const { unit } = seated('imperialis-militia', name)
+  const key = Object.keys(picks).map((pick) => keyOffering(unit, model, pick))
+  const config: HH3FillConfig = {
+    modelCounts: { [model]: 1 },
+    choices: Object.fromEntries(key.map((each) => [each, picks as Record<string, number>])),
+  }
+  const seat = seated('imperialis-militia', name, { config }, { subFaction: 'Alchem-jackers' })
+  expect(offered(seat, model).includes('Frenzon')).toBe(isOpen)
+})
+
+test.each([
+  ['Evade', 'daemons-of-the-ruinstorm', 'Ruinstorm Lesser Daemons', 'Lesser Daemons', 'Rapturous Sensation'],
+  ['Shieldwall!', 'imperialis-militia', 'Grenadier Troop', 'Grenadier', 'Assault Shield'],
+  ['Nullify', 'imperialis-militia', 'Rogue Psyker', 'Rogue Psyker', 'Telepathy'],
+])('%s is open to %s only with what it takes', (name, list, unitName, model, pick) => {
+  const { unit } = seated(list, unitName)
+  const reaction = data.battle!.reactions!.find((each) => each.name === name)!
+  const refusal = (config?: HH3FillConfig) => {
+    const { force } = seated(list, unitName, { config })
+    const [row] = battleUnits(data, force, 0)
+    return unitReactionRefusal(reaction, { name: unitName, gifts: row!.gifts, condition: newCondition() })
+  }
+  expect(refusal()).toBeDefined()
+  expect(refusal({ choices: { [keyOffering(unit, model, pick)]: { [pick]: 1 } } })).toBeUndefined()
+})
+
+test.each([
+  ['salamanders', 'Firedrake Terminator Squad', 'Shield'],
+  ['legiones-astartes', 'Warmonger', 'Deep Strike'],
+  ['legiones-astartes', 'Mounted Esoterist', 'Anathemata Discipline'],
+])('what wargear and disciplines bring is told: %s, %s', (list, name, rule) => {
+  expect(effectiveRules(seated(list, name)).map((each) => each.name)).toContain(rule)
+})
+
+test.each([
+  ['raven-guard', 'legiones-astartes', 'Delegatus', 'Corvid Pattern Jump Pack', 'Deep Strike'],
+  ['white-scars', 'white-scars', 'Mounted Stormseer', 'Stormcalling', 'Move Through Cover'],
+  ['space-wolves', 'space-wolves', 'Caster of Runes', 'Runecasting', 'Caster of Runes'],
+])('%s: %s %s with %s has %s', (legion, list, name, pick, rule) => {
+  const { unit } = seated(list, name)
+  const key = keyOffering(unit, unit.models[0]!.name, pick)
+  const seat = seated(list, name, { config: { choices: { [key]: { [pick]: 1 } } } }, { legion })
+  expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
+})
+
+test('a trait of the Mechanicum tells of its benefice only to those who get it', () => {
+  const told = (name: string) =>
+    seated('mechanicum', name)
+      .unit.models[0]!.weaponGroups!.flatMap(({ options }) => options)
+      .find((option) => option.name === 'Myrmidax')!.wargearText
+  expect(told('Magos')).toContain('The Strength of Ages')
+  expect(told('Triaros Armoured Conveyor')).toBeUndefined()
+})
