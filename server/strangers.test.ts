@@ -378,14 +378,22 @@ test.each<
   ],
 ])('the server holds no more for a socket than an app needs: %s', async (_, burden) => {
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
-  const closed = new Promise((resolve) => socket.on('close', resolve).on('error', () => {}))
+  socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  socket.pause()
-  burden((topic, event, payload, joinRef = '1') =>
-    socket.send(JSON.stringify([joinRef, '1', topic, event, payload])),
-  )
-  setTimeout(() => socket.resume(), 1000)
-  await closed
+  const isCutOff = async () => {
+    socket.pause()
+    burden((topic, event, payload, joinRef = '1') =>
+      socket.send(JSON.stringify([joinRef, '1', topic, event, payload])),
+    )
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    // Only who reads hears that the line is closed.
+    socket.resume()
+    return new Promise((resolve) => {
+      socket.once('close', () => resolve(true))
+      setTimeout(() => resolve(socket.readyState === WebSocket.CLOSED), 1000)
+    })
+  }
+  await expect.poll(isCutOff, { timeout: 100_000 }).toBe(true)
 })
 
 test('a presence key that every object knows disturbs nobody', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '@/platform/testing/workTime'
 import { type NecroAttackInput, necroAttackBase, printedNumber, simulateNecroAttack } from './simulation'
 
 const UNTOUCHED: NecroAttackInput = {
@@ -47,8 +48,9 @@ test.each([
 })
 
 test('figures from a code cannot stop the app', () => {
-  const began = performance.now()
-  const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
-  expect(pHit).toBe(1)
-  expect(performance.now() - began).toBeLessThan(2000)
+  const working = workTime(() => {
+    const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
+    expect(pHit).toBe(1)
+  })
+  expect(working).toBeLessThan(2000)
 })

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { workTime } from '@/platform/testing/workTime'
 import type { FoundEffect, TextKind } from './found'
 import { readText } from './read'
 import { extraPicksIn, grantsIn, stratagemEffect } from './rules'
@@ -227,7 +228,8 @@ test('long texts that almost match are read in no time', () => {
     'FRIENDLY, ',
     'Hit rolls and ',
   ].map((part) => `Re-roll Hit rolls of 1 for ${part.repeat(5000 / part.length)}`)
-  const start = performance.now()
-  for (const text of texts) readText(text, 'ability')
-  expect(performance.now() - start).toBeLessThan(50 * 10 * texts.length)
+  const reading = workTime(() => {
+    for (const text of texts) readText(text, 'ability')
+  })
+  expect(reading).toBeLessThan(50 * 10 * texts.length)
 })

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
 import { installContent, tg } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
+import { workTime } from '@/platform/testing/workTime'
 import primaryMissions from '@/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '@/w40k/data/secondaryCards'
 import { actionParts, actionsOf } from './actionText'
@@ -54,7 +55,6 @@ test.each(['en', 'de', 'fr', 'es', 'it', 'pl'] as const)('no word of an action i
 })
 
 test('a long text is read in one go', () => {
-  const start = performance.now()
-  actionParts(`${'A'.repeat(200_000)}.${' '.repeat(200_000)}${'A B '.repeat(50_000)}${'. A'.repeat(50_000)}`)
-  expect(performance.now() - start).toBeLessThan(3000)
+  const text = `${'A'.repeat(200_000)}.${' '.repeat(200_000)}${'A B '.repeat(50_000)}${'. A'.repeat(50_000)}`
+  expect(workTime(() => actionParts(text))).toBeLessThan(3000)
 })

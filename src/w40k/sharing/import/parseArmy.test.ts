@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '@/platform/testing/workTime'
 import { detectListLanguage, normalizeListText } from './language/readingRules'
 import { detectFormat, parseArmy } from './parseArmy'
 import { detachmentNameFrom, nameKey, type ParsedUnit } from './parsedArmy'
@@ -219,9 +220,7 @@ test.each([
 })
 
 test('a hundred thousand blank lines do not hold up the reader', () => {
-  const start = performance.now()
-  parseArmy(`${'\n'.repeat(100_000)}${GW}`)
-  expect(performance.now() - start).toBeLessThan(500)
+  expect(workTime(() => parseArmy(`${'\n'.repeat(100_000)}${GW}`))).toBeLessThan(500)
 })
 
 test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
@@ -230,13 +229,12 @@ test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
     const line = piece.repeat(100_000 / piece.length)
     const rest = `\nFaction: Orks\nBattle Size: Strike Force (2000 pts)\nBoyz (80 pts)\n   · ${piece.repeat(900)}\n`
     detectListLanguage(line)
-    const start = performance.now()
-    for (const text of [line, rest + line]) {
+    const read = (text: string) => {
       detectListLanguage(text)
       normalizeListText(text, 'de')
       parseArmy(text)
     }
-    expect(performance.now() - start).toBeLessThan(200)
+    expect(workTime(() => [line, rest + line].forEach(read))).toBeLessThan(200)
   },
 )
 

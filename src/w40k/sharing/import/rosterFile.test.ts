@@ -1,5 +1,6 @@
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { workTime } from '@/platform/testing/workTime'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { list } from '@/w40k/lists/testing'
@@ -69,8 +70,7 @@ test('an archive that swells is refused at once, also when it lies about its siz
   directory.setUint32(22, 1000, true)
   directory.setUint32(directory.getUint32(lying.length - 6, true) + 24, 1000, true)
   for (const archive of [bomb, lying]) {
-    const start = performance.now()
-    expect(readRosterFile(archive)).toBeUndefined()
-    expect(performance.now() - start).toBeLessThan(5000)
+    const reading = workTime(() => expect(readRosterFile(archive)).toBeUndefined())
+    expect(reading).toBeLessThan(5000)
   }
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { workTime } from '@/platform/testing/workTime'
 import { firesOnADeath, meets, stratagemNeeds } from './stratagemNeeds'
 
 const wordsNeeded = (target: string, when = '') =>
@@ -44,7 +45,5 @@ test.each([
 
 test('a long text without an end is read in a moment', () => {
   const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)
-  const began = performance.now()
-  stratagemNeeds({ target, when: target }, () => true)
-  expect(performance.now() - began).toBeLessThan(1_000)
+  expect(workTime(() => stratagemNeeds({ target, when: target }, () => true))).toBeLessThan(1_000)
 })
