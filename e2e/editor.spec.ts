@@ -85,8 +85,10 @@ test('a smaller size tells only the errors that it would bring, and removes noth
   await expect
     .poll(() => page.getByTestId('size-caption').innerText())
     .toBe('Combat Patrol · 1 DP · no Enhancements')
-  await page.getByText('1000', { exact: true }).click()
   const errors = page.getByTestId('new-errors')
+  // They move the sizes.
+  await errors.waitFor()
+  await page.getByText('1000', { exact: true }).click()
   const told =
     /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by (\d+)\s+Nothing is removed/.exec(
       // What 500 points would bring may still stand there.
