@@ -11,6 +11,8 @@ export default defineConfig({
     // A busy machine takes its time to draw a page.
     expect: { poll: { timeout: 15_000 } },
     maxWorkers: 4,
+    // Each file starts a database, which does too little there to be worth optimising.
+    execArgv: ['--liftoff-only'],
     // A test that needs a second attempt is told in the report.
     retry: process.env.CI ? 1 : 0,
     globalSetup: 'server/testSetup.ts',

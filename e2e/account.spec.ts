@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
 import { list } from '../src/w40k/lists/testing'
+import { findShell } from '../tools/workshop/chromium.mjs'
 import { enterCode, fill, newEmail, press, signUp } from './accounts'
 import { PHONE, startProduct, WEB_DIR } from './harness'
 import { deviceOf, player } from './players'
@@ -18,7 +19,7 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
   const start = () =>
     chromium.launchPersistentContext(folder, {
-      executablePath: process.env.QUORVEL_CHROMIUM ?? '/usr/bin/chromium',
+      executablePath: findShell(),
       baseURL: product.url,
       viewport: PHONE,
     })

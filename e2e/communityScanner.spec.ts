@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, test } from 'vitest'
+import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
 import { PHONE, startProduct } from './harness'
@@ -11,10 +12,10 @@ const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, filmOf('https://example.org/builder/#/u/Nobody_At_All'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct([
-  '--use-fake-device-for-media-stream',
-  `--use-file-for-fake-video-capture=${film}`,
-])
+const product = startProduct(
+  ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+  findChromium(),
+)
 
 test('a friend’s code opens their page once; without the camera, the player is asked again', async () => {
   const { page, open, shot, context } = await deviceOf(product, await player(product, 'Sam'), PHONE)

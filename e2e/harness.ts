@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { startServer } from '../server/server'
+import { findShell } from '../tools/workshop/chromium.mjs'
 import { SETTLED, writeTexts } from './deviceTexts'
 
 export { SETTLED }
@@ -96,7 +97,7 @@ export interface Product {
 }
 
 /** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
-export function startProduct(browserArgs: readonly string[] = []): Product {
+export function startProduct(browserArgs: readonly string[] = [], program = findShell()): Product {
   const product = {} as Product
   let stop: () => Promise<void> = async () => {}
 
@@ -104,7 +105,7 @@ export function startProduct(browserArgs: readonly string[] = []): Product {
     const dataDir = mkdtempSync(join(tmpdir(), 'quorvel-'))
     const server = await startServer({ port: 0, dataDir, webDir: WEB_DIR })
     const browser = await chromium.launch({
-      executablePath: process.env.QUORVEL_CHROMIUM ?? '/usr/bin/chromium',
+      executablePath: program,
       args: [...QUIET, ...browserArgs],
     })
     stop = async () => {

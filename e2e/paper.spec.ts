@@ -4,9 +4,10 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { entry, list } from '../src/w40k/lists/testing'
+import { findChromium } from '../tools/workshop/chromium.mjs'
 import { holding, PHONE, startProduct } from './harness'
 
-const product = startProduct()
+const product = startProduct([], findChromium())
 
 beforeAll(() => {
   const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')

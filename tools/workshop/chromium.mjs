@@ -1,9 +1,10 @@
-// Finds the browser of the screen tests: the setting QUORVEL_CHROMIUM, else one on PATH, else the system's package.
+// Finds the browsers of the screen tests: the setting QUORVEL_CHROMIUM, else those on PATH, else the system's packages.
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome']
+const SHELLS = ['chromium-headless-shell', 'chrome-headless-shell']
 
 function onPath(name) {
   for (const folder of (process.env.PATH ?? '').split(delimiter)) {
@@ -16,27 +17,24 @@ function onPath(name) {
   return undefined
 }
 
-export function findChromium() {
-  return process.env.QUORVEL_CHROMIUM || NAMES.map(onPath).find(Boolean)
-}
+const find = (names) => process.env.QUORVEL_CHROMIUM || names.map(onPath).find(Boolean)
 
-/** Installs Debian's or Ubuntu's package where that is allowed. */
+export const findChromium = () => find(NAMES)
+
+/** The browser without its windows, which take nearly half the processor time. It can't print or ask for the camera. */
+export const findShell = () => find(SHELLS) ?? findChromium()
+
+/** Installs Debian's or Ubuntu's packages where that is allowed. Not every system has the shell. */
 export function ensureChromium() {
-  const found = findChromium()
-  if (found) return found
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
+  const missing = [NAMES, SHELLS].filter((names) => !find(names)).map(([name]) => name)
+  if (missing.length && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing Chromium …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
-    spawnSync('apt-get', ['install', '-y', '-qq', 'chromium'], {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env,
-    })
+    for (const name of missing)
+      spawnSync('apt-get', ['install', '-y', '-qq', name], { stdio: ['ignore', 'ignore', 'inherit'], env })
   }
-  const installed = findChromium()
-  if (!installed) {
-    console.error('The screen tests need Chromium: install it, or name it in QUORVEL_CHROMIUM.')
-    process.exit(1)
-  }
-  return installed
+  if (findChromium()) return
+  console.error('The screen tests need Chromium: install it, or name it in QUORVEL_CHROMIUM.')
+  process.exit(1)
 }
