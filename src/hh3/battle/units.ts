@@ -12,7 +12,7 @@ import type { HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
-import { withAdvantageStats, withOwnChanges } from '../lists/statMods'
+import { withAdvantage, withOwnChanges } from '../lists/statMods'
 import { giftsIn, isArcane } from './gifts'
 import {
   type BothSides,
@@ -70,7 +70,8 @@ function asMustered(seat: Seat, legion: string | undefined): HH3Unit {
   const { data, fill, unit } = seat
   const { config, advantage } = fill
   const changed = (models: HH3Model[]): HH3Model[] => {
-    const own = withAdvantageStats(withOwnChanges(models, seat), advantageNamed(data, advantage))
+    const counts = models.map(({ min = 0 }) => min)
+    const own = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, advantage))
     return isArcane(fill, legion) ? own.map(withArcana) : [...own]
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>

@@ -225,7 +225,7 @@ export interface HH3OptionGroup extends HH3Gates {
   /** Picks of each bearer. A group with a `max` of 0 is never offered. */
   min?: number
   max?: number
-  /** Without `max`: each option once for every bearer, in any combination. */
+  /** Without `max`: each option once for every bearer, in any combination. With `unitPer`, that alone counts. */
   open?: true
   kind?: 'one'
   unitMax?: number

@@ -3,12 +3,12 @@ import { remember } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
-import { modelCount } from '../lists/modelCounts'
-import { groupKeyOf, picksIn } from '../lists/optionGroups'
+import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
+import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
 import { advantageNamed } from '../lists/pack'
 import type { HH3FillConfig } from '../lists/records'
 import type { Seat } from '../lists/seat'
-import { withAdvantageStats, withOwnChanges } from '../lists/statMods'
+import { withAdvantage, withOwnChanges } from '../lists/statMods'
 import { allModels } from '../lists/unitTraits'
 
 /** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
@@ -40,14 +40,21 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
 export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
     const { variants = [], crews = [], weaponGroups = [], ...rest } = model
-    const wearers = (label: string) =>
-      Math.max(
-        ...weaponGroups.map((_, at) => ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0),
-      )
+    const all = Math.max(1, modelCount(unit, config, model.name))
     const isWorn = ({ label }: { label: string }) =>
-      ownValue(config?.upgrades, label) || wearers(label) >= Math.max(1, modelCount(unit, config, model.name))
-    const worn = variants.find(isWorn)
-    if (worn) return { ...rest, weaponGroups, statline: worn.statline }
+      ownValue(config?.upgrades, label) ||
+      weaponGroups.some((group, at) => {
+        const picked = ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
+        // What is paid for every model is picked once.
+        return picked >= all || (picked > 0 && optionNamed(group, label)?.perModel)
+      })
+    const worn = variants.filter(isWorn)
+    if (worn.length) {
+      const changed = worn.flatMap(({ statline }) =>
+        Object.entries(statline).filter(([stat, value]) => value !== rest.statline?.[stat]),
+      )
+      return { ...rest, weaponGroups, statline: { ...rest.statline, ...Object.fromEntries(changed) } }
+    }
     const crew = crews.find(isWorn)
     return crew ? { ...model, blocks: crew.blocks } : model
   })
@@ -55,8 +62,15 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
 /** The unit's models as they fight in their force, those of its sub-units last. */
 export const modelsInForce = (seat: Seat): readonly HH3Model[] => {
   const { data, fill, unit } = seat
-  const worn = allModels({ ...unit, models: modelsAsWorn(unit, fill.config) })
-  return withAdvantageStats(withOwnChanges(worn, seat), advantageNamed(data, fill.advantage))
+  const { config, advantage } = fill
+  const worn = allModels({ ...unit, models: modelsAsWorn(unit, config) })
+  const counts = [
+    ...unit.models.map(({ name }) => modelCount(unit, config, name)),
+    ...(unit.subUnits ?? []).flatMap(({ name, models }) =>
+      models.map((model) => subUnitCount(unit, config, name) * subModelCount(model)),
+    ),
+  ]
+  return withAdvantage(withOwnChanges(worn, seat), counts, advantageNamed(data, advantage))
 }
 
 /* ---- Vehicles, guns and structures ---- */

@@ -31,7 +31,11 @@ test('an advantage once per army is open for its holder alone', () => {
     'primary/Troops+#0': 'Line Squad',
   })
   const held = setFillAdvantage(force, 'primary', PRIME, 'Paragon of Battle')
-  expect(choicesAt(held, PRIME)).toMatchObject({ 'Paragon of Battle': 'open', 'Pack Thegn': 'open' })
+  expect(choicesAt(held, PRIME)).toMatchObject({
+    'Paragon of Battle': 'open',
+    'Pack Thegn': 'open',
+    'Special Assignment': 'High Command units only',
+  })
   expect(choicesAt(held, 'Troops+#0')).toMatchObject({
     'Paragon of Battle': 'already taken in this army',
     'Pack Thegn': 'Command prime slots only',

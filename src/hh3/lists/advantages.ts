@@ -10,6 +10,7 @@ import type { Seat } from './seat'
 import {
   fillHasOption,
   isUnique,
+  unitFitsRole,
   unitHasModelType,
   unitHasRule,
   unitHasSubType,
@@ -62,6 +63,9 @@ export function primeAdvantageBlock(
   if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
   if (allegiance && allegiance !== force.allegiance) return tr('{allegiance} forces only', { allegiance })
   if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })
+  if (name === SPECIAL_ASSIGNMENT && !unitFitsRole(unit, 'High Command')) {
+    return tr('{join} units only', { join: 'High Command' })
+  }
 
   if (unitGate && !unitGate.includes(unit.name)) {
     return unitGate.length === 1

@@ -173,7 +173,13 @@ export function zeroedIssues(
     if (!closers) continue
     // As in the offers, each pick elsewhere closes the option for one bearer.
     const closing = exclusivePicks(unit, config, closers, group, { advantageName })
-    if (closing > 0 && count > Math.max(bearers, 1) - closing) issues.push(alongside(optName, closers))
+    const free = Math.max(bearers, 1) - closing
+    if (closing === 0 || count <= free) continue
+    issues.push(
+      free > 0
+        ? tr('{optName}: at most {perBearer}', { optName, perBearer: free })
+        : alongside(optName, closers),
+    )
   }
   return issues
 }

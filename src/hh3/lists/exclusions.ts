@@ -142,12 +142,15 @@ export function zeroedCap(
   config: HH3FillConfig | undefined,
   group: HH3OptionGroup,
   cap: number,
+  bearers: number,
   advantageName?: string,
 ): number {
   const weighted = pickWeightedCap(unit, config, group, cap)
   if (!group.zeroedBy) return weighted
   const closing = exclusivePicks(unit, config, group.zeroedBy, group, { mutual: true, advantageName })
-  return capLess(weighted, group, closing)
+  // One model in four has the choice: those who can't have it leave it to the others.
+  const room = group.capFromPicks || !group.max ? weighted : group.max * Math.max(bearers, 1)
+  return Math.min(weighted, capLess(room, group, closing))
 }
 
 /* ---- Groups of one model that exchange the same item ---- */

@@ -3,6 +3,7 @@ import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { touch, unitOfFill } from './force'
+import { modelCount } from './modelCounts'
 import { foldSpaces } from './names'
 import { groupsOf, optionNamed, upgradeGroupKeyOf } from './optionGroups'
 import type { HH3Counts, HH3FillConfig, HH3Roster } from './records'
@@ -136,6 +137,23 @@ function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
+/** What all models had from their unit and exchanged together, each of them exchanges now. */
+function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
+  const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
+    const [, upgrade] = names.groups.has(foldSpaces(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
+    const homes = [...names.groups.values()].filter(
+      ({ name, group, model }) =>
+        model && name === upgrade && names.upgrades.has(foldSpaces(group.default ?? '')),
+    )
+    if (!homes.length) return [[stored, picks]]
+    return homes.map(({ key, model }) => {
+      const count = modelCount(unit, config, model!.name)
+      return [key, Object.fromEntries(Object.keys(picks).map((name) => [name, count]))]
+    })
+  })
+  return Object.fromEntries(choices)
+}
+
 function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts>>) {
   const renamed = new Map<string, HH3Counts>()
   for (const [stored, picks] of Object.entries(choices)) {
@@ -255,7 +273,8 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const names = currentNames(unit)
   const { choices, modelCounts, upgrades, subCounts } = config
   const next: HH3FillConfig = {
-    choices: choices && withoutUsual(names, followed(names, renamedChoices(names, choices))),
+    choices:
+      choices && withoutUsual(names, followed(names, renamedChoices(names, sharedOut(unit, config, names)))),
     modelCounts: modelCounts && renamedCounts(modelCounts, (name) => modelName(names, name)),
     upgrades:
       upgrades &&

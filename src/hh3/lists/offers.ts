@@ -77,7 +77,7 @@ export function offeredGroups(
           Math.max(bearers, 1),
     )
   const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
-    zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), advantage?.name)
+    zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), bearers, advantage?.name)
   const untouched = (key: string) => !hasPicks(picksIn(config, key))
 
   const offers: GroupOffer[] = []
@@ -199,7 +199,8 @@ export function optionHeadroom(
   const shared = capKey
     ? capOf(capMax, capPer, capPerAdd, models) - (subsetPicksTotal(unit, config, capKey) - own)
     : Number.POSITIVE_INFINITY
-  const perBearer = optionPerBearerCap(group, option) * Math.max(bearers, 1)
+  const free = Math.max(bearers, 1) - exclusivePicks(unit, config, option.zeroedBy, group)
+  const perBearer = free > 0 ? optionPerBearerCap(group, option) * free : 0
   return Math.max(0, Math.min(cap - others, optionSelfCap(option, models), perBearer, shared))
 }
 

@@ -244,7 +244,7 @@ export const unitWideCap = (
 export const optionSelfCap = (option: HH3Option, models: number): number => unitWideCap(option, models)
 
 export const optionPerBearerCap = (group: HH3OptionGroup, option: HH3Option): number =>
-  option.max ?? (group.max === undefined && group.open ? 1 : NO_LIMIT)
+  option.max ?? (group.max === undefined && group.open && !group.unitPer ? 1 : NO_LIMIT)
 
 const sumOf = (caps: readonly number[]) => caps.reduce((total, cap) => total + cap, 0)
 
@@ -264,14 +264,19 @@ export function groupCapOf(
   models: number,
 ): number {
   const carriers = Math.max(bearers, 1)
-  const each = options.map((option) =>
-    Math.min(
-      optionSelfCap(option, models),
-      capOf(option.capMax, option.capPer, option.capPerAdd, models),
-      optionPerBearerCap(group, option) * carriers,
-    ),
+  const sums = new Map<string | HH3Option, number>()
+  for (const option of options) {
+    const own = Math.min(optionSelfCap(option, models), optionPerBearerCap(group, option) * carriers)
+    // What options share they have once between them.
+    const { capKey = option, capMax, capPer, capPerAdd } = option
+    const sum = (sums.get(capKey) ?? 0) + own
+    sums.set(capKey, Math.min(sum, capOf(capMax, capPer, capPerAdd, models)))
+  }
+  return Math.min(
+    perBearerCap(group, options) * carriers,
+    unitWideCap(group, models),
+    sumOf([...sums.values()]),
   )
-  return Math.min(perBearerCap(group, options) * carriers, unitWideCap(group, models), sumOf(each))
 }
 
 /* ---- The groups of sub-units ---- */

@@ -3,13 +3,14 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data/records'
 import { allowance } from './credits'
 import { detachmentDraw, noLongerUnlocked } from './detachments'
+import { exclusivePicks } from './exclusions'
 import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
 import { contingentOf, detachmentOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
 import { unarmedIssues } from './offers'
-import { borneGroups, exchangedPicks } from './optionGroups'
+import { borneGroups, exchangedPicks, optionNamed } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
 import { effectiveRules } from './rulesInEffect'
@@ -119,6 +120,12 @@ const exchangeSame = (a: HH3OptionGroup, b: HH3OptionGroup): boolean =>
   (a.default !== undefined && a.default === b.default) ||
   (a.exchangeSlot !== undefined && a.exchangeSlot === b.exchangeSlot)
 
+/** What takes the item of a list away from outside: a pair of claws, shields for all models. */
+const closersOf = (group: HH3OptionGroup): readonly string[] => [
+  ...(group.zeroedBy ?? []),
+  ...(optionNamed(group, group.default)?.zeroedBy ?? []),
+]
+
 /** The oath swaps a warband's bolters for reclaimed arms, and leaves none to exchange otherwise. */
 function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
   if (!detOaths(data, force, detachment).oaths.includes(DESPERATION)) return []
@@ -134,8 +141,9 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
     const exchanged = groups.some(
       ({ key, group, model }) =>
         group.oathGate !== DESPERATION &&
-        exchangedPicks(fill.config, key, group) > 0 &&
-        reclaimed.some((other) => other.model === model && exchangeSame(group, other.group)),
+        reclaimed.some((other) => other.model === model && exchangeSame(group, other.group)) &&
+        exchangedPicks(fill.config, key, group) + exclusivePicks(unit, fill.config, closersOf(group), group) >
+          0,
     )
     return [
       ...(kept

@@ -69,6 +69,32 @@ export function withAdvantageStats(
   })
 }
 
+/** The models that a unit has, so many of each. What isn't for all of them changes one: its like stay as they are. */
+export function withAdvantage(
+  models: readonly HH3Model[],
+  counts: readonly number[],
+  advantage: HH3PrimeAdvantage | undefined,
+): readonly HH3Model[] {
+  const forOne = advantage?.statMods?.filter(({ scope }) => scope !== 'all') ?? []
+  if (!advantage || !forOne.length) return withAdvantageStats(models, advantage)
+  const statMods = advantage.statMods!.filter((mod) => !forOne.includes(mod))
+  const alike = withAdvantageStats(models, { ...advantage, statMods })
+  const first = counts.findIndex((count) => count > 0)
+  const chosen = models.findIndex(
+    (model, at) => counts[at]! > 0 && forOne.some((mod) => reaches(model, at - first, mod)),
+  )
+  return alike.flatMap((model, at) => {
+    if (at !== chosen) return model
+    const [one] = withAdvantageStats([models[at]!], advantage)
+    const others = counts[at]! - 1
+    if (!others) return one!
+    return [
+      { ...model, min: others },
+      { ...one!, name: `${model.name} (${advantage.name})`, min: 1, max: 1 },
+    ]
+  })
+}
+
 const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) => boolean): HH3Model[] =>
   models.map((model) => {
     const mods = (model.changes ?? []).flatMap(({ when, statMods }) => (holds(when) ? statMods : []))

@@ -85,10 +85,12 @@ test('one pick elsewhere closes an option for one of five bearers, or for all wh
     group('Blades', ['Heavy blade'], { max: 1 }),
     group('For the unit', [{ name: 'Shields', points: 2, perModel: true }], { max: 1 }),
   ])
-  const refused = ['Plasma pistol: cannot be taken alongside Heavy blade or Shields']
-  expect(validateConfig(line, picking({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 }))).toEqual([])
-  expect(validateConfig(line, picking({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 }))).toEqual(refused)
-  expect(validateConfig(line, picking({ 'Plasma pistol': 1 }, {}, { Shields: 1 }))).toEqual(refused)
+  const issues = (...picks: HH3Counts[]) => validateConfig(line, picking(...picks))
+  expect(issues({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 })).toEqual([])
+  expect(issues({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 })).toEqual(['Plasma pistol: at most 4'])
+  expect(issues({ 'Plasma pistol': 1 }, {}, { Shields: 1 })).toEqual([
+    'Plasma pistol: cannot be taken alongside Heavy blade or Shields',
+  ])
 })
 
 test('who picks nothing keeps the default, less what was given up elsewhere, or has what the unit exchanged it for', () => {
@@ -142,6 +144,9 @@ test('options that share a cap count together', () => {
   const offer = { group: guns[0]!, choosable: guns[0]!.options, bearers: 1 }
   expect([drawsOneOf(offer), drawsOneOf(offer, { Flamer: 2 })]).toEqual([true, false])
   expect(drawsOneOf({ ...offer, group: { ...offer.group, max: 2 } })).toBe(false)
+  const options = ['Flamer', 'Meltagun'].map((name) => ({ name, ...shared }))
+  const both = squad([group('Guns', options, { max: 1 })], { min: 12, max: 12 })
+  expect(offerOf(both, undefined, 'Guns')?.cap).toBe(2)
 })
 
 test('gates: legion, armoury, oath and the model itself', () => {

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { championModels } from '@/hh3/battle/challenges'
 import { unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
+import { modelsOf } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
+import type { HH3Model } from '@/hh3/data/records'
 import { modelsInForce } from '@/hh3/datasheets/profiles'
 import { configIssues, gateIssues } from '@/hh3/lists/fillChecks'
 import { offerCtxFor } from '@/hh3/lists/gates'
@@ -101,6 +104,42 @@ test('industrial weapons are for Exo-riggers, of whom each detachment has one tr
     configIssues({ ...seat, detachment }).filter((issue) => issue.includes('Exo-riggers')),
   )
   expect(repeated.map(({ length }) => length)).toEqual([0, 1])
+})
+
+test('a patrol pays once for armour on each of its Sentinels', () => {
+  const { unit } = seated('imperialis-militia', 'Sentinel Patrol')
+  const armour = 'Replace with Armoured Sentinels'
+  const config = {
+    modelCounts: { 'Scout Sentinel': 3 },
+    choices: { [keyOffering(unit, 'Scout Sentinel', armour)]: { [armour]: 1 } },
+  }
+  const [sentinel] = modelsInForce(seated('imperialis-militia', 'Sentinel Patrol', { config }))
+  expect(sentinel!.statline).toMatchObject({ M: '8', T: '6', Type: 'Walker (Skirmish)' })
+})
+
+test('Grenadiers with Voidjumpers have the armour of the ones and the speed of the others', () => {
+  const upgrades = { 'Upgrade Bodyguard to Grenadier Bodyguard': true, Voidjumpers: true } as const
+  const army = { subFaction: 'Voidbourne' }
+  const troop = seated('imperialis-militia', 'Command Troop', { config: { upgrades } }, army)
+  expect(modelsInForce(troop)[1]!.statline).toMatchObject({ M: '10', SAV: '4+', Type: 'Infantry (Antigrav)' })
+})
+
+test.each([
+  ['raven-guard', 'Dark Fury Squad', { modelCounts: { 'Chooser of the Slain': 2 } }, 1],
+  ['solar-auxilia', 'Rapier Section', { subCounts: { 'Rapier Crew': 3 } }, 2],
+  ['solar-auxilia', 'Rapier Section', {}, 0],
+])('%s: of the Sergeants of a %s with %o one is promoted, and %i stay', (list, name, config, others) => {
+  const seat = seated(list, name, { config, advantage: 'Master Sergeant' })
+  const [row] = battleUnits(data, seat.force, 0)
+  const isLeader = ({ statline }: HH3Model) => statline!.Type!.includes('Sergeant')
+  const leaders = modelsOf(row!.unit).filter(isLeader)
+  expect(leaders.map(({ min }) => min)).toEqual(others ? [others, 1] : [1])
+  expect(
+    modelsInForce(seat)
+      .filter(isLeader)
+      .map(({ statline }) => statline),
+  ).toEqual(leaders.map(({ statline }) => statline))
+  expect(championModels(row!.unit)).toEqual([leaders.at(-1)!.name])
 })
 
 test('stored Exo-riggers keep their industrial weapons', () => {

@@ -58,6 +58,13 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
+      // A Legion's own axe takes the place of the same sword.
+      for (const [at, { legionGate, default: usual }] of groups.entries()) {
+        if (!legionGate || usual !== given.name) continue
+        share(out[place]!, place, at, undefined)
+        const { default: _usual, options, ...own } = out[at]!
+        out[at] = { ...own, options: options.filter(({ name }) => name !== usual) } as T
+      }
       continue
     }
     // Of two arms with the same gun, that of the list above.

@@ -75,6 +75,8 @@ const reclaimed = (name: string, ...picks: [model: string, each: HH3Counts][]): 
   ),
 })
 
+const PAIR_OF_CLAWS = 'Pair of lightning claws'
+const SHIELDS = '@upgrade:Every Model in this unit may have its Bolt pistol exchanged for a combat shield#2'
 const SHOTGUN = { 'Reclaimed Shotgun': 1 }
 
 test.each<[name: string, told: string[], config: HH3FillConfig]>([
@@ -97,6 +99,12 @@ test.each<[name: string, told: string[], config: HH3FillConfig]>([
     ['swaps', 'bars'],
     { choices: { [keyOffering(unit('Scout Squad'), 'Scout', 'Nemesis bolter')]: { 'Nemesis bolter': 4 } } },
   ],
+  [
+    'Optae',
+    ['bars'],
+    { choices: { [keyOffering(unit('Optae'), 'Optae', PAIR_OF_CLAWS)]: { [PAIR_OF_CLAWS]: 1 } } },
+  ],
+  ['Assault Squad', ['bars'], { choices: { [SHIELDS]: { 'Combat shields for all models': 1 } } }],
 ])('%s: a desperate warband gives up every bolter, for nothing else (%j)', (name, told, config) => {
   expect(breaches(name, config)).toEqual(told)
 })

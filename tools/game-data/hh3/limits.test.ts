@@ -4,7 +4,9 @@ import { validateConfig } from '@/hh3/lists/configChecks'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { migrateNames } from '@/hh3/lists/nameChanges'
-import { unarmedIssues } from '@/hh3/lists/offers'
+import { offeredGroups, optionHeadroom, unarmedIssues } from '@/hh3/lists/offers'
+import { type GroupPlace, groupsOf, optionNamed } from '@/hh3/lists/optionGroups'
+import { setPick } from '@/hh3/lists/picks'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { detachmentIn } from '@/hh3/testing/forces'
 import { data, keyOffering, ownForce, unit } from './testing/served.ts'
@@ -46,6 +48,78 @@ test.each<[name: string, within: Pick[], beyond: Pick]>([
   expect(issues([beyond])).toEqual([])
   expect(issues([...within, beyond])).toHaveLength(1)
 })
+
+test.each<
+  [list: string, name: string, sizes: Record<string, number>, beside: Pick[], option: string, most: number]
+>([
+  // One in four may have a pistol: those whose axes leave no hand for one are the others.
+  [
+    'world-eaters',
+    'Inductii Squad',
+    { Inductii: 10 },
+    [['Inductii', 'Heavy chainaxe', 6]],
+    'Plasma pistol',
+    2,
+  ],
+  [
+    'world-eaters',
+    'Inductii Squad',
+    { Inductii: 10 },
+    [['Inductii', 'Heavy chainaxe', 9]],
+    'Plasma pistol',
+    1,
+  ],
+  ['white-scars', 'Dark Sons of Death', { 'Dark Son': 14 }, [], 'Plasma gun', 3],
+  [
+    'imperialis-militia',
+    'Infantry Troop',
+    { 'Militia Infantry': 19 },
+    [['Militia Infantry', 'Militia pistol', 5]],
+    'Bayonet',
+    14,
+  ],
+  [
+    'legiones-astartes',
+    'Destroyer Assault Squad',
+    {},
+    [['Assault Destroyer', 'Power sword', 1]],
+    'Chainaxe',
+    3,
+  ],
+])('%s, %s %o: beside %j there is room for %s: %i', (list, name, sizes, beside, option, most) => {
+  const of = data.factions.find(({ id }) => id === list)!.units.find((each) => each.name === name)!
+  const config = taking(of, beside, sizes)
+  const force = ownForce('world-eaters')
+  const offers = offeredGroups(of, config, offerCtxFor(data, force, detachmentIn(force, 'primary')))
+  const rooms = offers.map((offer) => ({ ...offer, room: optionHeadroom(of, config, offer, option) }))
+  const { key, room } = rooms.reduce((widest, offer) => (offer.room > widest.room ? offer : widest))
+  const issues = (count: number) => validateConfig(of, setPick(config, key, option, count))
+  expect([room, issues(most)]).toEqual([most, []])
+  expect(issues(most + 1)).not.toEqual([])
+})
+
+test.each(['Warsmith In Artificer Armour', 'Centurion'])(
+  '%s: one bolter has a bayonet, also that for the pistol',
+  (name) => {
+    const officer = unit(name)
+    const inPlaceOf = (usual: string, option: string): HH3FillConfig['choices'] => {
+      const isIt = ({ group }: GroupPlace) => group.default === usual && !group.oathGate
+      return { [groupsOf(officer).find(isIt)!.key]: { [option]: 1 } }
+    }
+    const bayonets = (choices: HH3FillConfig['choices']) =>
+      offeredGroups(officer, { choices }, { legion: 'iron-warriors' }).filter(({ group }) =>
+        optionNamed(group, 'Bayonet'),
+      )
+    const [sword, second] = [inPlaceOf('Bolter', 'Power sword'), inPlaceOf('Bolt pistol', 'Bolter')]
+    expect(bayonets(sword)).toEqual([])
+    expect(bayonets({ ...sword, ...second })).toHaveLength(1)
+    const [first, other] = bayonets(second)
+    const fixed = { [first!.key]: { Bayonet: 1 } }
+    expect(bayonets({ ...second, ...fixed })).toHaveLength(1)
+    const both = { ...second, ...fixed, [other!.key]: { Bayonet: 1 } }
+    expect(validateConfig(officer, { choices: both })).not.toEqual([])
+  },
+)
 
 test('two Morlocks have an item each', () => {
   const morlocks = unit('Morlock Terminator Squad')
@@ -170,6 +244,19 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     'Headhunter Kill Team',
     { upgrades: { 'Every Model in this Unit may have melta bombs': true } },
     { upgrades: { 'Melta bombs': true } },
+  ],
+  // What the squad exchanged as one, each of its models does now.
+  [
+    'legiones-astartes',
+    'Tactical Support Squad',
+    {
+      choices: { '@upgrade:May exchange bolt pistol for:#4': { 'Shrapnel pistol': 1 } },
+      modelCounts: { Legionary: 9 },
+    },
+    {
+      choices: { 'Sergeant#2': { 'Shrapnel pistol': 1 }, 'Legionary#2': { 'Shrapnel pistol': 9 } },
+      modelCounts: { Legionary: 9 },
+    },
   ],
 ])('a stored pick follows to what it is called now: %s, %s', (factionId, name, stored, now) => {
   const force = ownForce(factionId)

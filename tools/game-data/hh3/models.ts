@@ -30,7 +30,7 @@ import { countedTogether } from './limits.ts'
 import { exchangedIn, spelled, tellsOf } from './names.ts'
 import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
-import { shutBy, takersOf, untied } from './partners.ts'
+import { same, shutBy, takersOf, untied } from './partners.ts'
 import { infoOf, shapeOf } from './profiles.ts'
 import { asKind, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
 import {
@@ -127,7 +127,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     )
   const groups = promotionsOf(own, node).reduce(
     (known, { kind, subType }) =>
-      withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany: max > 1 }),
+      withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany: max !== 1 }),
     groupsIn(own),
   )
   // Two arms bear the same thing, and one of them can exchange it.
@@ -274,9 +274,11 @@ function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
   return groups.map(({ requiresOption, capFromPicks, ...group }) => {
     const caps = capFromPicks && { capFromPicks }
     if (!requiresOption) return { ...group, ...caps }
-    if (!given.has(requiresOption)) return { ...group, requiresOption, ...caps }
-    const name = `${group.name.replace(` (${requiresOption})`, '')}:`
-    return shutBy({ ...group, name }, takersOf({ kept: [requiresOption], others: [] }, groups))
+    const name = group.name.replace(` (${requiresOption})`, '')
+    const isMain = (other: HH3OptionGroup) =>
+      other.name.replace(/:$/, '') === name && same(other.options, group.options)
+    if (!given.has(requiresOption) || groups.some(isMain)) return { ...group, requiresOption, ...caps }
+    return shutBy({ ...group, name: `${name}:` }, takersOf({ kept: [requiresOption], others: [] }, groups))
   })
 }
 

@@ -39,30 +39,49 @@ export const shutBy = (group: HH3OptionGroup, takers: readonly HH3OptionGroup[])
     ? { ...group, options: group.options.map((option) => closedBy(option, takers)) }
     : closedBy(group, takers)
 
+const offers = ({ default: usual, options }: HH3OptionGroup, need: string): boolean =>
+  usual !== need && options.some(({ name }) => name === need)
+
+/** Of two bolters one has a bayonet: each of these lists is closed by the others. */
+const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
+  lists.map((list) => {
+    const rivals = lists.flatMap(({ name }) => (name === list.name ? [] : name))
+    return { ...list, zeroedBy: [...(list.zeroedBy ?? []), ...rivals] }
+  })
+
 /**
  * What goes with a thing that the model begins with is closed by whatever takes the place of that thing. What it goes
  * with as well has lists of its own.
  */
 export const untied = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {
-    const besides = ({ others }: Partner, takers: readonly HH3OptionGroup[], options: HH3Option[]) =>
-      others
-        .filter((need) => takers.some((taker) => taker.options.some(({ name }) => name === need)))
-        .map((need) => ({
-          ...group,
-          name: `${group.name.replace(/:$/, '')} (${need})`,
-          requiresOption: need,
-          capFromPicks: { [need]: 1 },
-          options,
-        }))
+    const besides = (needs: readonly string[], options: HH3Option[]) =>
+      needs.map((need) => ({
+        ...group,
+        name: `${group.name.replace(/:$/, '')} (${need})`,
+        requiresOption: need,
+        capFromPicks: { [need]: 1 },
+        options,
+      }))
+    const takenFor = ({ others }: Partner, takers: readonly HH3OptionGroup[]) =>
+      others.filter((need) => takers.some((taker) => offers(taker, need)))
     const lists: HH3OptionGroup[] = []
     const options = group.options.map(({ goesWith: partner, ...option }: Tied<HH3Option>) => {
       if (!partner || same(partner, goesWith)) return option
       const takers = takersOf(partner, groups)
-      lists.push(...besides(partner, takers, [option]))
+      lists.push(...besides(takenFor(partner, takers), [option]))
       return closedBy(option, takers)
     })
-    const takers = goesWith ? takersOf(goesWith, groups) : []
-    if (goesWith) lists.push(...besides(goesWith, takers, options))
-    return [shutBy({ ...group, options }, takers), ...lists]
+    if (!goesWith) return [{ ...group, options }, ...lists]
+    const takers = takersOf(goesWith, groups)
+    // The same thing can come in place of another one, too: a bolter for a pistol.
+    const again = goesWith.kept.filter((need) =>
+      groups.some((other) => !takers.includes(other) && offers(other, need)),
+    )
+    const all = [
+      shutBy({ ...group, options }, takers),
+      ...lists,
+      ...besides([...takenFor(goesWith, takers), ...again], options),
+    ]
+    return again.length ? oneOf(all) : all
   })
