@@ -20,6 +20,8 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['turret mounted twin twin multi-laser', 'Turret Mounted twin Multi-laser'],
   ['two shrapnel pistols', 'Shrapnel pistol'],
   ['lasrifle - volley', 'Lasrifle'],
+  ['gravis power fist and one combi-bolter', 'Gravis power fist with in-built ranged weapon'],
+  ['gravis chainfist and one combi-bolter', 'Gravis chainfist with in-built ranged weapon'],
   ['quad launcher - (frag) (shatter)', 'Quad launcher with frag and shatter shells'],
   [
     'telemon caestus and one twin netronium cascade projector',

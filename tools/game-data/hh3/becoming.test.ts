@@ -66,6 +66,50 @@ test.each([
 })
 
 test.each([
+  // Everybody of another Legion may have it, which has no part in this.
+  ['legiones-astartes', 'Tactical Squad', 'Sergeant', 'sons-of-horus', 'Banestrike combi-bolter'],
+  ['alpha-legion', 'Headhunter Kill Team', 'Headhunter Prime', 'alpha-legion', 'Venom Sphere'],
+  ['legiones-astartes', 'Rapier Battery', 'Rapier Crew', 'salamanders', 'Drakenscale'],
+])(
+  '%s, %s: the %s of the %s may have what is for Champions once he is one',
+  (list, squad, owner, legion, item) => {
+    const names = (advantage?: string) => offered(seated(list, squad, { advantage }, { legion }), owner)
+    expect([names(), names('Master Sergeant')].map((each) => each.includes(item))).toEqual([false, true])
+  },
+)
+
+test('who is faster in other armour is not slow in it', () => {
+  const list = 'legiones-astartes'
+  const { unit } = seated(list, 'Chaplain In Terminator Armour')
+  const [{ name: model }] = unit.models as [{ name: string }]
+  const rules = (armour: string) => {
+    const choices = { [keyOffering(unit, model, armour)]: { [armour]: 1 } }
+    const seat = seated(list, unit.name, { config: { choices } }, { legion: 'iron-hands' })
+    return effectiveRules(seat).map(({ name }) => name)
+  }
+  expect(rules('Cataphractii')).toContain('Slow and Purposeful')
+  for (const armour of ['Tartaros', 'Gorgon Pattern Terminator Armour'])
+    expect(rules(armour)).not.toContain('Slow and Purposeful')
+})
+
+test.each([
+  ['imperial-fists', 'Evander Garrius', 'Feel No Pain (5+)', "The Tyrant's Regalia"],
+  ['legio-custodes', 'Ares Gunship', 'Shrouded (5+)', 'Eclipse Shield'],
+])('%s, %s: %s only holds when %s says so', (list, name, rule, teller) => {
+  const rules = effectiveRules(seated(list, name)).map((each) => each.name)
+  expect([rules.includes(rule), rules.includes(teller)]).toEqual([false, true])
+})
+
+test.each([
+  ['word-bearers', true],
+  ['alpha-legion', false],
+  ['shattered-legions', false],
+])('among the %s a Mhara Gal has Unwavering Conviction: %s', (legion, isThere) => {
+  const rules = effectiveRules(seated('word-bearers', 'Mhara Gal Dreadnought', {}, { legion }))
+  expect(rules.some(({ name }) => name === 'Unwavering Conviction')).toBe(isThere)
+})
+
+test.each([
   ['Infantry Troop', 'Abhuman Muster', { S: '4', BS: '2' }, 'Impact (LD)'],
   ['Infantry Troop', 'Armoury of Old Night', { SAV: '4+' }, 'Slow and Purposeful'],
   ['Cavalry Troop', 'Feral Warriors', { S: '3' }, 'Impact (WS)'],

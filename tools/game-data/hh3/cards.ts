@@ -12,13 +12,15 @@ const toldOn = ({ description = '', characteristics = [] }: Node): string =>
  * Whether a card has a rule only to explain a weapon or another rule on it: "they gain Feel No Pain (5+) until ...", or
  * "a 4+ Shrouded Roll".
  */
-export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean => {
+export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
+  profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
+  isToldBy([...rules, ...profiles], name)
+
+/** Whether one of these tells when a rule with a value holds: after a penetrating hit, or in a challenge. */
+export function isToldBy(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
   const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
-  return (
-    profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
-    (stem !== undefined && [...rules, ...profiles].some((each) => isTold(toldOn(each))))
-  )
+  return stem !== undefined && cards.some((each) => isTold(toldOn(each)))
 }
 
 /** Ranks and traits that some units have as a category alone. */

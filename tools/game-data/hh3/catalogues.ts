@@ -9,7 +9,7 @@ import {
   readCatalogues,
 } from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
-import { LISTS, type ListId } from './lists.ts'
+import { LEGIONS, LISTS, type ListId, SHARED } from './lists.ts'
 import { ARMY_SLIPS } from './slips/armies.ts'
 import { LEGION_SLIPS } from './slips/legions.ts'
 import { LIMIT_SLIPS } from './slips/limits.ts'
@@ -44,6 +44,14 @@ export function readSources(dir: string): Sources {
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
   eachNode(roots, goWithAsphyx)
+  eachNode(roots, sellCombiBolters)
+  const upgrades = find(LEGION_UPGRADES)
+  for (const list of [SHARED, ...LEGIONS] as const) {
+    const name = LISTS.get(list)!
+    const root = newer.files.get(name) ?? older.files.get(name)
+    eachNode(root, (model) => canRise(model, find(SERGEANT)))
+    eachNode(root, (unit) => sellToLeaders(unit, upgrades))
+  }
   for (const root of older.files.values()) {
     const openers = openersIn(root)
     eachNode(root, (list) => openForEach(list, openers))
@@ -111,6 +119,58 @@ function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
   const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
   if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
     conditions.push({ ...shrapnel, childId: ASPHYX_BOLTER })
+}
+
+const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'
+const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
+
+/** Who has a combi-bolter for nothing pays less for a Banestrike one. The catalogue tells it of units, and forgets some. */
+function sellCombiBolters(list: Partial<Node>): void {
+  const { name = '', entryLinks = [] } = list
+  if (!entryLinks.some(({ targetId }) => targetId === COMBI_WEAPONS)) return
+  const isFree = ({ name: item, costs = [] }: Node) =>
+    item === 'Combi-bolter' && !costs.some(({ value }) => Number(value))
+  if (!/^(?!.*banestrike).*combi.bolter/i.test(name) && !entryLinks.some(isFree)) return
+  const category = { id: `${list.id}-free`, name: 'Free Combi-bolter', targetId: FREE_COMBI_BOLTER }
+  list.categoryLinks = [...(list.categoryLinks ?? []), category]
+}
+
+const LEGION_UPGRADES = 'ef74-faa7-0d36-762b'
+
+const isOf = ({ categoryLinks = [] }: Partial<Node>, kinds: RegExp): boolean =>
+  categoryLinks.some(({ name = '' }) => kinds.test(name))
+
+const SERGEANT = 'ceed-0f03-41ba-081a'
+
+/** Any Sergeant can become a Champion. The catalogue forgets two of them, and has another crew for it in a Rapier Battery. */
+function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
+  const { type, modifiers = [] } = model
+  if (type !== 'model' || !isOf(model, /^Sergeant /) || isOf(model, /^(?:Champion|Unique) /)) return
+  if (!modifiers.some(({ field }) => field === 'category'))
+    model.modifiers = [...modifiers, ...(sergeant?.modifiers ?? [])]
+}
+
+/**
+ * A Legion sells some things to all its officers and Champions, and so to whoever can become one. In the Legions' own
+ * lists the catalogue forgets most of them. Famous people and their companions have what is printed.
+ */
+function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
+  const holds = (node: unknown, id: string = LEGION_UPGRADES) => JSON.stringify(node ?? []).includes(id)
+  if (unit.type !== 'unit' || !upgrades || holds(unit.entryLinks) || holds(unit, 'Unique Model Sub-Type'))
+    return
+  eachNode(unit, (model: Partial<Node>) => {
+    const isLeader = isOf(model, /^(?:Command|Champion|Sergeant) Model Sub-type$/i)
+    if (model.type !== 'model' || !isLeader || !isOf(model, /^(?:Infantry|Cavalry) /) || holds(model)) return
+    // Nobody buys what he has anyway.
+    const isNew = ({ targetId, entryLinks = [] }: Node): boolean =>
+      !(targetId && holds([model, unit.entryLinks], targetId)) && entryLinks.every(isNew)
+    const { entryLinks = [], selectionEntryGroups = [] } = upgrades
+    model.selectionEntryGroups = [
+      ...(model.selectionEntryGroups ?? []),
+      ...selectionEntryGroups.filter(isNew),
+    ]
+    model.entryLinks = [...(model.entryLinks ?? []), ...entryLinks.filter(isNew)]
+  })
 }
 
 const isOpener = ({ field, value }: Modifier): boolean => field === 'hidden' && String(value) === 'false'

@@ -3,6 +3,7 @@ import { validateConfig } from '@/hh3/lists/configChecks'
 import { withDetachment } from '@/hh3/lists/force'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
+import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
 import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3Counts, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
@@ -150,6 +151,43 @@ test('leaders of a warband that defies Nikaea have a psychic weapon', () => {
   }
   const rules = effectiveRules({ data, force, detachment: detachmentIn(force, 'primary'), fill, unit: squad })
   expect(rules.map(({ name }) => name)).toEqual(expect.arrayContaining(['Psyker', 'Malignant']))
+})
+
+test.each([
+  ['Librarian In Terminator Armour', 'Banestrike combi-bolter', 5],
+  ['Praetor in Terminator Armour', "Raven's Talons", 5],
+  ['Praetor', "Raven's Talons", 10],
+  ['Warmonger In Terminator Armour', "Pair of Raven's Talons", 5],
+  ['Cataphractii Terminator Squad', 'Frost claw', 10],
+  ['Indomitus Terminator Squad', 'Graviton crusher', 0],
+  ['Scout Squad', 'Solarite Power Gauntlet', 20],
+])('%s: the %s costs %i points, as with its brothers', (name, item, points) => {
+  const prices = unit(name).models.flatMap(({ weaponGroups = [] }) =>
+    weaponGroups.flatMap(({ gateUnresolved, options }) =>
+      (gateUnresolved ? [] : options).flatMap((option) => (option.name === item ? (option.points ?? 0) : [])),
+    ),
+  )
+  expect(new Set(prices)).toEqual(new Set([points]))
+})
+
+test('a stored fist of a Castra Ferrum Dreadnought keeps its gun', () => {
+  const { id, roles, models } = unit('Castra Ferrum Dreadnought')
+  const key = groupKeyOf(models[0]!.name, 0)
+  const choices = { [key]: { 'Gravis power fist and one combi-bolter': 1 } }
+  const fill = {
+    slotKey: 'x',
+    role: roles[0]!,
+    factionId: 'legiones-astartes',
+    unitId: id,
+    prime: false,
+    config: { choices },
+  }
+  const force = withDetachment(ownForce('salamanders'), 'primary', (detachment) => ({
+    ...detachment,
+    fills: [fill],
+  }))
+  const [stored] = detachmentIn(migrateNames(data, force), 'primary').fills
+  expect(stored!.config!.choices![key]).toEqual({ 'Gravis power fist with in-built ranged weapon': 1 })
 })
 
 test('each model of a Support Squad pays for its own pistol', () => {

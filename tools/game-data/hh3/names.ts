@@ -38,6 +38,8 @@ const SPELT: [RegExp, string][] = [
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
+  // The gun in the fist is another one once it is exchanged.
+  [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
   [/\bLasrifle - Volley\b/, 'Lasrifle'],
   [/\bnetronium\b/, 'neutronium'],
   // Instructions in place of names.

@@ -47,6 +47,23 @@ const named = (groups: readonly HH3OptionGroup[]): ReadonlyMap<string, HH3Option
     }),
   )
 
+/** For Champions alone there are more armies that can have some things: those have a list of their own for them. */
+function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefined): HH3Option[] {
+  return group.options.flatMap(({ name, legionGate, panoplyGate = [] }) => {
+    const wider = promoted?.options.find((option) => option.name === name)
+    const legions = wider?.legionGate?.filter((legion) => !legionGate?.includes(legion)) ?? []
+    const armouries = wider?.panoplyGate?.filter((legion) => !panoplyGate.includes(legion)) ?? []
+    if (!wider || !legionGate || !(legions.length || armouries.length)) return []
+    // Survivors have the armoury of each of their Legions.
+    const survivors = wider.legionGate!.filter((each) => each === 'shattered-legions' && armouries.length)
+    return {
+      ...wider,
+      legionGate: [...new Set([...legions, ...survivors])],
+      ...(armouries.length && { panoplyGate: armouries }),
+    }
+  })
+}
+
 /** The choices of a model with those that it only has once it is promoted. Of several alike one is. */
 export function withPromoted(
   groups: readonly HH3OptionGroup[],
@@ -56,11 +73,19 @@ export function withPromoted(
   const gate = { subTypeGate: [subType], ...(isOneOfMany && { unitMax: 1 }) }
   const own = named(groups)
   const more = named(promoted)
-  const merged = [...own].map(([key, group]) => {
+  const merged = [...own].flatMap(([key, group]) => {
     const isNew = ({ name }: HH3Option) => !group.options.some((option) => option.name === name)
     const gained = more.get(key)?.options.filter(isNew) ?? []
     const options = [...group.options, ...gained.map((option) => ({ ...option, ...gate }))]
-    return gained.length ? { ...group, options } : group
+    const wider = forMoreArmies(group, more.get(key))
+    if (!wider.length) return gained.length ? { ...group, options } : group
+    const { default: given, min: _, exchangeOwner: __, ...head } = group
+    const label = group.name.replace(/:$/, '')
+    const slot = given !== undefined && { exchangeSlot: group.exchangeSlot ?? label }
+    return [
+      { ...group, options, ...slot, ...(slot && { exchangeOwner: true as const }) },
+      { ...head, ...gate, ...slot, name: `${label} (${subType})`, options: wider },
+    ]
   })
   const further = [...more].filter(([key]) => !own.has(key))
   return [...merged, ...further.map(([, group]) => ({ ...group, ...gate }))]

@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanation, untold } from './cards.ts'
+import { isExplanation, isToldBy, untold } from './cards.ts'
 import { closedBeside, type Place, withPick } from './gates.ts'
 import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
@@ -42,8 +42,9 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
   const company = armies.companions.find(([, ids]) => changes(withArmy(world, ...ids)))
   if (company) return { armyUnit: company[0] }
-  const legion = place.lists.find((list) => changes({ ...world, list: armies.catalogue(list) }))
-  if (legion) return { primary: legion }
+  const legions = place.lists.filter((list) => changes({ ...world, list: armies.catalogue(list) }))
+  if (legions.length === 1) return { primary: legions[0]! }
+  if (legions.length) return { any: legions.map((primary) => ({ primary })) }
   const asked = modifiersOf(info)
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .map(({ childId }) => childId)
@@ -149,6 +150,9 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
     if (card ? isExplanation(card, name) : isOfPower(place, carrier, name)) continue
+    const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) => infoOf(place.tree, each))
+    const tellers = ofGear.filter(({ isRule }) => isRule)
+    if (isToldBy(tellers, name)) continue
     // What its trait brings to all of its kind is on the card of a daemon already, and better.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
@@ -168,10 +172,14 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
       if (value !== name && (!when.option || offered.has(when.option)))
         conditional.push({ name, hides: true, when }, { name: value, when })
   }
-  // Tartaros armour isn't slow: for the Warmonger alone the sources forget it.
+  // Who moves faster in other armour isn't slow. The sources forget it for Gorgon armour, and for the Warmonger.
   const slow = 'Slow and Purposeful'
-  if (offered.has('Tartaros') && rules.has(slow) && !conditional.some(({ name }) => name === slow))
-    conditional.push({ name: slow, hides: true, when: { option: 'Tartaros' } })
+  const lighter = offering.flatMap(({ statline, variants = [] }) =>
+    variants.filter((variant) => Number(variant.statline.M) > Number(statline?.M)).map(({ label }) => label),
+  )
+  for (const option of rules.has(slow) ? new Set(lighter) : [])
+    if (!conditional.some(({ name, when }) => name === slow && when.option === option))
+      conditional.push({ name: slow, hides: true, when: { option } })
   const disciplines = carriers
     .flatMap(({ carrier }) => disciplineTraits(carrier))
     .map((name): HH3Rule => ({ name, kind: 'trait' }))

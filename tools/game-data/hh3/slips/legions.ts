@@ -1,12 +1,16 @@
 import type { Node } from '../../source/catalogue.ts'
 import { asTitled } from './shared.ts'
-import { alsoHas, type Slip } from './slip.ts'
+import { alsoHas, costing, reading, type Slip } from './slip.ts'
 
 /** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
 const forClaws = (list: Node): void => {
   list.name = 'May exchange chainaxe and bolt pistol for'
 }
 
+const INVULNERABLE = 'a951-a772-7ce0-0b64'
+const MHARA_GAL = '87ac-c2df-6bd9-33e3'
+const GARRIUS = '6819-8014-fe49-2e96'
+const GARRIUS_MODEL = '6efb-ae05-8ed9-50a7'
 const SPEAKER = 'ccd7-9485-4759-aa84'
 
 const BOLT_PISTOL = 'e98a-48e9-44d2-b25e'
@@ -16,10 +20,60 @@ const KRAK_GRENADES = '56d6-1d86-c89f-7773'
 /** The Legions' own lists. */
 export const LEGION_SLIPS: readonly Slip[] = [
   // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
+  ['caa4-12ac-4a19-b409', reading({ WP: '6' })],
+  // Characteristics that differ from those of all brothers: both Casters', and a Companion's who may buy a save.
+  ['4ff5-468c-4102-9ed7', reading({ W: '4' })],
+  ['0d82-d526-4525-9aea', reading({ CL: '7' })],
+  ['8b7e-e3a5-29cf-2956', reading({ INV: '-' })],
+  // Frost weapons cost the same, and so do asphyx pistols.
+  ['07df-4ac1-47a2-9fe4', costing(15)],
+  ['844a-61a0-3683-b641', costing(2)],
+  // Any Inductii may have a vexilla. The catalogue forgets those of one Legion.
+  ['69c5-56f8-49c9-aca4', alsoHas('6ad7-00b2-4d08-93c6')],
+  // Tartaros armour gives a Diabolist the save that it gives to all other officers, and an Emissary stays unique in it.
   [
-    'caa4-12ac-4a19-b409',
-    ({ characteristics = [] }) => {
-      for (const cell of characteristics) if (cell.name === 'WP') cell.$text = '6'
+    '8078-274f-4814-833b',
+    (profile) => {
+      const ofTartaros = profile.modifierGroups?.find(({ modifiers }) =>
+        modifiers?.some(({ value }) => value === 'Infantry (Command)'),
+      )
+      ofTartaros?.modifiers?.push({ type: 'set', field: INVULNERABLE, value: '5+' })
+    },
+  ],
+  [
+    '86fa-bbe2-4cdb-99f0',
+    ({ modifiers = [] }) => {
+      for (const modifier of modifiers)
+        if (modifier.value === 'Infantry (Command)') modifier.value = 'Infantry (Unique, Command)'
+    },
+  ],
+  // Malefic models serve no loyalists.
+  [
+    '56a7-a810-598c-7309',
+    (unit, find) => {
+      unit.modifiers = [...(unit.modifiers ?? []), ...(find(MHARA_GAL)?.modifiers ?? [])]
+    },
+  ],
+  // Exodus is one person.
+  [
+    '9258-8867-220d-429f',
+    (unit, find) => {
+      unit.constraints = find(GARRIUS)?.constraints
+    },
+  ],
+  [
+    '98ce-4529-24a2-5bbd',
+    (exodus, find) => {
+      const unique = find(GARRIUS_MODEL)?.categoryLinks?.filter(
+        ({ name }) => name === 'Unique Model Sub-Type',
+      )
+      exodus.categoryLinks = [...(exodus.categoryLinks ?? []), ...(unique ?? [])]
+    },
+  ],
+  [
+    'deb1-8042-beda-d985',
+    (mode) => {
+      mode.name = 'The Medusan Carapace - Epsilon-415'
     },
   ],
   // A pistol and a blade stand beside each other. For the Raiders' sergeant the catalogue has put both under a heading.

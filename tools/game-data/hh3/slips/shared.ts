@@ -1,6 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { POINTS } from '../world.ts'
-import { alsoHas, eachNode, type Slip } from './slip.ts'
+import { alsoHas, costing, eachNode, reading, type Slip } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
@@ -20,6 +19,10 @@ const ASPHYX_BOLTER = 'c500-5cd3-3780-f31e'
 const FLAMER = '9a45-35cd-3806-2303'
 const HEAVY_FLAMER = '4fa7-ea45-2a89-ad86'
 const PROSPERINE_ARCANA = 'd108-7b01-6c11-de20'
+const PAIR_OF_TALONS = 'b45d-7def-84b5-fefe'
+const TERMINATORS_TALONS = '9f38-3fce-debf-2447'
+const SERGEANTS_GAUNTLET = 'cab6-23e4-e3d7-153a'
+const NECROTECHNIKA = '5e71-4dc1-992f-1e51'
 const RECON_SERGEANT = '5edb-60b4-02ed-5d08'
 const HERALDS_GREATSWORD = '3bb6-195f-4b45-4f1a'
 const OUTRIDERS_BLADES = 'ef00-780c-dc70-f179'
@@ -124,6 +127,45 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['2afe-cd12-c6b6-1d7a', costing(10)],
   ['870f-111b-2132-1c36', costing(15)],
   ['ebf5-2602-c4b9-691d', costing(15)],
+  ['55e5-db90-9068-8d9c', costing(5)],
+  ['30df-a59f-098e-e0c1', costing(0)],
+  ['2983-194d-fa98-cac3', costing(0)],
+  ['05c7-e2ac-ae2c-9596', costing(10)],
+  // Terminators pay 5 points less than men on foot for each weapon.
+  [
+    '0523-46e6-6df1-a4c0',
+    ({ entryLinks = [] }, find) => {
+      const onFoot = find(OFFICER_WARGEAR)?.entryLinks ?? []
+      for (const weapon of entryLinks) {
+        const price = onFoot.find(({ targetId }) => targetId === weapon.targetId)?.costs?.[0]?.value
+        if (price !== undefined) costing(Number(price) - 5)(weapon, find)
+      }
+    },
+  ],
+  // Sergeants may have a Solarite gauntlet, for 5 points more than a power fist.
+  ['baa4-51ae-239a-4b22', gauntlet(5)],
+  ['c912-94b0-d68c-2fe6', gauntlet(20)],
+  ['c16a-e5ff-4a8b-aaaf', gauntlet(20)],
+  // Officers may have a pair of talons where they may have one of claws.
+  ['f0fa-3adf-4f6b-a732', alsoHas(PAIR_OF_TALONS)],
+  ['3034-a72b-9995-a0a8', alsoHas(PAIR_OF_TALONS)],
+  ['4bf6-0209-527a-7c2e', alsoHas(PAIR_OF_TALONS)],
+  ['359c-6c08-468d-98b4', alsoHas(TERMINATORS_TALONS)],
+  ['d840-118d-459a-bc88', alsoHas(TERMINATORS_TALONS)],
+  // Veteran Breachers may have a Fenrisian axe, and so may their sergeant.
+  ['d7cc-676d-d8cb-dc0d', alsoHas('2c7e-7d42-1375-fb41')],
+  // All vehicles of the Iron Hands may have it.
+  ['d64c-4fc2-8c74-9658', alsoHas(NECROTECHNIKA)],
+  ['3fa0-4271-8af0-0e03', alsoHas(NECROTECHNIKA)],
+  // Forge-crafted flamers are for sergeants, who have a list of their own here.
+  [
+    'f3e8-47d6-ac92-2b66',
+    (weapons) => {
+      weapons.entryLinks = weapons.entryLinks?.filter(({ name }) => name !== 'Forge-crafted heavy flamer')
+    },
+  ],
+  // Sergeants lead better than their men.
+  ['41bc-006f-8e95-9d0c', reading({ LD: '8' })],
   // Heralds on foot may have a greatsword. The catalogue forgets those with jump packs and on bikes.
   ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
   ['1a35-16c8-4f19-afab', alsoHas(HERALDS_GREATSWORD)],
@@ -154,9 +196,10 @@ function equipAs(officer: Node, other: Node | undefined): void {
   officer.entryLinks = [...(officer.entryLinks ?? []), ...kit]
 }
 
-function costing(points: number): Slip[1] {
-  return ({ costs = [] }) => {
-    for (const cost of costs) if (cost.typeId === POINTS) cost.value = points
+function gauntlet(points: number): Slip[1] {
+  return (link, find) => {
+    link.modifiers = find(SERGEANTS_GAUNTLET)?.modifiers
+    costing(points)(link, find)
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
+import { POINTS } from '../world.ts'
 
 /** Finds a node of the catalogues by its id. */
 export type Find = (id: string) => Node | undefined
@@ -10,6 +11,19 @@ export function eachNode(node: unknown, change: (node: Record<string, unknown>) 
   if (typeof node !== 'object' || node === null) return
   change(node as Record<string, unknown>)
   for (const inner of Object.values(node)) eachNode(inner, change)
+}
+
+/** Characteristics of a model that differ from those of all its brothers. */
+export const reading =
+  (cells: Readonly<Record<string, string>>): Slip[1] =>
+  ({ characteristics = [] }) => {
+    for (const cell of characteristics) if (cell.name && cell.name in cells) cell.$text = cells[cell.name]!
+  }
+
+export function costing(points: number): Slip[1] {
+  return ({ costs = [] }) => {
+    for (const cost of costs) if (cost.typeId === POINTS) cost.value = points
+  }
 }
 
 /** Gives a unit or a model what its brothers have, by the ids of those things. */
