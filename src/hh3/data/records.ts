@@ -93,7 +93,7 @@ export interface HH3ConditionalRule extends HH3Rule {
   hides?: true
 }
 
-/** One of these, and `choice` only beside `oath`. */
+/** One of these, `choice` only beside `oath`, and `without` beside `provenance`. */
 export interface HH3RuleWhen {
   any?: HH3RuleWhen[]
   all?: HH3RuleWhen[]
@@ -102,6 +102,8 @@ export interface HH3RuleWhen {
   choice?: string
   /** The chosen sub-faction. */
   provenance?: string
+  /** Options and upgrades that take the unit out of it. */
+  without?: string[]
   /** The name of a unit, or a part of it. */
   armyUnit?: string
   /** The name of a detachment, or a part of it. */
@@ -410,6 +412,9 @@ export interface HH3StatMod {
   /** Of its Type: a sub-type. */
   gains?: string
   loses?: string
+  /** Only for a model of this type, and for none of this sub-type. */
+  of?: string
+  notOf?: string
 }
 
 export interface HH3SlotChoice {

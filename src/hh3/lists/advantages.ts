@@ -1,7 +1,8 @@
 import { tr } from '@/i18n/tr'
-import type { HH3PrimeAdvantage } from '../data/records'
+import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { detLegion, fillOf, withDetachment } from './force'
+import { modelCount } from './modelCounts'
 import { detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
@@ -38,6 +39,12 @@ export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
       blocked: primeAdvantageBlock(seat, advantage),
     }))
 }
+
+/** Without the models that it could have and has not. */
+const asFielded = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Unit => ({
+  ...unit,
+  models: unit.models.filter(({ name }) => modelCount(unit, config, name) > 0),
+})
 
 /** Why a unit may not hold the advantage. The text reads on from "is". */
 export function primeAdvantageBlock(
@@ -81,7 +88,7 @@ export function primeAdvantageBlock(
   }
   if (advantage.singleModel && unitModelCount(unit) !== 1) return tr('single-model units only')
   if (modelTypeBan?.some(hasType)) return tr('never a {join} unit', { join: modelTypeBan.join(tr(' or ')) })
-  if (subTypeGate && !unitHasSubType(unit, subTypeGate)) {
+  if (subTypeGate && !unitHasSubType(asFielded(unit, fill.config), subTypeGate)) {
     return tr('{subTypeGate} models only', { subTypeGate })
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })

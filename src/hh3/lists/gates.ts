@@ -14,6 +14,7 @@ import type {
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
+import { isPrinted } from './optionGroups'
 import { advantageNamed, SHATTERED } from './pack'
 import type { HH3Detachment, HH3Roster } from './records'
 import { withAdvantageStats } from './statMods'
@@ -156,6 +157,6 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
   !upgrade.unresolved && nodeOpen(upgrade, context)
 
-/** The options beside the default that are open here. */
+/** The options that are open here, beside what is there anyway. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>
-  group.options.filter((option) => option.name !== group.default && nodeOpen(option, context))
+  group.options.filter((option) => !isPrinted(group, option.name) && nodeOpen(option, context))

@@ -5,7 +5,7 @@ import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { touch, unitOfFill } from './force'
 import { modelCount } from './modelCounts'
 import { foldSpaces } from './names'
-import { groupsOf, optionNamed, upgradeGroupKeyOf } from './optionGroups'
+import { groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } from './optionGroups'
 import type { HH3Counts, HH3FillConfig, HH3Roster } from './records'
 
 /** Options that the data writes in other words now, by their folded former names. */
@@ -255,10 +255,10 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
 const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3Counts>>) =>
   Object.fromEntries(
     Object.entries(choices).flatMap(([key, picks]): [string, HH3Counts][] => {
-      const usual = names.groups.get(foldSpaces(key))?.group.default
-      if (usual === undefined || !Object.hasOwn(picks, usual)) return [[key, picks]]
-      const { [usual]: _, ...others } = picks
-      return Object.keys(others).length ? [[key, others]] : []
+      const group = names.groups.get(foldSpaces(key))?.group
+      const all = Object.entries(picks)
+      const others = all.filter(([name]) => !group || !isPrinted(group, name))
+      return others.length || !all.length ? [[key, Object.fromEntries(others)]] : []
     }),
   )
 

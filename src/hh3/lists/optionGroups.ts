@@ -96,6 +96,10 @@ const optionsByName = remember((group: HH3OptionGroup) => {
 export const optionNamed = (group: HH3OptionGroup, name: string | undefined): HH3Option | undefined =>
   name === undefined ? undefined : optionsByName(group).get(name)
 
+/** What its bearers have without a pick: it is no choice. */
+export const isPrinted = ({ default: usual, printedKit }: HH3OptionGroup, name: string): boolean =>
+  name === usual || ownValue(printedKit?.items, name) !== undefined
+
 /* ---- Picks ---- */
 
 export interface PickedOption {

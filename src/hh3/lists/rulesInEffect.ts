@@ -57,8 +57,10 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
     for (const name of grant.loses) remove(ruleStem(name))
   }
 
+  const isAbsent = (model: string) =>
+    unit.models.some(({ name }) => name === model) && !modelCount(unit, fill.config, model)
   for (const rule of unit.conditionalRules ?? []) {
-    if (!ruleWhenHolds(seat, rule.when)) continue
+    if (rule.models?.every(isAbsent) || !ruleWhenHolds(seat, rule.when)) continue
     if (rule.hides) remove(stemOf(rule))
     else add(conditional(rule))
   }
@@ -74,10 +76,11 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
   return rules
 }
 
-const conditional = ({ name, description, kind, when }: HH3ConditionalRule): RuleEntry => ({
+const conditional = ({ name, description, kind, models, when }: HH3ConditionalRule): RuleEntry => ({
   name,
   description,
   ...(kind && { kind }),
+  ...(models && { models }),
   source: describeRuleWhen(when),
 })
 
@@ -93,7 +96,8 @@ export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
     return !when.choice || choiceOf(sworn.choices, when.oath) === when.choice
   }
   if (when.provenance !== undefined) {
-    return detSubFaction(data, force, detachment).subFactions.includes(when.provenance)
+    const isOut = when.without?.some((option) => hasOption(unit, fill.config, foldSpaces(option)))
+    return !isOut && detSubFaction(data, force, detachment).subFactions.includes(when.provenance)
   }
   if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
   if (when.detachment !== undefined) {

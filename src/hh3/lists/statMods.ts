@@ -27,9 +27,11 @@ function changedType(old: string, { gains, loses }: HH3StatMod): string {
 }
 
 function withMod(cells: HH3Cells, mod: HH3StatMod): HH3Cells {
-  const { stat, gains, loses } = mod
+  const { stat, gains, loses, of, notOf } = mod
   const old = Object.hasOwn(cells, stat) ? cells[stat] : undefined
   if (old === undefined) return cells
+  const { type, subTypes } = typeLineOf(cells.Type ?? '')
+  if ((of && type !== of) || (notOf && subTypes.includes(notOf))) return cells
   return { ...cells, [stat]: gains || loses ? changedType(old, mod) : changedValue(old, mod) }
 }
 

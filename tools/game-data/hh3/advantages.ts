@@ -346,6 +346,11 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     legionGate: ['mechanicum'],
     allModelTypeGate: 'Automata',
     ruleGate: 'Cybernetica',
+    statMods: [
+      ...['LD', 'IN', 'WP'].map((stat) => ({ stat, add: 4 })),
+      ...['I', 'WS'].map((stat) => ({ stat, add: 1 })),
+      { stat: 'Type', gains: 'Sergeant' },
+    ],
   },
   {
     name: 'Prime Specimens',

@@ -13,14 +13,12 @@ import { CYBERTHEURGIC_RITES, POWERS } from './powers.ts'
 import { at, REACTIONS } from './reactions.ts'
 import { COMMON_REACTIONS, RULEBOOK } from './rulebook.ts'
 import { LEGION_STATES, TACTICAS } from './tacticas.ts'
-import { type Books, ruleKey } from './texts.ts'
+import { type Books, ruleKey, wargearText } from './texts.ts'
 
 /** The traits that a thing gives to who carries it. */
-const traitsOf = ({ name, modes }: HH3Weapon, { wargear }: Books): string[] => [
+const traitsOf = ({ name, modes }: HH3Weapon, books: Books): string[] => [
   ...modes.flatMap(({ traits = '' }) => traits.split(', ')),
-  ...[...(wargear.get(ruleKey(name))?.text.matchAll(/\b(\w+) trait\b/g) ?? [])].map(
-    ([, trait = '']) => trait,
-  ),
+  ...[...(wargearText(books, name)?.matchAll(/\b(\w+) trait\b/g) ?? [])].map(([, trait = '']) => trait),
 ]
 
 /** What a unit carries and may carry. */

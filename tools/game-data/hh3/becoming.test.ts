@@ -6,8 +6,10 @@ import { modelsOf } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import type { HH3Model } from '@/hh3/data/records'
 import { modelsInForce } from '@/hh3/datasheets/profiles'
+import { primeAdvantageChoices } from '@/hh3/lists/advantages'
 import { configIssues, gateIssues } from '@/hh3/lists/fillChecks'
 import { offerCtxFor } from '@/hh3/lists/gates'
+import { configuredLoadout } from '@/hh3/lists/loadout'
 import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups } from '@/hh3/lists/offers'
 import { groupsOf } from '@/hh3/lists/optionGroups'
@@ -122,6 +124,51 @@ test.each([
   expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
 })
 
+test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, string]>([
+  ['Command Troop', { subFaction: 'Voidbourne' }, { upgrades: { Voidjumpers: true } }, {}, 'Infiltrate (18)'],
+  [
+    'Infantry Troop',
+    { subFaction: 'Legacy of the Great Crusade', secondSubFaction: 'Voidbourne' },
+    { upgrades: { 'Expendable (1)': true } },
+    { BS: '3' },
+    'Infiltrate (18)',
+  ],
+  [
+    'Force Commander',
+    { subFaction: 'Kinfolk Helots', secondSubFaction: 'Cyber-augmetics' },
+    { choices: { 'Force Commander#10': { Mounted: 1 } } },
+    { M: '12', T: '3', I: '3' },
+    'Eternal Warrior (1)',
+  ],
+  [
+    'Discipline Master Cadre',
+    { subFaction: 'Cyber-augmetics' },
+    { modelCounts: { 'Discipline Master': 0, 'Mounted Discipline Master': 2 } },
+    {},
+    'Eternal Warrior (1)',
+  ],
+])('%s is out of what %o does once it is %o', (name, army, config, stats, rule) => {
+  const names = (seat: Seat) => effectiveRules(seat).map((each) => each.name)
+  const seat = seated('imperialis-militia', name, { config }, army)
+  expect(modelsInForce(seat)[0]!.statline).toMatchObject(stats)
+  expect(names(seated('imperialis-militia', name, {}, army))).toContain(rule)
+  expect(names(seat)).not.toContain(rule)
+})
+
+test('Exo-riggers of gene-crafted stock are not Heavy, and not Light for that', () => {
+  const config: HH3FillConfig = { upgrades: { 'Exo-riggers': true } }
+  const army = { subFaction: 'Kinfolk Helots', secondSubFaction: 'Gene-crafted' }
+  const [, grenadier] = modelsInForce(seated('imperialis-militia', 'Grenadier Troop', { config }, army))
+  expect(grenadier!.statline!.Type).toBe('Infantry')
+})
+
+test('what a provenance brings to a gun crew is not for the gun', () => {
+  const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Cyber-augmetics' })
+  expect(effectiveRules(seat).find(({ name }) => name === 'Eternal Warrior (1)')!.models).toEqual([
+    'Militia Gunner',
+  ])
+})
+
 test('beasts among Irregulars stay as they are', () => {
   const troop = (army: Partial<HH3Roster>) =>
     modelsInForce(seated('imperialis-militia', 'Beastmaster Troop', {}, army))
@@ -218,6 +265,8 @@ test.each([
 test.each([
   ['Evade', 'daemons-of-the-ruinstorm', 'Ruinstorm Lesser Daemons', 'Lesser Daemons', 'Rapturous Sensation'],
   ['Shieldwall!', 'imperialis-militia', 'Grenadier Troop', 'Grenadier', 'Assault Shield'],
+  ['Shieldwall!', 'solar-auxilia', 'Veletaris Raider Section', 'Veletarii', 'Storm Maul and Boarding Shield'],
+  ['Shieldwall!', 'legio-custodes', 'Tribune', 'Tribune', 'Eternity Blade and Praesidium Shield'],
   ['Nullify', 'imperialis-militia', 'Rogue Psyker', 'Rogue Psyker', 'Telepathy'],
 ])('%s is open to %s only with what it takes', (name, list, unitName, model, pick) => {
   const { unit } = seated(list, unitName)
@@ -235,6 +284,7 @@ test.each([
   ['salamanders', 'Firedrake Terminator Squad', 'Shield'],
   ['legiones-astartes', 'Warmonger', 'Deep Strike'],
   ['legiones-astartes', 'Mounted Esoterist', 'Anathemata Discipline'],
+  ['legio-custodes', 'Shield Captain', 'Praesidium shield'],
 ])('what wargear and disciplines bring is told: %s, %s', (list, name, rule) => {
   expect(effectiveRules(seated(list, name)).map((each) => each.name)).toContain(rule)
 })
@@ -257,4 +307,35 @@ test('a trait of the Mechanicum tells of its benefice only to those who get it',
       .find((option) => option.name === 'Myrmidax')!.wargearText
   expect(told('Magos')).toContain('The Strength of Ages')
   expect(told('Triaros Armoured Conveyor')).toBeUndefined()
+})
+
+test('Paragon of Metal and Malefic change the models that have them', () => {
+  const [thanatar] = modelsInForce(
+    seated('mechanicum', 'Thanatar Siege Maniple', { advantage: 'Paragon of Metal' }),
+  )
+  expect(thanatar!.statline).toMatchObject({ LD: '11', WP: '8', WS: '4', Type: 'Automata (Heavy, Sergeant)' })
+  const { unit } = seated('mechanicum', 'Magos')
+  const config = { choices: { [keyOffering(unit, 'Magos', 'Malefic')]: { Malefic: 1 } } }
+  const [magos] = modelsInForce(seated('mechanicum', 'Magos', { config }))
+  expect(magos!.statline!.Type).toContain('Malefic')
+})
+
+test.each([
+  [0, 'Sergeant models only'],
+  [1, undefined],
+])('a Thallax Cohort with %i Praetorians can have a Master Sergeant: %s', (praetorians, refusal) => {
+  const config = { modelCounts: { 'Thallax Praetorian': praetorians } }
+  const choices = primeAdvantageChoices(seated('mechanicum', 'Thallax Cohort', { config }))
+  expect(choices.find(({ advantage }) => advantage.name === 'Master Sergeant')!.blocked).toBe(refusal)
+})
+
+test('printed wargear is no choice, and one piece that was picked once leaves the others there', () => {
+  const config = { choices: { 'Anacharis Scoria#0': { 'Overcharge Reactors': 1 } } }
+  const { force, unit } = seated('mechanicum', 'Anacharis Scoria', { config })
+  const seat = seated('mechanicum', 'Anacharis Scoria', migrateNames(data, force).detachments[0]!.fills[0])
+  expect(offered(seat, 'Anacharis Scoria')).toEqual([])
+  const carried = configuredLoadout(unit, seat.fill.config)[0]!.lines.map(({ name }) => name)
+  expect(carried).toEqual(
+    expect.arrayContaining(['Overcharge Reactors', 'Cogitator Purge', 'Scrap-code Infection']),
+  )
 })

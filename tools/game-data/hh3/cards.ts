@@ -51,7 +51,9 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
   const traits = [
     ...categories.filter((name) => MARK.test(name)),
-    ...(home === 'mechanicum' ? categories.filter((name) => MACHINE_MARK.test(name)) : []),
+    ...(['mechanicum', 'questoris-familia'].includes(home)
+      ? categories.filter((name) => MACHINE_MARK.test(name))
+      : []),
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]

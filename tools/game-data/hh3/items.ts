@@ -157,8 +157,9 @@ export function learnRules(way: Child[], name: string, place: Place): void {
   }
   const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)
   // What a shield is, its own text tells.
-  const isToldOf = infos.some(({ characteristics = [] }) =>
-    /Shield Trait/i.test(JSON.stringify(characteristics)),
+  const isToldOf = infos.some(
+    ({ typeName, characteristics = [] }) =>
+      typeName === 'Wargear' && /Shield Trait/i.test(JSON.stringify(characteristics)),
   )
   // Who knows a discipline is a Psyker, also where the sources ask the whole unit for one. Arcana are for Psykers anyway.
   const isLearned = isPsychic(place, node) && !way.some((each) => /\bArcana\b/.test(each.name ?? ''))
@@ -169,7 +170,6 @@ export function learnRules(way: Child[], name: string, place: Place): void {
   ]
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
   for (const rule of broughtBy(name)) place.learn({ ...rule, when })
-  // "Burning Lore" is a discipline by another name.
-  for (const inner of contentsOf(way, place, world))
-    if (isPsychic(place, inner.way.at(-1)!)) learnRules(inner.way, name, place)
+  // "Burning Lore" is a discipline by another name, and a shield can come with a blade.
+  for (const inner of contentsOf(way, place, world)) learnRules(inner.way, name, place)
 }

@@ -32,7 +32,7 @@ import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
 import { same, shutBy, takersOf, untied } from './partners.ts'
 import { infoOf, shapeOf } from './profiles.ts'
-import { asKind, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
+import { asKind, changesByPick, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
 import {
   type Child,
   changes,
@@ -154,10 +154,8 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   const shapes = shapesWith(node, own, offered)
   const variants = variantsIn(shapes)
   const traits = parts.flatMap(({ choices }) => choices.filter(isTrait))
-  const more = changesByTrait(
-    traits.flatMap((choice) => childrenOf(place.tree, choice.at(-1)!)),
-    own,
-  )
+  const ofTraits = traits.flatMap((choice) => childrenOf(place.tree, choice.at(-1)!))
+  const more = [...changesByTrait(ofTraits, own), ...changesByPick(own, offered)]
   const crews = shapes.flatMap(({ label, blocks }) => (blocks ? [{ label, blocks }] : []))
   return {
     name: spelled(nameOf(node, place.world)),

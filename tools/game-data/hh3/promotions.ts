@@ -12,7 +12,7 @@ interface Promotion {
 }
 
 const subTypeOf = ({ tree }: Place, kind: string): string | undefined =>
-  /^(\S+) Model Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
+  /^(\S+)(?: Model)? Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
 
 /** What prime advantages can make of a model: a Master Sergeant is a Champion. */
 export const promotionsOf = (place: Place, model: Node): Promotion[] =>
@@ -32,6 +32,14 @@ export const changesByTrait = (traits: readonly Child[], place: Place): NonNulla
         : []
     }),
   )
+
+/** What its unit becomes by one of the options offered: a Heterodox priest can be Malefic. */
+export const changesByPick = (place: Place, offered: readonly string[]): NonNullable<HH3Model['changes']> =>
+  [...(place.kinds ?? [])].flatMap(([kind, pick]) => {
+    const gains = subTypeOf(place, kind)
+    const option = spelled(place.tree.target(pick)?.name ?? '')
+    return gains && offered.includes(option) ? { when: { option }, statMods: [{ stat: 'Type', gains }] } : []
+  })
 
 export const asKind = (place: Place, kind: string): Place => ({
   ...place,

@@ -1,36 +1,41 @@
 import type {
+  HH3Cells,
   HH3ConditionalRule,
   HH3Model,
   HH3Rule,
+  HH3RuleWhen,
   HH3StatMod,
   HH3SubUnit,
   HH3UnitBody,
 } from '@/hh3/data/records'
 import { ruleStem, sameRule } from '@/hh3/lists/names'
+import { allModels } from '@/hh3/lists/unitTraits'
+import { weaponsIn } from './texts.ts'
 
 /** What a provenance does to the units of its army, beside what it opens to them. */
 interface Effect {
   provenance: string
-  /** Whom it changes, by the rule that their unit has, by their type, and by their unit's name. */
+  /** Whom it changes, by a rule that they have, by their type, and by their unit's name. */
   whose: string
-  type?: RegExp
+  type?: string
   units?: readonly string[]
-  /** Units with one of these rules have no part in it. */
+  /** Only who can have a weapon with all these rules. */
+  armed?: readonly string[]
+  /** Models with one of these rules have no part in it. */
   but?: readonly string[]
-  statMods?: (model: HH3Model) => HH3StatMod[]
+  statMods?: readonly HH3StatMod[]
   rules?: readonly string[]
 }
 
 const IRREGULARS = { whose: 'Irregulars' }
-const INFANTRY = { ...IRREGULARS, type: /^Infantry/ }
+const INFANTRY = { ...IRREGULARS, type: 'Infantry' }
 
-const more =
-  (changes: Record<string, number>, limits: Partial<HH3StatMod> = {}): Effect['statMods'] =>
-  () =>
-    Object.entries(changes).map(([stat, add]) => ({ stat, add, ...limits }))
+const more = (changes: Record<string, number>, limits: Partial<HH3StatMod> = {}): HH3StatMod[] =>
+  Object.entries(changes).map(([stat, add]) => ({ stat, add, ...limits }))
 
-const lighter = ({ statline }: HH3Model): HH3StatMod[] => [
-  { stat: 'Type', ...(/\bHeavy\b/.test(statline?.Type ?? '') ? { loses: 'Heavy' } : { gains: 'Light' }) },
+const LIGHTER: readonly HH3StatMod[] = [
+  { stat: 'Type', gains: 'Light', notOf: 'Heavy' },
+  { stat: 'Type', loses: 'Heavy' },
 ]
 
 const EFFECTS: readonly Effect[] = [
@@ -46,7 +51,7 @@ const EFFECTS: readonly Effect[] = [
   { provenance: 'Cyber-augmetics', ...INFANTRY, statMods: more({ IN: 1 }), rules: ['Eternal Warrior (1)'] },
   { provenance: 'Debased Rabble', ...IRREGULARS, statMods: more({ CL: 1, IN: -1 }) },
   { provenance: 'Feral Warriors', ...IRREGULARS, rules: ['Impact (WS)'] },
-  { provenance: 'Gene-crafted', ...INFANTRY, statMods: lighter },
+  { provenance: 'Gene-crafted', ...INFANTRY, statMods: LIGHTER },
   { provenance: 'Industrial Levy', ...IRREGULARS, rules: ['Move Through Cover'] },
   { provenance: 'Kinfolk Helots', ...INFANTRY, statMods: more({ T: 1, I: -1, M: -1 }) },
   {
@@ -56,9 +61,15 @@ const EFFECTS: readonly Effect[] = [
     statMods: more({ BS: 1 }),
   },
   {
+    provenance: 'Siege Pattern Cohort',
+    whose: 'Solar Auxilia',
+    armed: ['Barrage', 'Pinning'],
+    rules: ['Siege Pattern Cohort'],
+  },
+  {
     provenance: 'Survivors of the Dark Age',
     whose: 'Imperialis Militia',
-    type: /^Vehicle/,
+    type: 'Vehicle',
     rules: ['Auto-Repair (5+)'],
   },
   { provenance: 'Tainted Flesh', ...IRREGULARS, rules: ['Aflame (1)', 'Impact (I)'] },
@@ -72,53 +83,74 @@ const EFFECTS: readonly Effect[] = [
   { provenance: 'Warrior Elite', ...IRREGULARS, statMods: more({ LD: 1 }, { max: 9 }) },
 ]
 
-/** Beasts and carriages stand among Irregulars, and are none. */
-const THINGS = /^Militia (?:Caiman|Felidae|Mastiff|Raptor)$|^Gun Carriage$|^Rapier Carrier$/
-
-const reaches = ({ type }: Effect, { name, statline, vehicle }: HH3Model): boolean =>
-  !THINGS.test(name) && (!type || type.test(statline?.Type ?? vehicle?.Type ?? ''))
-
-const effectsOn = (unit: string, rules: readonly HH3Rule[]): Effect[] => {
-  const has = (stem: string) => rules.some(({ name }) => ruleStem(name) === stem)
-  return EFFECTS.filter(
-    ({ whose, units, but }) => has(ruleStem(whose)) && (!units || units.includes(unit)) && !but?.some(has),
-  )
+/** A unit as it is read: its printed rules, and those that its picks and its army bring. */
+interface Read {
+  body: HH3UnitBody
+  rules: readonly HH3Rule[]
+  conditional: readonly HH3ConditionalRule[]
 }
+
+const isOfType = ({ type = '' }: Effect, { Type = '' }: HH3Cells = {}): boolean => Type.startsWith(type)
+
+const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
+  weaponsIn({ name: model.name, models: [model] })
+    .flatMap(({ modes }) => modes)
+    .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
+
+/** The picks by which a model gets a rule that takes it out of an effect; nothing for one whom it never reaches. */
+function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: Read) {
+  const { whose, units, armed, but = [] } = effect
+  const has = (stem: string) =>
+    rules.some(({ name, models }) => ruleStem(name) === stem && (models?.includes(model.name) ?? true))
+  if (units && !units.includes(body.name)) return undefined
+  if (!has(ruleStem(whose)) || but.some(has)) return undefined
+  if (armed && !isArmed(model, armed)) return undefined
+  if (!isOfType(effect, model.statline ?? model.vehicle)) return undefined
+  const picks = conditional.flatMap(({ name, hides, when }) =>
+    !hides && but.includes(ruleStem(name)) ? (when.option ?? []) : [],
+  )
+  if (picks.includes(model.name)) return undefined
+  return picks.filter((pick) => !allModels(body).some(({ name }) => name === pick))
+}
+
+const under = ({ provenance }: Effect, without: readonly string[]): HH3RuleWhen => ({
+  provenance,
+  ...(without.length && { without: [...new Set(without)] }),
+})
 
 /** The unit's models with what each provenance changes about them. */
-export function changedByProvenances<T extends Omit<HH3UnitBody, 'name'>>(
-  body: T,
-  unit: string,
-  rules: readonly HH3Rule[],
-): T {
-  const effects = effectsOn(unit, rules)
-  if (!effects.length) return body
+export function changedByProvenances(read: Read): Omit<HH3UnitBody, 'name'> {
   const changed = (model: HH3Model): HH3Model => {
-    const more = effects
-      .filter((effect) => effect.statMods && reaches(effect, model))
-      .map(({ provenance, statMods }) => ({ when: { provenance }, statMods: statMods!(model) }))
+    const more = EFFECTS.flatMap((effect) => {
+      const { type, statMods } = effect
+      const without = statMods && barredBy(effect, model, read)
+      if (!without) return []
+      // A mount or a harness can make another type of it.
+      const limit = type && model.variants ? { of: type } : {}
+      return { when: under(effect, without), statMods: statMods.map((mod) => ({ ...mod, ...limit })) }
+    })
     return more.length ? { ...model, changes: [...(model.changes ?? []), ...more] } : model
   }
+  const { models, subUnits } = read.body
   const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
-  return {
-    ...body,
-    models: body.models.map(changed),
-    ...(body.subUnits && { subUnits: body.subUnits.map(ofSub) }),
-  }
+  return { ...read.body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
-/** The rules that provenances bring to a unit. */
-export function provenanceRules(
-  { models, subUnits = [] }: Omit<HH3UnitBody, 'name'>,
-  unit: string,
-  rules: readonly HH3Rule[],
-): HH3ConditionalRule[] {
-  const all = [...models, ...subUnits.flatMap((sub) => sub.models)]
-  return effectsOn(unit, rules)
-    .filter((effect) => all.some((model) => reaches(effect, model)))
-    .flatMap(({ provenance, rules: brought = [] }) =>
-      brought
-        .filter((name) => !rules.some((rule) => sameRule(rule.name, name)))
-        .map((name) => ({ name, when: { provenance } })),
-    )
+/** The rules that provenances bring to a unit, and to whom in it. */
+export function provenanceRules(read: Read): HH3ConditionalRule[] {
+  const all = allModels(read.body)
+  return EFFECTS.flatMap((effect) => {
+    const reached = all.flatMap((model) => {
+      const barred = barredBy(effect, model, read)
+      const others = (model.variants ?? []).filter(({ statline }) => !isOfType(effect, statline))
+      return barred ? { name: model.name, without: [...barred, ...others.map(({ label }) => label)] } : []
+    })
+    const [first, ...more] = reached
+    if (!first) return []
+    const without = first.without.filter((pick) => more.every((other) => other.without.includes(pick)))
+    const models = reached.length < all.length && { models: reached.map(({ name }) => name) }
+    return (effect.rules ?? [])
+      .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name)))
+      .map((name) => ({ name, ...models, when: under(effect, without) }))
+  })
 }

@@ -69,10 +69,19 @@ export function readBooks(): Books {
   return { weapons: read('rules-weapons'), units: read('rules-units'), wargear: read('wargear') }
 }
 
+/** What wargear does, also beside a weapon: "Storm Maul and Boarding Shield". */
+export const wargearText = ({ wargear }: Books, name: string): string | undefined =>
+  wargear.get(ruleKey(name))?.text ??
+  (name
+    .split(/ (?:and|&) /)
+    .flatMap((part) => wargear.get(ruleKey(part))?.text ?? [])
+    .join(' ') ||
+    undefined)
+
 /** No comma inside brackets. */
 const CUT = /,\s*(?![^(]*\))/
 
-const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
+export const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
   const offered = (group?: HH3OptionGroup) => (group?.options ?? []).flatMap(({ weapon }) => weapon ?? [])
   return [
     ...body.models.flatMap((model) => [
@@ -97,15 +106,12 @@ export function weaponRuleNames({ factions }: HH3Data): string[] {
 const BENEFITS = /^(?:Archmagos|Magos|Tech-Priest)\b/
 
 /** A pack with our texts in it, and the names of rules that still have none. */
-export function withTexts(
-  data: HH3Data,
-  { weapons, units, wargear }: Books,
-): { data: HH3Data; open: string[] } {
+export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: string[] } {
+  const { weapons, units } = books
   const open = new Set<string>()
   const reactions = reactionsOf(data)
 
   const ruleText = (name: string) => (units.get(ruleKey(name)) ?? weapons.get(ruleKey(name)))?.text
-  const wargearText = (name: string) => wargear.get(ruleKey(name))?.text
 
   const toldRule =
     (unit = '') =>
@@ -115,13 +121,13 @@ export function withTexts(
       return description ? { ...rule, description } : rule
     }
   const toldWeapon = (weapon: HH3Weapon): HH3Weapon => {
-    const text = wargearText(weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
+    const text = wargearText(books, weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
     return text ? { ...weapon, wargearText: text } : weapon
   }
   // The app finds powers, rites and rules by the name of an option itself.
   const toldOption = (option: HH3Option, unit: string): HH3Option => {
     if (TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
-    const text = wargearText(option.name) ?? reactions.get(fold(option.name))
+    const text = wargearText(books, option.name) ?? reactions.get(fold(option.name))
     return text ? { ...option, wargearText: text } : option
   }
   const toldGroup = (group: HH3OptionGroup, unit: string): HH3OptionGroup => ({
@@ -140,7 +146,7 @@ export function withTexts(
     ...(body.upgrades && {
       upgrades: body.upgrades.map((upgrade) => {
         const { name, group } = upgrade
-        const text = group ? undefined : wargearText(name)
+        const text = group ? undefined : wargearText(books, name)
         const weapon = upgrade.weapon ?? (text ? { name, modes: [] } : undefined)
         return {
           ...upgrade,

@@ -210,7 +210,7 @@ function rulesPanel(rules: readonly RuleEntry[]): HtmlContent {
       ? [
           html`<div class="kws">${shown.map((rule) => {
             const { name, source } = rule
-            const note = source ? tr(' · with {source}', { source }) : bearersNote(rule)
+            const note = bearersNote(rule) + (source ? tr(' · with {source}', { source }) : '')
             return html`<span class="k">${tg(name)}${note && html`<em>${note}</em>`}</span>`
           })}</div>`,
         ]

@@ -55,13 +55,14 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
             {inForce ? tr('Not earned by this force') : tr('Granted by the army')}
           </Text>
         )}
-        {others.map(({ name, hides, when, description }, at) => (
+        {others.map((rule, at) => (
           <Rule
-            key={`${at} ${name}`}
+            key={`${at} ${rule.name}`}
             quiet
-            name={hides ? tr('Loses {name}', { name }) : tg(name)}
-            source={describeRuleWhen(when)}
-            text={hides ? undefined : description}
+            name={rule.hides ? tr('Loses {name}', { name: rule.name }) : tg(rule.name)}
+            note={bearersNote(rule)}
+            source={describeRuleWhen(rule.when)}
+            text={rule.hides ? undefined : rule.description}
           />
         ))}
       </View>

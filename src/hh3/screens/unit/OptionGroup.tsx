@@ -29,13 +29,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   const ofModel = scope === 'model'
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)
-  const { default: usual, printedKit } = group
-
-  const kitTag = (name: string) => {
-    if (ofModel || single || !printedKit || !ownValue(printedKit.items, name)) return
-    if (printedKit.keep === 'always') return tr('Always')
-    return total === 0 ? tr('Default') : undefined
-  }
+  const { default: usual } = group
   return (
     <View style={styles.group}>
       <View style={styles.head}>
@@ -67,7 +61,6 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           single={single}
           count={ownValue(picks, option.name) ?? 0}
           max={single ? 1 : optionHeadroom(unit, config, offer, option.name)}
-          tag={kitTag(option.name)}
           edit={edit}
         />
       ))}

@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { eachNode, type Slip } from './slip.ts'
+import { alsoHas, eachNode, type Slip } from './slip.ts'
 
 const EXPENDABLE = '6372-e537-5617-fe60'
 const EXPENDABLE_RULE = 'c4d4-e053-9564-540b'
@@ -20,10 +20,13 @@ const INDUSTRIAL_WEAPONS = new Set([
 const ALCHEM_JACKERS_KIT = 'bd49-67ad-f003-bb9c'
 const ALCHEM_JACKERS = '810c-f72a-e8d5-c6dd'
 const BEASTMASTERS = '2820-f833-47ef-afa8'
+const MISERICORDIA = 'cb75-888e-2a8e-acdd'
 const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** The armies beside the Legions. */
 export const ARMY_SLIPS: readonly Slip[] = [
+  // All Custodians have a misericordia. The catalogue forgets it for the one who bears the vexilla of the Sentinels.
+  ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
   // Combat Technicians and the Macrocarid.
   ['ed5e-b201-07ad-e41e', carryAll],
   ['fa83-8f31-56c8-f35d', carryAll],
