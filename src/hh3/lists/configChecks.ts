@@ -172,13 +172,16 @@ export function zeroedIssues(
     const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
     if (!closers) continue
     // As in the offers, each pick elsewhere closes the option for one bearer.
-    const closing = exclusivePicks(unit, config, closers, group, { advantageName })
+    const closedBy = (names: readonly string[]) =>
+      exclusivePicks(unit, config, names, group, { advantageName })
+    const closing = closedBy(closers)
     const free = Math.max(bearers, 1) - closing
     if (closing === 0 || count <= free) continue
+    const picked = () => closers.filter((closer) => closedBy([closer]) > 0)
     issues.push(
       free > 0
         ? tr('{optName}: at most {perBearer}', { optName, perBearer: free })
-        : alongside(optName, closers),
+        : alongside(optName, picked()),
     )
   }
   return issues

@@ -138,11 +138,11 @@ export function offeredGroups(
 
   for (const { sub } of subUnitEntries(unit)) {
     const here = unitCtx(context, sub.models)
-    for (const { key, group, slots } of subGroupCaps(unit, config, sub)) {
+    for (const { key, group, slots, cap: own } of subGroupCaps(unit, config, sub)) {
       if (group.max === 0 || !shown(group, here)) continue
       const options = choosable(group, here, slots)
       if (options.length === 0) continue
-      const cap = capFor(group, options, slots)
+      const cap = Math.min(own, capFor(group, options, slots))
       if (cap === 0 && group.zeroedBy) continue
       offers.push({ key, group, scope: 'sub', owner: sub.name, bearers: slots, cap, choosable: options })
     }

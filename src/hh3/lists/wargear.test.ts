@@ -89,7 +89,7 @@ test('one pick elsewhere closes an option for one of five bearers, or for all wh
   expect(issues({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 })).toEqual([])
   expect(issues({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 })).toEqual(['Plasma pistol: at most 4'])
   expect(issues({ 'Plasma pistol': 1 }, {}, { Shields: 1 })).toEqual([
-    'Plasma pistol: cannot be taken alongside Heavy blade or Shields',
+    'Plasma pistol: cannot be taken alongside Shields',
   ])
 })
 

@@ -126,6 +126,8 @@ test.each([
 
 test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, string]>([
   ['Command Troop', { subFaction: 'Voidbourne' }, { upgrades: { Voidjumpers: true } }, {}, 'Infiltrate (18)'],
+  // Its carriage is Bulky.
+  ['Heavy Ordnance Battery', { subFaction: 'Voidbourne' }, {}, {}, 'Infiltrate (18)'],
   [
     'Infantry Troop',
     { subFaction: 'Legacy of the Great Crusade', secondSubFaction: 'Voidbourne' },

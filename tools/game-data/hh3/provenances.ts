@@ -23,6 +23,8 @@ interface Effect {
   armed?: readonly string[]
   /** Models with one of these rules have no part in it. */
   but?: readonly string[]
+  /** Only for units all of whose models have a part in it. */
+  whole?: true
   statMods?: readonly HH3StatMod[]
   rules?: readonly string[]
 }
@@ -79,7 +81,13 @@ const EFFECTS: readonly Effect[] = [
     units: ['Infantry Troop', 'Levy Troop'],
     rules: ['Endless Horde (4+)'],
   },
-  { provenance: 'Voidbourne', ...IRREGULARS, but: ['bulky', 'expendable'], rules: ['Infiltrate (18)'] },
+  {
+    provenance: 'Voidbourne',
+    ...IRREGULARS,
+    but: ['bulky', 'expendable'],
+    whole: true,
+    rules: ['Infiltrate (18)'],
+  },
   { provenance: 'Warrior Elite', ...IRREGULARS, statMods: more({ LD: 1 }, { max: 9 }) },
 ]
 
@@ -146,9 +154,11 @@ export function provenanceRules(read: Read): HH3ConditionalRule[] {
       return barred ? { name: model.name, without: [...barred, ...others.map(({ label }) => label)] } : []
     })
     const [first, ...more] = reached
-    if (!first) return []
+    const rest = all.filter((model) => !reached.some(({ name }) => name === model.name))
+    if (!first || (effect.whole && rest.some(({ min }) => min))) return []
     const without = first.without.filter((pick) => more.every((other) => other.without.includes(pick)))
-    const models = reached.length < all.length && { models: reached.map(({ name }) => name) }
+    if (effect.whole) without.push(...rest.map(({ name }) => name))
+    const models = !effect.whole && rest.length > 0 && { models: reached.map(({ name }) => name) }
     return (effect.rules ?? [])
       .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name)))
       .map((name) => ({ name, ...models, when: under(effect, without) }))
