@@ -126,8 +126,6 @@ test.each([
 
 test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, string]>([
   ['Command Troop', { subFaction: 'Voidbourne' }, { upgrades: { Voidjumpers: true } }, {}, 'Infiltrate (18)'],
-  // Its carriage is Bulky.
-  ['Heavy Ordnance Battery', { subFaction: 'Voidbourne' }, {}, {}, 'Infiltrate (18)'],
   [
     'Infantry Troop',
     { subFaction: 'Legacy of the Great Crusade', secondSubFaction: 'Voidbourne' },
@@ -340,4 +338,9 @@ test('printed wargear is no choice, and one piece that was picked once leaves th
   expect(carried).toEqual(
     expect.arrayContaining(['Overcharge Reactors', 'Cogitator Purge', 'Scrap-code Infection']),
   )
+})
+
+test('a unit infiltrates as a whole: the carriage of a gun is Bulky', () => {
+  const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Voidbourne' })
+  expect(effectiveRules(seat).map(({ name }) => name)).not.toContain('Infiltrate (18)')
 })

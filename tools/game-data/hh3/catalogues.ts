@@ -44,6 +44,7 @@ export function readSources(dir: string): Sources {
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
   eachNode(roots, goWithAsphyx)
+  for (const root of older.files.values()) eachNode(root, tradeForTalons)
   eachNode(roots, sellCombiBolters)
   const upgrades = find(LEGION_UPGRADES)
   for (const list of [SHARED, ...LEGIONS] as const) {
@@ -119,6 +120,17 @@ function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
   const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
   if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
     conditions.push({ ...shrapnel, childId: ASPHYX_BOLTER })
+}
+
+const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
+const PAIR_OF_TALONS = 'ab57-e7ca-3fc7-b256'
+
+/** A pair of Raven's Talons takes the place of what a pair of claws does. For most officers the catalogue asks for claws. */
+function tradeForTalons(holder: Partial<Conditional>): void {
+  const [claws, ...others] = holder.conditions ?? []
+  if (claws?.childId !== PAIR_OF_CLAWS || claws.type !== 'atLeast' || others.length) return
+  const either: ConditionGroup = { type: 'or', conditions: [claws, { ...claws, childId: PAIR_OF_TALONS }] }
+  Object.assign(holder, { conditions: [], conditionGroups: [...(holder.conditionGroups ?? []), either] })
 }
 
 const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'

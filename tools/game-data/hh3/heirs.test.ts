@@ -210,3 +210,12 @@ test('a Dreadnought has a gun in each of its fists', () => {
     })[0]!.lines.find(({ name }) => name === 'Combi-bolter')
   expect([guns(1)?.count ?? 1, guns(2)?.count]).toEqual([1, 2])
 })
+
+test('a pair of talons takes the place of both weapons, as a pair of claws does', () => {
+  const officer = unit('Delegatus')
+  const pair = "Pair of Raven's Talons"
+  const choices = { [keyOffering(officer, 'Delegatus', pair)]: { [pair]: 1 } }
+  const [delegatus] = configuredLoadout(officer, { choices }, { legion: 'raven-guard' })
+  const arms = delegatus!.lines.map(({ name }) => name).filter((name) => !name.endsWith('grenades'))
+  expect(arms).toEqual([pair])
+})

@@ -125,9 +125,10 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ].map(({ capFromPicks, ...group }) =>
       capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
     )
+  // A large unit can have a second leader.
+  const isOneOfMany = most(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
-    (known, { kind, subType }) =>
-      withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany: max !== 1 }),
+    (known, { kind, subType }) => withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
   // Two arms bear the same thing, and one of them can exchange it.

@@ -20,11 +20,13 @@ export const reading =
     for (const cell of characteristics) if (cell.name && cell.name in cells) cell.$text = cells[cell.name]!
   }
 
-export function costing(points: number): Slip[1] {
-  return ({ costs = [] }) => {
-    for (const cost of costs) if (cost.typeId === POINTS) cost.value = points
+/** What a thing costs, also where the catalogue has it for nothing. */
+export const costing =
+  (points: number): Slip[1] =>
+  (thing) => {
+    const others = thing.costs?.filter(({ typeId }) => typeId !== POINTS) ?? []
+    thing.costs = [...others, { typeId: POINTS, value: points }]
   }
-}
 
 /** Gives a unit or a model what its brothers have, by the ids of those things. */
 export const alsoHas =
