@@ -91,7 +91,7 @@ test.each([
   expect([files.has(PACK), files.has(META)]).toEqual([false, false])
 })
 
-test('a slow service holds the first screen up for 4000 ms at most', async () => {
+test('who reads a list in another language waits 4000 ms at most for a service that never answers', async () => {
   vi.useFakeTimers()
   served = { '/i18n/manifest.json': new Promise(() => {}) }
   const settled = vi.fn()
@@ -115,7 +115,7 @@ test('a download that outlives its limit serves the next start', async () => {
   let finish = (_: string) => {}
   serve(new Promise((resolve) => (finish = resolve)), hashOf(old))
   const loaded = loadContentPack('de')
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(15_000)
   expect(await loaded).toBeNull()
   vi.useRealTimers()
   finish(old)

@@ -8,8 +8,7 @@ interface Patience {
   downloadMs?: number
 }
 
-const AT_START: Patience = { manifestMs: 4000, downloadMs: 10_000 }
-const BEFORE_RESTART: Patience = { manifestMs: 4000, downloadMs: 15_000 }
+const WAITED_FOR: Patience = { manifestMs: 4000, downloadMs: 15_000 }
 const MEANWHILE: Patience = { manifestMs: 20_000 }
 
 const filesOf = (language: string): PackFiles => ({
@@ -17,7 +16,7 @@ const filesOf = (language: string): PackFiles => ({
   meta: `i18n-content-${language}.meta.json`,
 })
 
-/** Stops waiting, not the operation: a late download still serves the next start. */
+/** Stops waiting, not the operation: a late download still serves whoever asks next. */
 function withTimeout<T>(operation: Promise<T>, ms?: number): Promise<T> {
   if (ms === undefined) return operation
   return new Promise((resolve, reject) => {
@@ -57,20 +56,25 @@ async function refresh(language: string, cached: { sha256: string }): Promise<vo
   if (entry && !isSamePack(entry, cached)) await download(language, entry)
 }
 
-/** From the device, else from the web service; null where that has none. */
-async function getPack(name: string, { manifestMs, downloadMs }: Patience): Promise<ContentPack | null> {
+/** From the device, else from the web service, which `onAsking` hears of; null where that has none. */
+async function getPack(
+  name: string,
+  { manifestMs, downloadMs }: Patience,
+  onAsking = () => {},
+): Promise<ContentPack | null> {
   const cached = await readCache(name)
   if (cached) {
     refresh(name, cached).catch(() => {})
     return cached.pack
   }
+  onAsking()
   const entry = await withTimeout(fetchEntry(name), manifestMs)
   return entry ? withTimeout(download(name, entry), downloadMs) : null
 }
 
 /** The game texts of a language, or null when they cannot be had now. Never rejects. */
 export const loadContentPack = async (language: string): Promise<ContentPack | null> =>
-  language === 'en' ? null : getPack(language, AT_START).catch(() => null)
+  language === 'en' ? null : getPack(language, WAITED_FOR).catch(() => null)
 
 /**
  * What rules say is a pack of its own: most of the texts, and the first screen shows none of them. Both find a text by its
@@ -79,12 +83,13 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
 const rulesOf = (language: string) => `${language}-rules`
 
 /** For the app as it runs. These reject when a pack cannot be had now, and give null where there is none. */
-export const fetchNames = (language: string) => getPack(language, MEANWHILE)
-export const fetchRules = (language: string) => getPack(rulesOf(language), MEANWHILE)
+export const fetchNames = (language: string, onAsking?: () => void) => getPack(language, MEANWHILE, onAsking)
+export const fetchRules = (language: string, onAsking?: () => void) =>
+  getPack(rulesOf(language), MEANWHILE, onAsking)
 
 /** Gets a language's packs ahead of the restart that needs them. Never rejects. */
 export async function prefetchContentPack(language: string): Promise<boolean> {
   if (language === 'en') return true
-  const fetched = [language, rulesOf(language)].map((name) => getPack(name, BEFORE_RESTART).catch(() => null))
+  const fetched = [language, rulesOf(language)].map((name) => getPack(name, WAITED_FOR).catch(() => null))
   return (await Promise.all(fetched)).every(Boolean)
 }

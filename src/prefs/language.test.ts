@@ -1,7 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contentKey } from '@/i18n/content'
 
-const device = vi.hoisted(() => ({ locale: 'nl-NL', failing: '' }))
+const device = vi.hoisted(() => ({ locale: 'nl-NL', failing: '', stalled: false }))
 const pack = {
   t: { [contentKey('Warlord')]: 'Wódz', [contentKey('Leader')]: 'Przywódca' },
   n: [contentKey('warlord')],
@@ -12,8 +12,14 @@ vi.mock('@/platform/environment', () => ({
   pageLanguage: () => null,
   tellLanguage: () => {},
 }))
+/** The device has no pack, and the service answers at once or never. */
+const fetchFromService = vi.hoisted(() => async (_: string, onAsking: () => void) => {
+  onAsking()
+  return device.stalled ? new Promise(() => {}) : pack
+})
 vi.mock('@/i18n/contentPack', () => ({
-  loadContentPack: vi.fn(async (code: string) => (code === 'en' ? null : pack)),
+  fetchNames: vi.fn(fetchFromService),
+  fetchRules: fetchFromService,
 }))
 vi.mock('@/i18n/catalogs/pl.json', () => ({
   get default() {
@@ -30,16 +36,28 @@ async function start(stored: Record<string, string>) {
   const language = await import('./language')
   const texts = await import('@/i18n/tr')
   const { tg } = await import('@/i18n/content')
-  const { loadContentPack } = await import('@/i18n/contentPack')
+  const { fetchNames } = await import('@/i18n/contentPack')
   const installed = await language.initLanguage()
   const data = texts.dataLanguage()
   const shown = [texts.tr('Language'), tg('Warlord'), texts.trc('stat', 'Move')].join(' ')
-  return { language, storage, installed, data, shown, packs: vi.mocked(loadContentPack).mock.calls.flat() }
+  return {
+    language,
+    storage,
+    installed,
+    data,
+    shown,
+    packs: vi.mocked(fetchNames).mock.calls.map(([code]) => code),
+  }
 }
 
 beforeEach(() => {
   device.locale = 'nl-NL'
   device.failing = ''
+  device.stalled = false
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 test('an English start loads nothing', async () => {
@@ -59,6 +77,16 @@ test('Polish app with English game data: a game name that is also an interface w
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'en', 'Język Warlord Move'])
 })
 
+test('names that come late still tell which texts of English game data are the game’s', async () => {
+  device.stalled = true
+  const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
+  expect(shown).toBe('Język Herszt Move')
+  device.stalled = false
+  void language.rulesThere()
+  const { tg } = await import('@/i18n/content')
+  await vi.waitFor(() => expect(tg('Warlord')).toBe('Warlord'))
+})
+
 test('unit names in English', async () => {
   expect((await start({ language: 'pl', englishNames: '1' })).shown).toBe('Język Warlord Ruch')
 })
@@ -76,4 +104,29 @@ test('a choice that could not be stored is told, and stands until the app ends',
   expect(await language.setLanguagePref('fr')).toBe(false)
   expect(language.languagePref()).toBe('fr')
   expect(language.resolveDataLanguage('same', 'fr')).toBe('fr')
+})
+
+test('where texts never come, all that opens waits 4000 ms together, and the next start not at all', async () => {
+  vi.useFakeTimers()
+  const stored: Record<string, string> = { language: 'pl' }
+  /** How long a start takes, and then a page with rules. */
+  const waits = async () => {
+    const since = Date.now()
+    const starting = start(stored)
+    await vi.runAllTimersAsync()
+    const { language, storage } = await starting
+    const started = Date.now() - since
+    const opening = language.withRules(Promise.resolve())
+    await vi.runAllTimersAsync()
+    await opening
+    stored.waitedInVain = (await storage.get('quorvel.prefs.waitedInVain')) ?? ''
+    return [started, Date.now() - since]
+  }
+  device.stalled = true
+  expect(await waits()).toEqual([4000, 4000])
+  expect(await waits()).toEqual([0, 0])
+  device.stalled = false
+  expect(await waits()).toEqual([0, 0])
+  device.stalled = true
+  expect(await waits()).toEqual([4000, 4000])
 })

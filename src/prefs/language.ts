@@ -1,6 +1,5 @@
-import { withTimeout } from '@/backend/session'
-import { installContent, installLate, installRules } from '@/i18n/content'
-import { fetchNames, fetchRules, loadContentPack } from '@/i18n/contentPack'
+import { type ContentPack, installContent, installLate, installRules } from '@/i18n/content'
+import { fetchNames, fetchRules } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
   currentLanguage,
@@ -74,31 +73,76 @@ async function start(): Promise<Lang> {
   return currentLanguage()
 }
 
-/** A start in bad reception went without the names of the game. */
-let lacksNames = false
+/**
+ * So long the app waits for texts that the device lacks, and anew only after some came in time. Those that come later
+ * turn the open page.
+ */
+const PATIENCE_MS = 4000
+
+/** Texts did not come in time: until some have come, no start waits for any. */
+const waitedInVain = pref({ key: 'waitedInVain', first: false, read: isOn, synced: false })
+
+let waitNoMore = () => {}
+/** Resolves once the app has waited in vain: nothing else that opens waits again. */
+const waitedEnough = new Promise<null>((resolve) => {
+  waitNoMore = () => resolve(null)
+})
+
+/** Only the web service can be too late: reading what the device has takes the time that it takes. */
+async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const giveUp = () => {
+    waitNoMore()
+    waitedInVain.set(true)
+  }
+  try {
+    const texts = await get(() => {
+      timer ??= setTimeout(giveUp, waitedInVain.get() ? 0 : PATIENCE_MS)
+    })
+    if (timer && waitedInVain.get()) waitedInVain.set(false)
+    return texts
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** The language of the names that the start went without. */
+let lackingNames: Lang | null = null
+
+/** With English game data, the names of the app's language only tell which texts are the game's. */
+function installNames(names: ContentPack | null): void {
+  const english = dataLanguage() === 'en'
+  installContent(english ? null : names, {
+    englishNames: englishNames.get(),
+    index: english ? names : null,
+  })
+}
 
 async function getLateTexts(): Promise<void> {
   await initLanguage()
   const language = dataLanguage()
-  if (language === 'en') return
-  const [names, rules] = await Promise.all([lacksNames ? fetchNames(language) : null, fetchRules(language)])
-  lacksNames = false
+  const lacking = lackingNames
+  if (language === 'en' && !lacking) return
+  const [names, rules] = await patiently((onAsking) =>
+    Promise.all([
+      lacking && fetchNames(lacking, onAsking),
+      language === 'en' ? null : fetchRules(language, onAsking),
+    ]),
+  )
+  lackingNames = null
   installLate(() => {
-    if (names) installContent(names, { englishNames: englishNames.get() })
+    if (names) installNames(names)
     installRules(rules)
   })
 }
 
 let installing: Promise<boolean> | undefined
 
-/** So long a page waits for its rules once all else of it is there. */
-const PATIENCE_MS = 5000
-
 /**
  * Installs what rules say in the language of the game data, for which the start doesn't wait. False while it can't be
  * had: rules are English until a later call brings it.
  */
-export function rulesThere(): Promise<boolean> {
+export async function rulesThere(): Promise<boolean> {
   installing ??= getLateTexts().then(
     () => true,
     () => {
@@ -106,7 +150,7 @@ export function rulesThere(): Promise<boolean> {
       return false
     },
   )
-  return withTimeout(installing, PATIENCE_MS, false)
+  return (await Promise.race([installing, waitedEnough])) ?? false
 }
 
 /** What pages load that show rules: they open with these in the reader's language. */
@@ -124,19 +168,18 @@ async function activate(language: Lang, data: Lang): Promise<void> {
     return
   }
   const catalogOf = (wanted: Lang) => loadCatalog(wanted).catch(() => undefined)
-  const [catalog, dataCatalog, pack, index] = await Promise.all([
+  const named = data === 'en' ? language : data
+  const [catalog, dataCatalog, names] = await Promise.all([
     catalogOf(language),
     data === language || data === 'en' ? undefined : catalogOf(data),
-    loadContentPack(data),
-    // The game stays English: the app language's pack only tells which texts are the game's.
-    data === 'en' ? loadContentPack(language) : null,
+    Promise.race([patiently((onAsking) => fetchNames(named, onAsking)).catch(() => null), waitedEnough]),
   ])
   if (catalog) installCatalog(language, catalog)
   else installCatalog('en', new Map())
   if (data !== currentLanguage())
     installDataLanguage(data, (data === language ? catalog : dataCatalog) ?? new Map())
-  installContent(pack, { englishNames: englishNames.get(), index })
-  lacksNames = !pack
+  installNames(names)
+  lackingNames = names ? null : named
 }
 
 /** A choice counts from the next start on. The setters resolve with true when it is stored. */

@@ -20,7 +20,6 @@ vi.mock('@/platform/environment', () => ({
   tellLanguage: () => {},
 }))
 vi.mock('@/i18n/contentPack', () => ({
-  loadContentPack: async () => null,
   prefetchContentPack: async (language: string) => void prefetched.push(language),
 }))
 vi.mock('@/backend/restart', () => ({
