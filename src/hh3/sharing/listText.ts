@@ -3,7 +3,7 @@ import { webService } from '@/platform/webService'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from '../lists/force'
 import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
-import { choiceOf } from '../lists/muster'
+import { choiceOf, detSubFaction, type SubFactionsInForce, subFactionFor } from '../lists/muster'
 import { borneGroups, groupsOf } from '../lists/optionGroups'
 import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
@@ -91,6 +91,9 @@ const swornLines = (sworn: HH3SwornOaths): string[] => [
   ...(sworn.oathLegion ? [`Panoply of Old: ${sworn.oathLegion}`] : []),
 ]
 
+const subFactionLine = ({ system, subFactions }: SubFactionsInForce): string[] =>
+  system && subFactions.length ? [`${system.label}: ${subFactions.join(' · ')}`] : []
+
 function unitLines(data: HH3Data, fill: HH3Fill): string[] {
   const unit = unitOfFill(data, fill)
   if (!unit) return []
@@ -111,10 +114,14 @@ function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const ally = factionById(data, detachment.legion)?.name
   const head = [detachmentDef(data, detachment.defId)!.name, ...(ally ? [ally] : [])].join(' · ')
   const units = inSlotOrder(data, force, detachment)
+  const subFactions = detSubFaction(data, force, detachment)
+  const choosesItself = subFactions.system !== subFactionFor(data, force)
   return [
     '',
     head.toUpperCase(),
-    ...swornLines(detachment).map((line) => INDENT + line),
+    ...[...swornLines(detachment), ...(choosesItself ? subFactionLine(subFactions) : [])].map(
+      (line) => INDENT + line,
+    ),
     ...(units.length ? units.flatMap((fill) => unitLines(data, fill)) : [`${DETAIL}Empty`]),
   ]
 }
@@ -122,7 +129,7 @@ function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
 const counted = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`
 
 export function hh3RosterToText(data: HH3Data, force: HH3Roster): string {
-  const { name, legion, allegiance, ritePackage, pointsLimit } = force
+  const { name, legion, allegiance, designation, ritePackage, pointsLimit } = force
   const { points, issues, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = rosterTotals(data, force)
   const label = factionLabel(data, legion)
   const status = issues.length ? `⚠ ${counted(issues.length, 'issue')}` : '✓ Legal'
@@ -140,6 +147,9 @@ export function hh3RosterToText(data: HH3Data, force: HH3Roster): string {
     `Total: ${points} / ${pointsLimit} pts · ${status}`,
     `Warlord Pool: ${warlordLowPool} / ${warlordLowCap} pts`,
     ...(alliedPool > 0 ? [`Allies: ${alliedPool} / ${alliedCap} pts`] : []),
+    // An app that doesn't know these lines takes the first of them for the end of the head.
+    ...subFactionLine(detSubFaction(data, force)),
+    ...(designation ? [`Designation: ${designation}`] : []),
     ...shown.flatMap((detachment) => detachmentLines(data, force, detachment)),
     '',
     RULE,

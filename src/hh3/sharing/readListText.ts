@@ -15,10 +15,12 @@ import {
 } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import {
+  designationsFor,
   detSubFaction,
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
+  setDesignation,
   setDetOathChoice,
   setDetOathLegion,
   setDetOaths,
@@ -47,6 +49,7 @@ const RULE = /^─{3,}$/
 const HEADER =
   /^(Game|Faction|Rite of War|Oaths of Moment|Panoply of Old|Total|Warlord Pool|Allies):\s*(.*)$/i
 const SWORN = /^(Oaths of Moment|Panoply of Old):\s*(.*)$/i
+const CHOICE = /^([^:]+):\s*(.+)$/
 const DETAIL = /^[·•-]\s+(.+)$/
 const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
@@ -136,6 +139,10 @@ function readOath(system: HH3OathSystem | undefined, text: string): { name: stri
   return { name, choice }
 }
 
+/** As the data writes it; as printed where it doesn't know it. */
+const knownName = (known: readonly { name: string }[], printed: string): string =>
+  known.find(({ name }) => foldSpaces(name) === foldSpaces(printed))?.name ?? printed
+
 /* ---- Detachments and units ---- */
 
 /** By folded name. Of several with one name the force's own counts, then one for everybody. */
@@ -196,6 +203,7 @@ class ListReading {
   private force: HH3Roster
   private current?: string
   private open?: OpenUnit
+  private tellsSubFactions = false
   private readonly unclaimed = new Set<string>([PRIMARY_KEY, WARLORD_KEY])
 
   constructor(
@@ -248,7 +256,7 @@ class ListReading {
     else if (def) this.detachment(def, rest.join(SEPARATOR).trim())
     else if (unit) this.unit(readUnitLine(this.data, unit))
     else if (this.open && isCountedLine(line)) this.detail(line)
-    else this.tell(tr('unrecognized line: "{bare}"', { bare: line }))
+    else if (!this.choice(line)) this.tell(tr('unrecognized line: "{bare}"', { bare: line }))
   }
 
   private detail(content: string): void {
@@ -289,6 +297,22 @@ class ListReading {
     for (const { name, choice } of oaths) {
       if (choice) this.force = setDetOathChoice(this.force, detKey, name, choice)
     }
+  }
+
+  /** "Cohort Doctrine: Iron Pattern Cohort", of the detachment above it or else of the force. */
+  private choice(line: string): boolean {
+    const { data, force, current } = this
+    const [, label = '', value = ''] = CHOICE.exec(line) ?? []
+    if (foldSpaces(label) === 'designation') {
+      this.force = setDesignation(force, knownName(designationsFor(data, force), value))
+      return true
+    }
+    const system = data.forceSystem?.subFactions?.find((each) => foldSpaces(each.label) === foldSpaces(label))
+    if (!system) return false
+    const chosen = piecesOf(value).map((name) => knownName(system.options, name))
+    this.force = current ? setDetSubFaction(force, current, ...chosen) : setSubFaction(force, ...chosen)
+    this.tellsSubFactions = true
+    return true
   }
 
   private detachment(def: HH3DetachmentDef, allyName: string): void {
@@ -339,10 +363,10 @@ class ListReading {
     this.current = this.force.detachments.at(-1)!.key
   }
 
-  /** Lists don't print their provenances, but some units and weapons tell them. */
+  /** Older lists don't print their provenances, but some units and weapons tell them. */
   private provenance(detKey: string, { subFactionGate: gate }: { subFactionGate?: string } = {}): void {
     const { data, force } = this
-    if (!gate) return
+    if (!gate || this.tellsSubFactions) return
     const { system, subFactions } = detSubFaction(data, force, detachmentOf(force, detKey))
     if (subFactions.includes(gate) || subFactions.length >= (system?.secondWith ? 2 : 1)) return
     const chosen = [...subFactions, gate]

@@ -5,7 +5,7 @@ import type { HH3Data } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
 import { addDetachment } from '../lists/detachments'
 import { setFillConfig, setFillNotes } from '../lists/force'
-import { setOathChoice, setOaths } from '../lists/muster'
+import { setDetSubFaction, setOathChoice, setOaths } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { readForce } from '../lists/savedForces'
@@ -117,15 +117,23 @@ const FORCES: Record<string, () => HH3Roster> = {
     })
     return addDetachment(DATA, allied, 'armoured-fist', { linkedTo: 'allied-1' })
   },
+  'two sub-factions and a designation': () =>
+    force({ subFaction: 'Great Company', secondSubFaction: 'Lost Company', designation: 'Wall Cohort' }),
+  'an ally’s sub-faction': () => {
+    const allied = addDetachment(DATA, force({ legion: 'mechanicum' }), 'allied', { legion: 'space-wolves' })
+    return setDetSubFaction(allied, 'allied-1', 'Great Company')
+  },
 }
 
-const unitsOf = ({ detachments }: HH3Roster) =>
-  detachments.map(({ defId, legion, linkedTo, fills }) => ({
-    defId,
-    legion,
+/** What a text tells of a force. */
+const contentOf = ({ id: _, createdAt: __, updatedAt: ___, detachments, ...choices }: HH3Roster) => ({
+  ...choices,
+  detachments: detachments.map(({ key: _, linkedTo, fills, ...detachment }) => ({
+    ...detachment,
     linked: linkedTo !== undefined,
     fills: fills.map(({ slotKey: _, config = {}, ...fill }) => ({ ...fill, choices: config.choices ?? {} })),
-  }))
+  })),
+})
 
 describe('a force comes back as it went', () => {
   test.each(Object.keys(FORCES))('%s', (name) => {
@@ -133,7 +141,7 @@ describe('a force comes back as it went', () => {
     const text = hh3RosterToText(DATA, sent)
     const read = parseHH3List(DATA, text)!
     expect(read.issues).toEqual([])
-    expect(unitsOf(read.roster)).toEqual(unitsOf(sent))
+    expect(contentOf(read.roster)).toEqual(contentOf(sent))
     expect(hh3RosterToText(DATA, read.roster)).toBe(text)
     const greeted = parseHH3List(DATA, `For Saturday:\n\n${text}`)!
     expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
