@@ -167,7 +167,10 @@ test('two phones play four battle turns, though one loses the network and is sta
   const phones = [one, two]
   for (const { page } of phones) await page.clock.install()
   await one.open('/hh3/battle/setup')
+  await one.context.setOffline(true)
   await press(one.page, 'Create A Link')
+  await one.page.getByText('No Connection').waitFor()
+  await one.context.setOffline(false)
   const code = (await one.page.getByText(/^Room /).innerText()).slice('Room '.length)
   await two.open('/hh3/battle/setup')
   await two.page.getByPlaceholder('CODE').fill(` ${code.toLowerCase()} `)

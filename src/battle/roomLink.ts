@@ -21,6 +21,8 @@ export interface LinkFlags {
   connected: boolean
   channelUp: boolean
   relinking: boolean
+  /** The last try to reach the room has failed. */
+  failing: boolean
   handBack: boolean
 }
 
@@ -67,6 +69,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     connected: false,
     channelUp: false,
     relinking: false,
+    failing: false,
     handBack: false,
   }))
 
@@ -107,7 +110,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
 
   function look(): void {
     const connected = joined && (livePeers(heard) > 0 || present.length > 0)
-    set({ connected, channelUp: joined })
+    set({ connected, channelUp: joined, failing: !joined && failures > 0 })
     const count = peers()
     if (count !== lastCount) protocol.onPeers?.(count)
     lastCount = count
@@ -212,6 +215,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     clearTimeout(retry)
     retry = setTimeout(open, retryDelay(failures))
     failures += 1
+    look()
   }
 
   /** The channel itself would look sound until its next sign of life is missed. */
@@ -305,7 +309,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       for (const end of ends) end()
       ends =
         room === undefined ? [] : [onForeground(onReturn), onNetworkLoss(onLoss), onNetworkReturn(openAnew)]
-      open()
+      openAnew()
     },
     hear,
     /** What the others are told of this phone has changed. */

@@ -18,6 +18,8 @@ export interface HH3BattleLink {
   /** Other phones that play. */
   peers: number
   up: boolean
+  /** The room can't be reached. */
+  failing: boolean
   /** What Side One chooses on its phone for the next battle, once it has chosen something. */
   choices?: HH3Choices
 }
@@ -176,8 +178,8 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
       }, ANSWER_MS)
     },
   })
-  room.data.subscribe(({ channelUp }, before) => {
-    if (channelUp !== before.channelUp) patch({ up: channelUp })
+  room.data.subscribe(({ channelUp: up, failing }, before) => {
+    if (up !== before.channelUp || failing !== before.failing) patch({ up, failing })
   })
 
   function leave(): void {
@@ -195,7 +197,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     enter(code: string, seat: HH3BattleLink['seat'], id: string): void {
       leave()
       clientId = id
-      data.setState({ link: { code, seat, peers: 0, up: false } })
+      data.setState({ link: { code, seat, peers: 0, up: false, failing: false } })
       room.follow(code, id)
     },
     leave,

@@ -14,13 +14,14 @@ import type { SectionProps } from './view'
 /** The room, the seat of this phone, and who else is there. */
 export function LinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: string; alone: string }) {
   const { accent } = useFactionTheme().faction
-  const { code, up, peers } = link
+  const { code, up, failing, peers } = link
   const others = peers ? trn(peers, '{n} Other Device', '{n} Other Devices') : alone
+  const missing = failing ? tr('No Connection') : tr('Joining')
   return (
     <View style={rowStyles.pills}>
       <Tag accent label={tr('Room {code}', { code })} />
       <Tag accent label={seat} />
-      <Tag color={up && peers ? accent : Palette.textMuted} label={up ? others : tr('Joining')} />
+      <Tag color={up && peers ? accent : Palette.textMuted} label={up ? others : missing} />
     </View>
   )
 }

@@ -72,7 +72,7 @@ test('a phone that falls silent is missed, and after a minute the other one may 
   const channels = createChannels()
   const [mine, theirs] = [join(channels), join(channels)]
   await wait(30_000)
-  expect(mine.flags()).toEqual({ connected: true, channelUp: true, relinking: false, handBack: false })
+  expect(mine.flags()).toMatchObject({ connected: true, channelUp: true, relinking: false, handBack: false })
   theirs.follow(undefined)
   await wait(29_000)
   expect(mine.flags().connected).toBe(true)
@@ -100,11 +100,11 @@ test('a channel that fails is opened again, ever more slowly, and at once when t
     last = at + 500
   }
   expect(waits.slice(0, 4).map((ms) => Math.floor(ms / 2500))).toEqual([1, 2, 4, 4])
-  expect(mine.flags()).toMatchObject({ channelUp: false, relinking: true })
+  expect(mine.flags()).toMatchObject({ channelUp: false, relinking: true, failing: true })
   channels.connect(mine.client, true)
   for (const back of returns) back()
   await wait()
-  expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false })
+  expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false, failing: false })
 })
 
 test('a channel that goes dead without a word is opened anew', async () => {

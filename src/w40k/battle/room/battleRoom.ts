@@ -43,6 +43,8 @@ export interface RoomEvents {
 export interface RoomState {
   phase: 'idle' | 'waiting' | 'connected'
   code: string
+  /** The last try to reach the room has failed. */
+  failing: boolean
   /** "host" is the pair of whoever created the room. */
   myTeam: Seat
   /** The other phones of a doubles battle, in the same order everywhere. */
@@ -76,6 +78,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   const data = createStore<RoomState>(() => ({
     phase: 'idle',
     code: '',
+    failing: false,
     myTeam: 'host',
     ...NOTHING_HEARD,
   }))
@@ -302,6 +305,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
 
   function arrive(): void {
     failures = 0
+    data.setState({ failing: false })
     subscribedAt = Date.now()
     send('hello', withFields({ ...me(), name: own.name, solo: (isDoubles && own.solo) || undefined }))
     sendSize()
@@ -314,11 +318,12 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     clearTimeout(retry)
     retry = setTimeout(() => connect(code), retryDelay(failures))
     failures += 1
+    data.setState({ failing: true })
   }
 
   function enter(code: string, myTeam: Seat): void {
     failures = 0
-    data.setState({ myTeam })
+    data.setState({ myTeam, failing: false })
     connect(code)
   }
 
@@ -354,7 +359,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     reset(): void {
       failures = 0
       leave()
-      data.setState({ phase: 'idle', code: '' })
+      data.setState({ phase: 'idle', code: '', failing: false })
     },
     announceFirstTurn(side: Side): void {
       firstTurn = side

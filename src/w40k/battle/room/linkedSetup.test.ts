@@ -474,6 +474,20 @@ test('a message that the setup fails on leaves the room open', async () => {
   expect(getSyncLog().at(-1)).toContain('room onBeginAns threw: Error: No')
 })
 
+test('a phone without a network says so, until it has reached its room', async () => {
+  const channels = createChannels()
+  const client = channels.client()
+  const room = createBattleRoom(client, {} as Parameters<typeof createBattleRoom>[1])
+  ends.push(room.reset)
+  channels.connect(client, false)
+  room.create()
+  await wait()
+  expect(room.data.getState()).toMatchObject({ phase: 'waiting', failing: true })
+  channels.connect(client, true)
+  await wait(10_000)
+  expect(room.data.getState().failing).toBe(false)
+})
+
 // ---- Doubles ----
 
 async function four() {

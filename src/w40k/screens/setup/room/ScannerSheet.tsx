@@ -107,7 +107,7 @@ function Scan({ target }: { target: ScanTarget }) {
 
 function Joining() {
   const { close } = useRoomSheet()
-  const code = useRoom((room) => room.code)
+  const { code, failing } = useRoom((room) => ({ code: room.code, failing: room.failing }))
   const [isSlow, setSlow] = useState(false)
   usePageEffect(() => {
     const timer = setTimeout(() => setSlow(true), SLOW_MS)
@@ -115,9 +115,15 @@ function Joining() {
   }, [])
   return (
     <View style={styles.middle}>
-      <Waiting text={tr('Connecting to room {code}…', { code })} />
+      <Waiting
+        text={
+          failing
+            ? tr('Not connected to room {code} right now.', { code })
+            : tr('Connecting to room {code}…', { code })
+        }
+      />
       <FormatClash />
-      {isSlow && (
+      {isSlow && !failing && (
         <Text variant="bodySm" tone="secondary" style={styles.centred}>
           {tr('Still connecting. Keep the QR code open on the other device until both lists arrive.')}
         </Text>

@@ -47,7 +47,7 @@ export function SyncSheet({ visible }: { visible: boolean }) {
 }
 
 function Code() {
-  const code = useRoom((room) => room.code)
+  const { code, failing } = useRoom((room) => ({ code: room.code, failing: room.failing }))
   return (
     <View style={styles.code}>
       <View style={styles.frame}>
@@ -56,6 +56,11 @@ function Code() {
       <Text variant="title" tone="accent" selectable style={styles.typed} testID="room-code">
         {code}
       </Text>
+      {failing && (
+        <Text variant="caption" tone="warning">
+          {tr('Not connected to room {code} right now.', { code })}
+        </Text>
+      )}
     </View>
   )
 }
