@@ -5,6 +5,7 @@ import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
 import { AT, collectionOf, owned } from '@/collection/testing'
 import { getFactionData } from '@/w40k/data/registry'
+import { crucibleBook } from '@/w40k/lists/crucible/books'
 import { crucibleIdFor } from '@/w40k/lists/crucible/builds'
 import { patrolsFor } from '@/w40k/lists/formats/patrols'
 import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
@@ -104,6 +105,18 @@ test('what a shelf fields: the largest sizes, as often as an army may', () => {
   expect(fielded(true)).toEqual(['boyz 1×10'])
   const dearer = fieldableFor(orks, collectionOf(owned('gunz', 3)), { most: () => 3, paintedOnly: false })
   expect(dearer.points).toBe(8 + 8 + 10)
+})
+
+test('a shelf fields the player’s own characters, as many as an army has room for', () => {
+  const { archetypes } = crucibleBook('orks')
+  const [rex, max] = ['Rex', 'Max'].map((name) => crucibleIdFor(archetypes[0]!.key, { picks: {} }, name))
+  const { units, points } = fieldableFor(
+    getFactionData('11e', 'orks')!,
+    collectionOf(owned(rex!, 2), owned(max!, 2)),
+    { most: () => 3, paintedOnly: false },
+  )
+  expect(units.map(({ unit, copies }) => `${unit.name} ${copies}`)).toEqual(['Max 1', 'Rex 2'])
+  expect(points).toBe(3 * archetypes[0]!.pts!)
 })
 
 test('a datasheet of a coming book is found on the shelf of the one it replaces', () => {

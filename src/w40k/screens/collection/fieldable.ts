@@ -1,9 +1,10 @@
 import { fixedCopySize } from '@/collection/counting'
 import { type FieldedSize, fieldByMakeup, ownedMakeup, soldByMakeup } from '@/collection/makeup'
-import { ownedModels, ownedPainted, ownershipUnitIds } from '@/collection/queries'
-import type { Collection } from '@/collection/records'
+import { liveEntries, ownedModels, ownedPainted, ownershipUnitIds } from '@/collection/queries'
+import { type Collection, shelfFaction, W40K } from '@/collection/records'
 import type { Datasheet, Faction } from '@/w40k/data/records'
-import { pricingFor } from '@/w40k/data/registry'
+import { findUnit, pricingFor } from '@/w40k/data/registry'
+import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
@@ -62,13 +63,24 @@ function usualKitPrice(unit: Datasheet, tierIndex: number): number {
   return composition ? wargearCost(composition, defaultComp(composition, size), unit.wargear) : 0
 }
 
+/** The player's own characters on the shelves. */
+function charactersOf(faction: Faction, collection: Collection): Datasheet[] {
+  const ids = liveEntries(collection, W40K)
+    .filter(({ factionId, unitId }) => isCrucibleId(unitId) && shelfFaction(factionId) === faction.id)
+    .map(({ unitId }) => unitId)
+  return [...new Set(ids)].flatMap((id) => findUnit(faction, id) ?? [])
+}
+
 /** What a faction can field of the models in a collection. */
 export function fieldableFor(faction: Faction, collection: Collection, options: Options): FieldableSet {
-  const units = faction.units
+  let charactersLeft = CRUCIBLE_MAX_PER_ARMY
+  const most = (unit: Datasheet) =>
+    isCrucibleId(unit.id) ? Math.min(charactersLeft, options.most(unit)) : options.most(unit)
+  const units = [...faction.units, ...charactersOf(faction, collection)]
     .filter((unit) => !unit.codexPreview && !unit.legends)
     .flatMap((unit) => {
       let fielded = 0
-      return picksOf(unit, collection, options)
+      return picksOf(unit, collection, { ...options, most })
         .filter(({ copies }) => copies > 0)
         .map(({ tierIndex, copies }): FieldableUnit => {
           const tier = pricingFor(unit)[tierIndex]!
@@ -76,6 +88,7 @@ export function fieldableFor(faction: Faction, collection: Collection, options: 
           // From some copy on, each costs more.
           for (let copy = 0; copy < copies; copy++)
             points += raisedPrice(unit, tierIndex, false, ++fielded) ?? tier.points
+          if (isCrucibleId(unit.id)) charactersLeft -= copies
           return { unit, tierIndex, copies, points, models: tier.models ?? 1 }
         })
     })

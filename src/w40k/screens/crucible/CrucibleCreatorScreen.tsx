@@ -133,7 +133,7 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
             placeholder={tr('Name your {name}', { name: archetypeName })}
             returnKeyType="done"
             value={name}
-            onChangeText={(text) => setName(cutText(text.replaceAll(':', ' '), LONGEST_NAME))}
+            onChangeText={(text) => setName(cutText(text.replace(/[: ]+/g, ' '), LONGEST_NAME))}
           />
           <Text variant="caption" tone="secondary">
             {tr('{name} · up to {CRUCIBLE_MAX_PER_ARMY} in an army, none with an Enhancement', {
