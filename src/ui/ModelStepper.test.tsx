@@ -75,10 +75,10 @@ test.each<[what: string, start: number, typed: string | undefined, told: number[
 
 test('the buttons bring a count back into its bounds, and go on from what is typed', async () => {
   await draw(<Counter start={1200} />)
-  await press('One more')
-  await press('One fewer')
+  await press('Models owned: One more')
+  await press('Models owned: One fewer')
   await type('12')
-  await press('One more')
+  await press('Models owned: One more')
   await leave()
   expect(told).toEqual([999, 13])
 })

@@ -36,7 +36,7 @@ export function ModelStepper(props: ModelStepperProps) {
   )
 }
 
-function OpenStepper(props: ModelStepperProps) {
+function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) {
   const { value, onChange, min = 0, max = 999, small = false, accentColor, accessibilityLabel } = props
   const { typed, setTyped, held } = useTyped(String(value))
   const size = small ? 32 : 40
@@ -57,7 +57,7 @@ function OpenStepper(props: ModelStepperProps) {
     <View style={styles.row}>
       <StepButton
         sign="−"
-        label={tr('One fewer')}
+        label={paired(accessibilityLabel, tr('One fewer'))}
         size={size}
         accent={accentColor}
         disabled={count <= min}
@@ -74,7 +74,7 @@ function OpenStepper(props: ModelStepperProps) {
       />
       <StepButton
         sign="+"
-        label={tr('One more')}
+        label={paired(accessibilityLabel, tr('One more'))}
         size={size}
         accent={accentColor}
         disabled={count >= max}
