@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { HH3Cells, HH3Model, HH3StatMod } from '../data/records'
 import { withAdvantageStats } from '../lists/statMods'
-import { deepFreeze, model } from '../testing/records'
-import { deriveModelProfile, statRows, unitTypeLines } from './profiles'
+import { deepFreeze, group, model, unit } from '../testing/records'
+import { deriveModelProfile, modelsAsWorn, modelsPrintedFor, statRows, unitTypeLines } from './profiles'
 
 const infantry = (name: string, statline: HH3Cells, type = 'Infantry') =>
   model(name, { statline: { ...statline, Type: type } })
@@ -97,4 +97,19 @@ test('a shared type stands once, others with their models; variants follow their
       { ...vehicle({}), variants },
     ]).map(({ label }) => label),
   ).toEqual(['One', 'Angry'])
+})
+
+test('a datasheet has the profiles that its Legion may take, a force those that somebody wears', () => {
+  const packs = ['Jump Pack', { name: 'Raven Pack', legionGate: ['raven-guard'] }]
+  const variants = ['Jump Pack', 'Raven Pack'].map((label) => ({ label, statline: { M: '12' } }))
+  const squad = {
+    ...unit('Squad', 'Troops'),
+    models: [model('Trooper', { min: 2, max: 2, variants, weaponGroups: [group('Packs', packs)] })],
+  }
+  const labels = (models: readonly HH3Model[]) => statRows(models).map(({ label }) => label)
+  expect(labels(modelsPrintedFor(squad, 'space-wolves'))).toEqual(['Trooper', 'Jump Pack'])
+  expect(labels(modelsPrintedFor(squad, 'raven-guard'))).toHaveLength(3)
+  expect(labels(modelsAsWorn(squad, undefined))).toEqual(['Trooper'])
+  const one = { choices: { 'Trooper#0': { 'Jump Pack': 1 } } }
+  expect(labels(modelsAsWorn(squad, one))).toEqual(['Trooper', 'Jump Pack'])
 })

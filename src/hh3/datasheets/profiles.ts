@@ -3,6 +3,7 @@ import { remember } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
+import { gateAllows } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
 import { advantageNamed } from '../lists/pack'
@@ -36,18 +37,38 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
       : [],
   )
 
-/** The models with the one profile that their jump packs, jetbikes, armour or crew give them, once all of a kind have it. */
+/** The unit's models on a Legion's datasheet: without profiles of what others alone may take. */
+export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): readonly HH3Model[] =>
+  allModels(unit).map((model) => {
+    const { variants, weaponGroups = [] } = model
+    const isTheirs = ({ label }: { label: string }) => {
+      const offering = weaponGroups.flatMap((group) => {
+        const option = optionNamed(group, label)
+        return option ? [[group, option]] : []
+      })
+      return !offering.length || offering.some((nodes) => nodes.every((node) => gateAllows(node, legion)))
+    }
+    return variants?.every(isTheirs) === false ? { ...model, variants: variants.filter(isTheirs) } : model
+  })
+
+/**
+ * The models with the one profile that their jump packs, jetbikes, armour or crew give them, once all of a kind have it.
+ * What none of them has gives them no profile.
+ */
 export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
     const { variants = [], crews = [], weaponGroups = [], ...rest } = model
     const all = Math.max(1, modelCount(unit, config, model.name))
-    const isWorn = ({ label }: { label: string }) =>
-      ownValue(config?.upgrades, label) ||
-      weaponGroups.some((group, at) => {
+    const wearers = ({ label }: { label: string }): number => {
+      if (ownValue(config?.upgrades, label)) return all
+      const counts = weaponGroups.map((group, at) => {
         const picked = ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
         // What is paid for every model is picked once.
-        return picked >= all || (picked > 0 && optionNamed(group, label)?.perModel)
+        return picked > 0 && optionNamed(group, label)?.perModel ? all : picked
       })
+      return Math.max(0, ...counts)
+    }
+    const isWorn = (profile: { label: string }) => wearers(profile) >= all
     const worn = variants.filter(isWorn)
     if (worn.length) {
       const changed = worn.flatMap(({ statline }) =>
@@ -56,7 +77,8 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
       return { ...rest, weaponGroups, statline: { ...rest.statline, ...Object.fromEntries(changed) } }
     }
     const crew = crews.find(isWorn)
-    return crew ? { ...model, blocks: crew.blocks } : model
+    if (crew) return { ...model, blocks: crew.blocks }
+    return variants.length ? { ...model, variants: variants.filter(wearers) } : model
   })
 
 /** The unit's models as they fight in their force, those of its sub-units last. */

@@ -1,5 +1,5 @@
 import { ownValue } from '@/basics/ownValue'
-import { paired, tr } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { validateConfig } from './configChecks'
@@ -52,7 +52,18 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   return [...issues, ...locked, ...barred]
 }
 
-/** What was taken and isn't open to the unit where it stands. The wargear of sub-units isn't asked. */
+/** Something taken, with all that may close it to its bearer. */
+interface Taken {
+  optName: string
+  /** Without one it is the whole unit's. */
+  model?: HH3Model
+  nodes: HH3Gates[]
+}
+
+/**
+ * What was taken and isn't open to the unit where it stands: all that one oath would open in one line. The wargear of
+ * sub-units isn't asked.
+ */
 export function gateIssues(
   unit: HH3Unit,
   config: HH3FillConfig | undefined,
@@ -60,34 +71,43 @@ export function gateIssues(
 ): string[] {
   if (!config) return []
   const picked = borneGroups(unit, config).flatMap(({ key, group, model, sub }) =>
-    Object.entries(sub ? {} : picksIn(config, key)).flatMap(([name, count]) => {
-      const option = count > 0 ? optionNamed(group, name) : undefined
-      return option ? (closedGate(unit, model, name, [group, option], context) ?? []) : []
+    Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
+      const option = count > 0 ? optionNamed(group, optName) : undefined
+      return option ? [{ optName, model, nodes: [group, option] }] : []
     }),
   )
-  const upgrades = pickedUpgrades(unit, config).flatMap(
-    (upgrade) => closedGate(unit, undefined, upgrade.name, [upgrade], context) ?? [],
+  const upgrades = pickedUpgrades(unit, config).map(
+    (upgrade): Taken => ({ optName: upgrade.name, nodes: [upgrade] }),
   )
-  return [...picked, ...upgrades]
+  const taken = [...picked, ...upgrades]
+  const oathOf = ({ nodes }: Taken) => nodes.find((node) => !oathAllows(node, context.oaths))?.oathGate
+  const issues = taken.flatMap((each) => {
+    const oath = oathOf(each)
+    if (!oath) return closedGate(unit, each, context) ?? []
+    const names = new Set(taken.filter((other) => oathOf(other) === oath).map(({ optName }) => optName))
+    return oathIssue(unit, [...names], oath)
+  })
+  return [...new Set(issues)]
 }
 
-/** Why a thing is closed to its bearer: one of the unit's models, or the unit as a whole. */
+const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): string =>
+  trn(
+    names.length,
+    '{name}: {optName} needs the {oath} Oath of Moment sworn',
+    '{name}: {optName} need the {oath} Oath of Moment sworn',
+    { name, optName: names.join(', '), oath },
+  ).replace('the The', 'The')
+
+/** Why a thing is closed to its bearer by anything but an oath. */
 function closedGate(
   unit: HH3Unit,
-  model: HH3Model | undefined,
-  optName: string,
-  nodes: HH3Gates[],
+  { optName, model, nodes }: Taken,
   context: HH3OfferContext,
 ): string | undefined {
   const here = model ? modelCtx(context, model) : unitCtx(context, unit.models)
   if (nodes.every((node) => nodeOpen(node, here))) return
   const values = { name: unit.name, optName }
 
-  const oath = nodes.find((node) => !oathAllows(node, here.oaths))?.oathGate
-  if (oath) {
-    const text = tr('{name}: {optName} needs the {oath} Oath of Moment sworn', { ...values, oath })
-    return text.replace('the The', 'The')
-  }
   const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
   if (allegiance) {
     return paired(unit.name, paired(optName, tr('{allegiance} forces only', { allegiance })))

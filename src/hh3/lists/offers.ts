@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
-import type { HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
+import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import {
   exchangeClosers,
@@ -210,3 +210,7 @@ export const drawsOneOf = (
   picks: HH3Counts = {},
 ): boolean =>
   !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1
+
+/** Whether one model can have the option once at the most, whatever else it takes of the group. */
+export const isHadOnce = ({ group, bearers }: Pick<GroupOffer, 'group' | 'bearers'>, option: HH3Option) =>
+  bearers === 1 && optionPerBearerCap(group, option) <= 1

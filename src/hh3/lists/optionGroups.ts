@@ -23,8 +23,15 @@ import {
 import { foldSpaces, sameLetters } from './names'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-/** What stands over a group's options, as a sentence names it: without its colon. */
-export const optionsTitle = (name: string): string => tg(name.replace(/\s*:\s*$/, ''))
+/** What stands over a group's options, without the data's own marks: "[Crew]", "Hand #2". */
+export const optionsHeading = (name: string): string =>
+  tg(name)
+    .replace(/^\[(.*)\]$/, '$1')
+    .replace(/#(?=\d)/, '')
+    .replace(' - ', ' · ')
+
+/** The same as a sentence names it: without its colon. */
+export const optionsTitle = (name: string): string => optionsHeading(name.replace(/\s*:\s*$/, ''))
 
 const NO_LIMIT = Number.POSITIVE_INFINITY
 

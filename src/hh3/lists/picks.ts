@@ -1,6 +1,8 @@
+import { groupBy } from '@/basics/grouping'
 import { ownValue } from '@/basics/ownValue'
 import type { HH3OptionGroup, HH3Unit } from '../data/records'
 import { exclusivePicks } from './exclusions'
+import { NO_CONFIG } from './modelCounts'
 import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksIn } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
@@ -80,8 +82,10 @@ export function withPicksInPlace(
 /** Something taken that the unit isn't offered any more: the data or the army has changed since. */
 export interface Leftover {
   name: string
-  /** Of its group of options; an upgrade has none. */
-  key?: string
+  /** The model or sub-unit that has it, where it isn't the whole unit's. */
+  owner?: string
+  /** Of the groups in which its owner took it; an upgrade has none. */
+  keys: readonly string[]
 }
 
 interface Offered {
@@ -91,18 +95,26 @@ interface Offered {
 }
 
 export function leftovers(unit: HH3Unit, config: Config, { options, upgrades }: Offered): Leftover[] {
-  const groups = new Map(groupsOf(unit).map(({ key, group }) => [key, group]))
-  const picks = Object.entries(config?.choices ?? {}).flatMap(([key, counts]) =>
-    Object.entries(counts)
-      .filter(([name, count]) => count > 0 && groups.get(key)?.default !== name)
+  const places = new Map(groupsOf(unit).map((place) => [place.key, place]))
+  const picks = Object.entries(config?.choices ?? {}).flatMap(([key, counts]) => {
+    const { group, model, sub } = places.get(key) ?? {}
+    const owner = (sub ?? model)?.name
+    return Object.entries(counts)
+      .filter(([name, count]) => count > 0 && group?.default !== name)
       .filter(([name]) => !options.get(key)?.some((option) => option.name === name))
-      .map(([name]) => ({ key, name })),
-  )
+      .map(([name]) => ({ key, name, owner }))
+  })
   const taken = Object.keys(config?.upgrades ?? {}).filter(
     (name) => !upgrades.some((upgrade) => upgrade.name === name),
   )
-  return [...picks, ...taken.map((name) => ({ name }))]
+  const once = groupBy(picks, ({ owner, name }) => `${owner}#${name}`)
+  return [
+    ...[...once.values()].map((same) => ({ ...same[0]!, keys: same.map(({ key }) => key) })),
+    ...taken.map((name) => ({ name, keys: [] })),
+  ]
 }
 
-export const dropLeftover = (config: Config, { key, name }: Leftover): HH3FillConfig =>
-  key === undefined ? { ...config, upgrades: without(config?.upgrades, name) } : setPick(config, key, name, 0)
+export const dropLeftover = (config: Config, { keys, name }: Leftover): HH3FillConfig =>
+  keys.length
+    ? keys.reduce<HH3FillConfig>((next, key) => setPick(next, key, name, 0), config ?? NO_CONFIG)
+    : { ...config, upgrades: without(config?.upgrades, name) }

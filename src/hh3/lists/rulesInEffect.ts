@@ -21,6 +21,10 @@ export interface RuleEntry extends HH3Rule {
 export const bearersNote = ({ models }: HH3Rule): string =>
   models ? tr(' · {join} only', { join: models.map((name) => tg(name)).join(', ') }) : ''
 
+/** What brought the rule, behind its name; nothing where that has the same name. */
+export const sourceNote = ({ name, source }: RuleEntry): string =>
+  source && source !== name ? tr(' · with {source}', { source }) : ''
+
 const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
 
 /** What the pack tells of the rules that grant slots, by rule: the first line of the first text there is. */

@@ -20,7 +20,14 @@ import { migrateNames, nameHash } from './nameChanges'
 import { setSubUnitCount } from './optionGroups'
 import type { HH3Roster } from './records'
 import { armyHasUnit } from './rulesInEffect'
-import { clearSlot, duplicateFill, fillSlot, slotCandidates, warlordDetachmentShown } from './slotFilling'
+import {
+  canBeFilled,
+  clearSlot,
+  duplicateFill,
+  fillSlot,
+  slotCandidates,
+  warlordDetachmentShown,
+} from './slotFilling'
 import { fieldedIn, rescueSlots } from './slotRescue'
 import { detSlots } from './slots'
 
@@ -253,4 +260,13 @@ test('where a unit may be fielded', () => {
   expect(fieldedIn(TEST_PACK, guard, 'space-wolves')).toEqual([
     { role: 'Elites', detachments: ['Warlord Detachment', 'Armoured Fist', 'Dark Brotherhood'] },
   ])
+})
+
+test('a detachment is offered to whose list has units for it', () => {
+  const fillable = (legion: string) =>
+    TEST_PACK.forceSystem!.detachments!.filter((def) => canBeFilled(TEST_PACK, testForce({ legion }), def))
+  const names = (legion: string) => fillable(legion).map(({ name }) => name)
+  expect(names('space-wolves')).toContain('Armoured Fist')
+  expect(names('mechanicum')).not.toContain('Armoured Fist')
+  expect(names('mechanicum')).toEqual(expect.arrayContaining(['Officer Cadre', 'Allied Detachment']))
 })

@@ -214,6 +214,20 @@ export const alliedLists = (data: HH3Data, force: HH3Roster, def: HH3DetachmentD
     return detSlots(data, force, allied).some((slot) => hasCandidate(data, force, allied, slot))
   })
 
+/** Whether the contingent's list has a unit for any slot of such a detachment. */
+export function canBeFilled(
+  data: HH3Data,
+  force: HH3Roster,
+  def: HH3DetachmentDef,
+  ally?: HH3Detachment,
+): boolean {
+  if (def.kind === 'allied') return alliedLists(data, force, def).length > 0
+  const { id } = def
+  const ofAlly = ally && { legion: ally.legion, linkedTo: ally.key }
+  const added: HH3Detachment = { key: id, defId: id, fills: [], ...ofAlly }
+  return detSlots(data, force, added).some((slot) => hasCandidate(data, force, added, slot))
+}
+
 /** Whether a detachment is there for the player: an empty warlord detachment only where somebody could lead it. */
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true

@@ -5,12 +5,13 @@ import { deepFreeze, group, model, unit, weapon } from '../testing/records'
 import { itemNamed } from './advantageKit'
 import { validateConfig } from './configChecks'
 import { exclusivePicks } from './exclusions'
+import { gateIssues } from './fillChecks'
 import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { setSubUnitCount } from './optionGroups'
-import { chooseOne, leftovers, withPicksInPlace } from './picks'
+import { chooseOne, dropLeftover, leftovers, withPicksInPlace } from './picks'
 import type { HH3Counts, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
@@ -162,6 +163,21 @@ test('gates: legion, armoury, oath and the model itself', () => {
   const rider = model('Rider', {}, 'Cavalry (Heavy)')
   expect(nodeOpen(heavy, modelCtx({}, rider))).toBe(false)
   expect(nodeOpen(heavy, unitCtx({}, [foot, rider]))).toBe(true)
+})
+
+test('what an oath closed is told once for its unit, and given up once for its bearer', () => {
+  const oathGate = 'Old Arms'
+  const arms = [group('Hand #1', ['Axe'], { oathGate }), group('Hand #2', ['Axe', 'Saw'], { oathGate })]
+  const line = squad(arms)
+  const config = picking({ Axe: 1 }, { Axe: 1 })
+  const issues = (taken: HH3FillConfig) => gateIssues(line, taken, {})
+  expect(issues(config)).toEqual([`${line.name}: Axe needs the Old Arms Oath of Moment sworn`])
+  expect(issues(picking({ Axe: 1 }, { Saw: 1 }))).toEqual([
+    `${line.name}: Axe, Saw need the Old Arms Oath of Moment sworn`,
+  ])
+  const [left, ...others] = leftovers(line, config, { options: new Map(), upgrades: [] })
+  expect([left?.owner, others]).toEqual(['Trooper', []])
+  expect(dropLeftover(config, left!)).toEqual(picking({}, {}))
 })
 
 test.each([

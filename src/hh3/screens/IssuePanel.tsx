@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { capital } from '@/basics/names'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -37,7 +38,7 @@ export const IssuePanel = memo(function IssuePanel({ issues, places = [], wayOf,
             <View key={key} style={styles.issue}>
               <IssueMark severity="error" />
               <Text variant="bodySm" tone="danger" style={styles.text}>
-                {issue}
+                {capital(issue)}
               </Text>
               {place && <Icon name="chevron-right" size={16} color={Palette.textMuted} />}
             </View>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { capital } from '@/basics/names'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -45,7 +46,7 @@ export function PickRow(props: PickRowProps) {
       </View>
       {caption ? (
         <Text variant="caption" tone="secondary">
-          {caption}
+          {capital(caption)}
         </Text>
       ) : null}
     </ChoiceBox>

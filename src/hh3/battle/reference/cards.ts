@@ -24,7 +24,7 @@ import { unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { bearersNote, effectiveRules, type RuleEntry } from '../../lists/rulesInEffect'
+import { bearersNote, effectiveRules, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
 
 /** A filled slot on paper. */
@@ -209,9 +209,8 @@ function rulesPanel(rules: readonly RuleEntry[]): HtmlContent {
     shown.length > 0
       ? [
           html`<div class="kws">${shown.map((rule) => {
-            const { name, source } = rule
-            const note = bearersNote(rule) + (source ? tr(' · with {source}', { source }) : '')
-            return html`<span class="k">${tg(name)}${note && html`<em>${note}</em>`}</span>`
+            const note = bearersNote(rule) + sourceNote(rule)
+            return html`<span class="k">${tg(rule.name)}${note && html`<em>${note}</em>`}</span>`
           })}</div>`,
         ]
       : []

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { capital } from '@/basics/names'
 import { RulesText } from '@/datasheets/RulesText'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -45,7 +46,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       accent={accent}
     >
       <RulesText text={reaction.effect} />
-      <Notice tone="danger" text={refused} />
+      <Notice tone="danger" text={refused && capital(refused)} />
       {rows.map((row) => {
         const { key, label, legion, flyer, gifts, unit } = row
         const condition = conditionOf(session, key)

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { View } from 'react-native'
+import { capital } from '@/basics/names'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
@@ -64,7 +65,7 @@ const SteadyRow = memo(function SteadyRow(props: MarkRowProps) {
     <ChoiceRow selected={held} dim={refused} accent={accent} onPress={onPress}>
       <View style={styles.texts}>
         <Text variant="subheading">{title}</Text>
-        {caption ? <Caption>{caption}</Caption> : null}
+        {caption ? <Caption>{capital(caption)}</Caption> : null}
         {children}
       </View>
       {held && <Tag small color={accent} label={tag ?? tr('Held')} />}

@@ -7,23 +7,19 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { HH3Data, HH3Unit } from '../../data/records'
-import { bearersNote, describeRuleWhen, type RuleEntry } from '../../lists/rulesInEffect'
+import type { HH3ConditionalRule, HH3Data, HH3Unit } from '../../data/records'
+import { bearersNote, describeRuleWhen, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 
 interface SpecialRulesProps {
-  unit: HH3Unit
   /** Those that the unit has here. */
   rules: readonly RuleEntry[]
+  /** Those that something could still bring it, or take away. */
+  others: readonly HH3ConditionalRule[]
   inForce: boolean
 }
 
-export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
+export function SpecialRules({ rules, others, inForce }: SpecialRulesProps) {
   useThemeRepaint()
-  const names = new Set(rules.map((rule) => rule.name))
-  // An army has its provenances: what others would bring is of no use to it.
-  const others = (unit.conditionalRules ?? []).filter(
-    ({ name, hides, when }) => names.has(name) === !!hides && !(inForce && when.provenance !== undefined),
-  )
   if (!rules.length && !others.length) return null
   const traits = rules.filter(({ kind }) => kind === 'trait')
   return (
@@ -45,8 +41,7 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
             <Rule
               key={`${at} ${rule.name}`}
               name={tg(rule.name)}
-              note={bearersNote(rule)}
-              source={rule.source}
+              note={bearersNote(rule) + sourceNote(rule)}
               text={rule.description}
             />
           ))}
@@ -60,8 +55,7 @@ export function SpecialRules({ unit, rules, inForce }: SpecialRulesProps) {
             key={`${at} ${rule.name}`}
             quiet
             name={rule.hides ? tr('Loses {name}', { name: rule.name }) : tg(rule.name)}
-            note={bearersNote(rule)}
-            source={describeRuleWhen(rule.when)}
+            note={bearersNote(rule) + sourceNote({ ...rule, source: describeRuleWhen(rule.when) })}
             text={rule.hides ? undefined : rule.description}
           />
         ))}
@@ -74,24 +68,18 @@ interface RuleProps {
   name: string
   /** Who has it, and what brings it. */
   note?: string
-  source?: string
   text?: string
   /** It isn't in effect. */
   quiet?: boolean
 }
 
-const Rule = ({ name, note, source, text, quiet = false }: RuleProps) => (
+const Rule = ({ name, note, text, quiet = false }: RuleProps) => (
   <View style={styles.rule}>
     <Text variant="subheading" tone={quiet ? 'secondary' : 'accent'}>
       {name}
       {note ? (
         <Text variant="caption" tone="muted">
           {note}
-        </Text>
-      ) : null}
-      {source ? (
-        <Text variant="caption" tone="muted">
-          {` · ${tr('with {source}', { source })}`}
         </Text>
       ) : null}
     </Text>

@@ -22,7 +22,7 @@ import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
-import { modelsInForce } from '../../datasheets/profiles'
+import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { detSubFaction } from '../../lists/muster'
@@ -30,6 +30,7 @@ import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import type { Seat } from '../../lists/seat'
 import { fieldedIn } from '../../lists/slotRescue'
+import { conditionalBeside, unearnedRules } from '../../lists/unearnedRules'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
 import { allModels } from '../../lists/unitTraits'
 import { forces, useForce } from '../../lists/useHH3Rosters'
@@ -215,8 +216,10 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
   const { force, detachment, fill } = seat ?? {}
   const models = useMemo(
     () =>
-      force && detachment && fill ? modelsInForce({ data, force, detachment, fill, unit }) : allModels(unit),
-    [data, force, detachment, fill, unit],
+      force && detachment && fill
+        ? modelsInForce({ data, force, detachment, fill, unit })
+        : modelsPrintedFor(unit, legion),
+    [data, force, detachment, fill, unit, legion],
   )
   return (
     <>
@@ -248,7 +251,7 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
         <PrintedWargear unit={unit} legion={legion} />
       )}
       <UnitUpgrades unit={unit} legion={legion} />
-      <SpecialRules unit={unit} rules={rulesOf(data, unit, seat)} inForce={seat !== undefined} />
+      <SpecialRules {...rulesOf(data, unit, seat)} inForce={seat !== undefined} />
       {seat && <Notes seat={seat} />}
       <Gambits data={data} unit={unit} />
     </>
@@ -277,9 +280,10 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 }
 
 function rulesOf(data: HH3Data, unit: HH3Unit, seat: Place | undefined) {
-  if (!seat) return unit.rules
-  const { force, detachment, fill } = seat
-  return effectiveRules({ data, force, detachment, fill, unit })
+  if (!seat) return { rules: unit.rules, others: conditionalBeside(unit, unit.rules) }
+  const here = { data, ...seat, unit }
+  const rules = effectiveRules(here)
+  return { rules, others: unearnedRules(here, rules) }
 }
 
 function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Place }) {

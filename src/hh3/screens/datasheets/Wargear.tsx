@@ -13,6 +13,7 @@ import { gateAllows, type HH3OfferContext, upgradeOpen } from '../../lists/gates
 import { hh3GroupHidden } from '../../lists/hiddenGroups'
 import { blockTitle, configuredLoadout } from '../../lists/loadout'
 import { modelMaxCount, modelMinCount } from '../../lists/modelCounts'
+import { optionsHeading } from '../../lists/optionGroups'
 import type { HH3FillConfig } from '../../lists/records'
 import { Gradually } from './Gradually'
 import { OptionBox, OptionTags, PrintedOption, WeaponBlock } from './WeaponBlock'
@@ -84,7 +85,7 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
       if (!group.requiresOption && group.options.every(({ name }) => name === group.default)) return options
       return [
         <Text key={`${key} group ${at}`} variant="label" tone="muted" style={styles.group}>
-          {tg(group.name) + limitsOf(group)}
+          {optionsHeading(group.name) + limitsOf(group)}
         </Text>,
         ...options,
       ]

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -16,7 +16,7 @@ import type { DetachmentChoice } from '../../lists/detachments'
 import { addDetachment, type NewDetachment } from '../../lists/detachments'
 import { type AllyExtension, listName } from '../../lists/editorRows'
 import type { HH3Roster } from '../../lists/records'
-import { alliedLists } from '../../lists/slotFilling'
+import { alliedLists, canBeFilled } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
 import { useHH3Theme } from '../useHH3Theme'
 
@@ -38,6 +38,10 @@ export const AddDetachmentSheet = ({ visible, ...props }: AddDetachmentProps & {
 function Choices({ data, force, choices, extensions, onClose }: AddDetachmentProps) {
   useThemeRepaint()
   const [ally, setAlly] = useState<HH3DetachmentDef>()
+  const fillable = useMemo(
+    () => choices.filter(({ def }) => canBeFilled(data, force, def)),
+    [data, force, choices],
+  )
   const add = (def: HH3DetachmentDef, options?: NewDetachment) => {
     onClose()
     forces.edit(force.id, (now) => addDetachment(data, now, def.id, options))
@@ -60,7 +64,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     <>
       <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Add Detachment')} />
       <Rows>
-        {choices.map(({ def, blocked }) => (
+        {fillable.map(({ def, blocked }) => (
           <Row
             key={def.id}
             title={blocked === undefined ? tg(def.name) : `${tg(def.name)} · ${blocked}`}
@@ -69,22 +73,27 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
             onPress={() => press(def)}
           />
         ))}
-        {extensions.map(({ ally: { key, legion }, defs }) => (
-          <Labelled
-            key={key}
-            label={tr('Extend {v} Contingent', { v: legion ? listName(data, legion) : tr('The Allied') })}
-          >
-            {defs.map((def) => (
-              <Row
-                key={def.id}
-                list={legion}
-                title={tg(def.name)}
-                caption={tr('Linked auxiliary · fields the ally’s units, inside the 50% pool')}
-                onPress={() => add(def, { linkedTo: key })}
-              />
-            ))}
-          </Labelled>
-        ))}
+        {extensions.map(({ ally: contingent, defs }) => {
+          const { key, legion } = contingent
+          const open = defs.filter((def) => canBeFilled(data, force, def, contingent))
+          if (!open.length) return null
+          return (
+            <Labelled
+              key={key}
+              label={tr('Extend {v} Contingent', { v: legion ? listName(data, legion) : tr('The Allied') })}
+            >
+              {open.map((def) => (
+                <Row
+                  key={def.id}
+                  list={legion}
+                  title={tg(def.name)}
+                  caption={tr('Linked auxiliary · fields the ally’s units, inside the 50% pool')}
+                  onPress={() => add(def, { linkedTo: key })}
+                />
+              ))}
+            </Labelled>
+          )
+        })}
       </Rows>
       <AccentButton variant="outline" title={tr('Cancel')} onPress={onClose} />
     </>

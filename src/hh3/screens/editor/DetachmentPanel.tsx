@@ -7,6 +7,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
+import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { slotText } from '../../datasheets/sheetRows'
 import { detachmentName, listName, nextCourt, slotsToList } from '../../lists/editorRows'
@@ -42,12 +43,13 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
   if (found && !slots.length) return null
   const name = tg(detachmentName(data, detachment))
   return (
-    <Panel
-      accent
-      title={legion ? `${name} · ${listName(data, legion)}` : name}
-      headerRight={<HeadAction data={data} force={force} detachment={detachment} />}
-    >
+    <Panel accent title={name} headerRight={<HeadAction data={data} force={force} detachment={detachment} />}>
       <View style={styles.slots}>
+        {legion !== undefined && (
+          <Text variant="bodySm" tone="accent">
+            {listName(data, legion)}
+          </Text>
+        )}
         {slots.map(({ slotKey, role, prime, restriction }) => {
           const fill = fillOf(detachment, slotKey)
           const ownership = owned?.byUnit.get(fillKey(key, slotKey))

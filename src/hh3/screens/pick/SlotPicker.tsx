@@ -89,6 +89,11 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
   const theme = useHH3Theme(legion)
   if (!slot) return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
   const { role } = slot
+  const nothing = !candidates.length
+    ? tr('No unit of this army list may fill this slot now.')
+    : !rows.length && query !== ''
+      ? tr('No units match “{query}”.', { query: sought })
+      : undefined
   const head = (
     <View style={styles.head}>
       <FactionBanner
@@ -100,8 +105,13 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
         image={getHH3Banner(legion ?? SHARED_LIST)}
       />
       <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
-      <OwnedFilter isEmpty={!rows.length && query === ''} />
+      <OwnedFilter isEmpty={candidates.length > 0 && !rows.length && query === ''} />
       {problem !== undefined && <IssuePanel issues={[problem]} />}
+      {nothing !== undefined && (
+        <Text tone="muted" style={styles.nothing}>
+          {nothing}
+        </Text>
+      )}
     </View>
   )
   const list = { rows, renderRow, keyOf, typeOf, head }
@@ -168,6 +178,7 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
 
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
+  nothing: { textAlign: 'center' },
   pane: { flex: 1, minHeight: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, paddingBottom: Spacing.one + 2 },
   choice: { flex: 1, minHeight: 52 },

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router'
 import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
+import { capital } from '@/basics/names'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { mayUseCamera } from '@/platform/qrCamera'
@@ -166,7 +167,7 @@ function Preview({ data, found: { roster, issues } }: { data: HH3Data; found: Im
         {faults.map((fault, at) => (
           // Two units may break a rule in the same words.
           <Text key={`${at} ${fault}`} variant="caption" tone="danger">
-            {fault}
+            {capital(fault)}
           </Text>
         ))}
         <AccentButton fullWidth title={tr('Import This Force')} onPress={take} />

@@ -7,8 +7,8 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
-import { drawsOneOf, type GroupOffer, optionHeadroom } from '../../lists/offers'
-import { hasPicks, picksIn, picksTotal } from '../../lists/optionGroups'
+import { drawsOneOf, type GroupOffer, isHadOnce, optionHeadroom } from '../../lists/offers'
+import { hasPicks, optionsHeading, picksIn, picksTotal } from '../../lists/optionGroups'
 import { chooseOne } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import type { EditConfig } from './editConfig'
@@ -30,11 +30,13 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)
   const { default: usual } = group
+  // Who reads this fights for that side.
+  const heading = optionsHeading(group.name).replace(/ \((?:Traitor|Loyalist)\)/, '')
   return (
     <View style={styles.group}>
       <View style={styles.head}>
         <Text variant="bodySm" tone="accent" accessibilityRole="header" style={styles.name}>
-          {tg(group.name)}
+          {heading}
         </Text>
         {!single && (
           <Text variant="mono" tone={total > cap ? 'danger' : 'muted'}>
@@ -59,6 +61,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           option={option}
           groupKey={key}
           single={single}
+          once={isHadOnce(offer, option)}
           count={ownValue(picks, option.name) ?? 0}
           max={single ? 1 : optionHeadroom(unit, config, offer, option.name)}
           edit={edit}

@@ -10,6 +10,7 @@ import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Stepper } from '@/ui/Stepper'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { Tick } from '@/ui/Tick'
 import type { HH3Option, HH3Unit } from '../../data/records'
 import { HH3OptionDetail } from '../../datasheets/OptionDetail'
 import { HH3RuleChips } from '../../datasheets/RuleChips'
@@ -82,6 +83,8 @@ interface OptionRowProps {
   groupKey: string
   /** Taken in place of the group's other options, not counted. */
   single: boolean
+  /** Taken or left, beside others. */
+  once: boolean
   count: number
   max: number
   tag?: string
@@ -90,29 +93,27 @@ interface OptionRowProps {
 
 /** Drawn anew only when something of its own changes: a unit may have a hundred of them. */
 export const OptionRow = memo(function OptionRow(props: OptionRowProps) {
-  const { unit, option, groupKey, single, count, max, tag, edit } = props
+  const { unit, option, groupKey, single, once, count, max, tag, edit } = props
   const { name, weapon, armyRequires } = option
   const on = count > 0
+  const ticked = !single && once && count <= 1
+  const take = (next: number) => edit((config) => setPick(config, groupKey, name, next))
+  const toggle = ticked && (on || max > 0) ? () => take(on ? 0 : 1) : undefined
   return (
     <RowFrame
       name={tg(name)}
       on={on}
-      price={priceOf(option, !single)}
+      price={priceOf(option, !single && !ticked)}
       tag={tag}
-      role="radio"
-      onPress={single ? () => edit((config) => chooseOne(config, groupKey, name)) : undefined}
+      role={ticked ? 'checkbox' : 'radio'}
+      onPress={single ? () => edit((config) => chooseOne(config, groupKey, name)) : toggle}
       control={
         single ? (
           <ChoiceCheck on={on} />
+        ) : ticked ? (
+          <Tick on={on} dashed={!toggle} />
         ) : (
-          <Stepper
-            small
-            name={tg(name)}
-            value={Math.max(0, count)}
-            min={0}
-            max={max}
-            onChange={(next) => edit((config) => setPick(config, groupKey, name, next))}
-          />
+          <Stepper small name={tg(name)} value={Math.max(0, count)} min={0} max={max} onChange={take} />
         )
       }
     >

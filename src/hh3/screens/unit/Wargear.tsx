@@ -125,9 +125,9 @@ function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
       <View style={styles.rows}>
         {left.map((item) => (
           <RowFrame
-            key={`${item.key} ${item.name}`}
+            key={`${item.owner} ${item.name}`}
             on
-            name={tg(item.name)}
+            name={item.owner === undefined ? tg(item.name) : `${tg(item.owner)} · ${tg(item.name)}`}
             role="checkbox"
             onPress={() => edit((now) => dropLeftover(now, item))}
             control={<Tick on />}

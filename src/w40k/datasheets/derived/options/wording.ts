@@ -42,7 +42,6 @@ export function slotShown(name: string): string {
   return shown === name ? name.toLowerCase() : shown
 }
 
-export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)
 
 /** "5 models", or by make-up "1+4 models". */

@@ -1,7 +1,7 @@
+import { capital } from '@/basics/names'
 import { tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
-import { capital } from '@/w40k/datasheets/derived/options/wording'
 import { boundsAt, sharedAt } from './choices'
 import { type KitGroup, kitOf, type LineupRow, lineupOf } from './lineup'
 import { captionedStatements, foldStatement, type OptionStatement } from './statements'

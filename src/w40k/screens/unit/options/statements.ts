@@ -1,3 +1,4 @@
+import { capital } from '@/basics/names'
 import { tg, tgModel } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type {
@@ -10,7 +11,6 @@ import type {
 } from '@/w40k/datasheets/derived/options/records'
 import {
   andShown,
-  capital,
   itemShown,
   lowerFirst,
   orShown,

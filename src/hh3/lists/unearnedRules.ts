@@ -1,0 +1,45 @@
+import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
+import { primeAdvantageChoices } from './advantages'
+import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
+import { foldSpaces } from './names'
+import { offeredGroups, optionHeadroom } from './offers'
+import { ruleWhenHolds } from './rulesInEffect'
+import type { Seat } from './seat'
+
+/** What the unit could still take where it stands, by its folded names: options, upgrades and models. */
+function takeable({ data, force, detachment, fill, unit }: Seat): ReadonlySet<string> {
+  const { config } = fill
+  const context = offerCtxFor(data, force, detachment, fill)
+  const options = offeredGroups(unit, config, context).flatMap((offer) =>
+    offer.choosable.filter(({ name }) => optionHeadroom(unit, config, offer, name) > 0),
+  )
+  const here = unitCtx(context, unit.models)
+  const upgrades = (unit.upgrades ?? []).filter((upgrade) => upgradeOpen(upgrade, here))
+  return new Set([...options, ...upgrades, ...unit.models].map(({ name }) => foldSpaces(name)))
+}
+
+/** The conditional rules that would change these: new ones, and those that take one of them away. */
+export function conditionalBeside(unit: HH3Unit, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
+  const names = new Set(rules.map((rule) => rule.name))
+  return (unit.conditionalRules ?? []).filter(({ name, hides }) => names.has(name) === !!hides)
+}
+
+/**
+ * The conditional rules that a unit hasn't earned, and those that it could lose. An army has its list, its oaths and
+ * its provenances: what others would bring is of no use to it, nor is what the unit can't take.
+ */
+export function unearnedRules(seat: Seat, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
+  const others = conditionalBeside(seat.unit, rules)
+  if (!others.length) return others
+  const open = takeable(seat)
+  const advantages = new Set(primeAdvantageChoices(seat).map(({ advantage }) => advantage.name))
+  const mayHold = (when: HH3RuleWhen): boolean => {
+    if (when.any) return when.any.some(mayHold)
+    if (when.all) return when.all.every(mayHold)
+    if (when.option !== undefined) return open.has(foldSpaces(when.option))
+    if (when.advantage !== undefined) return advantages.has(when.advantage)
+    const isSettled = when.oath ?? when.provenance ?? when.primary
+    return isSettled === undefined || ruleWhenHolds(seat, when)
+  }
+  return others.filter(({ when }) => mayHold(when))
+}
