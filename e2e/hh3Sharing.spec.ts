@@ -37,6 +37,6 @@ test('a force leaves as text, code and picture, and another device takes it in',
   await page.getByText('Line Squad').first().waitFor()
   await button(page, 'Back').last().click()
   await button(page, 'New Force').waitFor()
-  expect(await page.getByTestId('list-card').count()).toBe(1)
+  await expect.poll(() => page.getByTestId('list-card').count()).toBe(1)
   expect(errors).toEqual([])
 })

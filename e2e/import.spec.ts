@@ -231,6 +231,6 @@ test('a picked file is read, and half a file is told from an empty one', async (
   await expectList(page, `Units · ${OTHERS.length}`)
   await page.goto('/rosters')
   await page.getByTestId('list-card').first().waitFor()
-  expect(await page.getByTestId('list-card').count()).toBe(1)
+  await expect.poll(() => page.getByTestId('list-card').count()).toBe(1)
   expect(errors).toEqual([])
 })

@@ -41,7 +41,7 @@ test('a tournament is started, one of its games logged, and both are there after
       ;(button as HTMLElement).click()
     })
   await page.getByText('1-0-0 · VP 71:64').waitFor()
-  expect(await page.getByTestId('battle-row').filter({ visible: true }).count()).toBe(1)
+  await expect.poll(() => page.getByTestId('battle-row').filter({ visible: true }).count()).toBe(1)
   await page.getByRole('button', { name: 'Play Round 2' }).waitFor()
 
   await restart(page)

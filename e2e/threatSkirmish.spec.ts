@@ -32,7 +32,7 @@ test.each([
   await page.waitForTimeout(300)
   await shot(`threat/kt-result-${size}`)
   // Eight wounds left: the last of nine columns stands for all that incapacitates.
-  expect(await page.getByTestId('spread-column').count()).toBe(9)
+  await expect.poll(() => page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
   // Of so many columns only every second has its number: they all stand on one line.
   for (let wound = 8; wound < 15; wound++) await button(page, 'More Wounds').click()
