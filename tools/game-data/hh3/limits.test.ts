@@ -196,7 +196,7 @@ test.each([
 
 test.each([
   ['Archmagos', 'Faction Trait'],
-  ['Ruinstorm Lesser Daemons', '[Ætheric Dominion]'],
+  ['Ruinstorm Lesser Daemons', 'Ætheric Dominion'],
   ['Inner Circle Knights Cenobium', 'Orders of the Hekatonystika'],
 ])('%s have to choose: %s', (name, choice) => {
   expect(unarmedIssues(unit(name), undefined, {})).toEqual([`${choice}: choose 1`])
