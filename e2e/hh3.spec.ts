@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { setFillConfig } from '../src/hh3/lists/force'
 import type { HH3Roster } from '../src/hh3/lists/records'
-import { testForce } from '../src/hh3/testing/forces'
+import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { readTexts } from './deviceTexts'
 import { button, restart, SETTLED, startProduct } from './harness'
 import { FORCES, heresyDevice } from './heresyDevice'
@@ -90,6 +91,16 @@ test('forces are copied, locked and deleted, sorted as the lists of the other ga
   await page.getByText('Mechanicum · Loyalist').waitFor()
   await restart(page)
   await page.getByText('Mechanicum · Loyalist').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a locked force that the data now names otherwise has its whole price on its card', async () => {
+  const squad = withUnits(force('Old', { locked: true }), { 'primary/Troops#0': 'Line Squad' })
+  const old = setFillConfig(squad, 'primary', 'Troops#0', { modelCounts: { 'line trooper': 9 } })
+  const { page, open, errors } = await heresyDevice(product, [old], { 'quorvel.gameSystem.v1': 'hh3' })
+  await open()
+  await page.getByRole('tab', { name: /Forces/ }).click()
+  await page.getByTestId('list-card').getByText('110').waitFor()
   expect(errors).toEqual([])
 })
 

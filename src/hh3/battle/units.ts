@@ -6,6 +6,7 @@ import { detLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
+import { withPresentNames } from '../lists/nameChanges'
 import { ruleStem } from '../lists/names'
 import { advantageNamed, detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
@@ -122,7 +123,7 @@ const ROWS = [rowsOf(0), rowsOf(1)] as const
 
 /** Remembered for each force as it was mustered. A unit that the pack lacks has no row. */
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
-  ROWS[side](data, force)
+  ROWS[side](data, withPresentNames(data, force))
 
 export function bothArmies(
   data: HH3Data,

@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { ShownError } from '@/backend/errors'
 import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
@@ -59,11 +59,14 @@ export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined 
   return units?.find(({ id }) => id === key) ?? units?.find(({ name }) => name === key)
 }
 
-/** Draws the screen anew, and hands it the data, whenever newer data takes the place of what was there. */
-export function useHH3Swap(onSwap?: (data: HH3Data) => void): void {
-  useSyncExternalStore(changed.on, getHH3, getHH3)
-  useEffect(() => onSwap && changed.on(() => held && onSwap(held)), [onSwap])
+/** Hands over the data once it is there, and whenever newer data takes its place. */
+export function onHH3(take: (data: HH3Data) => void): void {
+  if (held) take(held)
+  changed.on(() => held && take(held))
 }
+
+/** Draws the screen anew whenever newer data takes the place of what was there. */
+export const useHH3Swap = () => void useSyncExternalStore(changed.on, getHH3, getHH3)
 
 const failed = () => tr('The Horus Heresy data could not be loaded.')
 

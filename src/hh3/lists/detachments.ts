@@ -16,7 +16,7 @@ import {
   SHARED_LIST,
 } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, WARLORD_KEY } from './records'
-import { expandSlots, grantedSlots } from './slots'
+import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
@@ -264,6 +264,18 @@ export function detachmentDraw(
   // An army of its own, such as the Mechanicum, has no use for the Legions' list; an unknown one has no other.
   if (own && !drawsSharedAstartes(data, own) && factionById(data, own)) return [own]
   return legion && legion !== SHARED_LIST ? [SHARED_LIST, legion] : [SHARED_LIST]
+}
+
+/** Units of lists that neither the detachment nor their slot draws from. */
+export function strangersIn(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
+  const draw = detachmentDraw(data, force, detachment)
+  const others = detachment.fills.filter(({ factionId }) => !draw.includes(factionId))
+  if (!others.length) return others
+  const slots = detSlots(data, force, detachment)
+  return others.filter(({ slotKey }) => {
+    const slot = slotOf(slots, slotKey)
+    return !slot?.factionOnly && !slot?.fillFactions
+  })
 }
 
 /* ---- Warlord courts ---- */

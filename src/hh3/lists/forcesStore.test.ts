@@ -92,6 +92,24 @@ test('each change is made to the newest force', async () => {
   expect(store.names()).toEqual(['ab'])
 })
 
+test('names come to the present in one write, in locked forces too, and no edit is told of', async () => {
+  const stored = [force('a', 'Old', { locked: true }), force('b', 'New'), force('c', 'Old')]
+  const storage = createMemoryStore({ [KEY]: JSON.stringify(stored) })
+  const store = createForcesStore(storage)
+  const rename = (now: HH3Roster) => (now.name === 'Old' ? { ...now, name: 'New' } : now)
+  // The data may be there before the forces.
+  store.renameAll(rename)
+  await vi.waitFor(() => expect(store.data.getState().loaded).toBe(true))
+  const { items } = store.data.getState()
+  expect(items.map(({ name }) => name)).toEqual(['New', 'New', 'New'])
+  expect(items[0]).toMatchObject({ locked: true, editedAt: stored[0]!.updatedAt })
+  expect(items[1]).toEqual(stored[1])
+  await store.saved()
+  expect(JSON.parse(storage.texts.get(KEY)!)).toEqual(items)
+  store.renameAll(rename)
+  expect(store.data.getState().items).toBe(items)
+})
+
 const fill = { slotKey: 'Troops#0', role: 'Troops', prime: false, factionId: 'x', unitId: 'y' }
 
 test('a sound force is read as it is; of a damaged one only the damage goes', () => {

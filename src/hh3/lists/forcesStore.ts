@@ -20,6 +20,18 @@ export function createForcesStore(storage: TextStore) {
   // Before that, nothing that is made would be kept.
   device.follow(ANON)
 
+  let toPresent = (force: HH3Roster) => force
+  /** Locked ones, too, and in one write: this is no edit of the player's. */
+  function bringToPresent() {
+    const { items } = data.getState()
+    const now = items.map((force) => {
+      const after = toPresent(force)
+      return after === force ? force : stampAside(after, stampAfter(force.updatedAt))
+    })
+    if (now.some((force, at) => force !== items[at])) device.change({ items: now })
+  }
+  device.on(({ type }) => type === 'opened' && bringToPresent())
+
   /** Whether a force that was just made or changed becomes the one in use. */
   function seat(id: string) {
     const { items, extras } = data.getState()
@@ -65,7 +77,12 @@ export function createForcesStore(storage: TextStore) {
       add(force)
       return true
     },
-    /** Brings a force to the present data, which is no edit of the player's. A locked one stays as it is. */
+    /** Names all forces as the present data does, also those that are still to be read. */
+    renameAll(rename: (force: HH3Roster) => HH3Roster): void {
+      toPresent = rename
+      bringToPresent()
+    },
+    /** Gives a force what the present data asks, which is no edit of the player's. A locked one stays as it is. */
     upkeep: (id: string, change: (force: HH3Roster) => HH3Roster) =>
       device.replace(id, (force, time) => {
         const after = isLocked(force) ? force : change(force)

@@ -1,12 +1,14 @@
-import { withFields } from '@/basics/fields'
+import { unlessEmpty, withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
-import { touch, unitOfFill } from './force'
+import { detachmentDraw, strangersIn } from './detachments'
+import { unitOfFill } from './force'
 import { modelCount } from './modelCounts'
 import { foldSpaces } from './names'
-import { groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } from './optionGroups'
-import type { HH3Counts, HH3FillConfig, HH3Roster } from './records'
+import { type GroupPlace, groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } from './optionGroups'
+import { unitById } from './pack'
+import type { HH3Counts, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 
 /** Options that the data writes in other words now, by their folded former names. */
 const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
@@ -102,6 +104,9 @@ const upgradeName = (names: Names, stored: string) =>
   renamedOptionIn([...names.upgrades.values()], stored) ??
   stored
 
+/** What the unit calls an upgrade now. */
+export const upgradeNow = (unit: HH3Unit, name: string): string => upgradeName(currentNames(unit), name)
+
 const modelName = (names: Names, stored: string) => {
   const folded = foldSpaces(stored)
   return names.models.get(folded) ?? names.models.get(HH3_MODEL_RENAMES.get(folded) ?? '') ?? stored
@@ -139,14 +144,18 @@ function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
-/** What all models had from their unit and exchanged together, each of them exchanges now. */
+/** Whether its models exchange here, each for itself, what they had from their unit and once exchanged together. */
+export const wasShared = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
+  const { upgrades } = currentNames(unit)
+  return !!model && upgrades.has(foldSpaces(group.name)) && upgrades.has(foldSpaces(group.default ?? ''))
+}
+
+/** What all models exchanged together, each of them exchanges now. */
 function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
     const [, upgrade] = names.groups.has(foldSpaces(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
-    const homes = [...names.groups.values()].filter(
-      ({ name, group, model }) =>
-        model && name === upgrade && names.upgrades.has(foldSpaces(group.default ?? '')),
-    )
+    if (upgrade === undefined) return [[stored, picks]]
+    const homes = groupsOf(unit).filter((place) => place.group.name === upgrade && wasShared(unit, place))
     if (!homes.length) return [[stored, picks]]
     return homes.map(({ key, model }) => {
       const count = modelCount(unit, config, model!.name)
@@ -202,6 +211,9 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
 const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
   to.zeroedBy?.find((pair) => optionNamed(from, pair) && foldSpaces(pair).includes(name.split(' and ')[0]!))
 
+/** The weapon that a model gives up for a pick of the list. */
+const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b/i.exec(name)?.[1]
+
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
 
 /** A pick that its group has no more follows to the group of the same model that offers it now. */
@@ -216,10 +228,13 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       const name = foldSpaces(stored)
       if (group.byFold.has(name) && !beside?.byFold.has(name)) continue
       const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
+      // What took the place of a weapon still does, and what was more stays more.
+      const alike = offering.filter((other) => givenUp(other) === givenUp(group))
+      const likely = alike.length ? alike : offering
       // What armies of one provenance could choose is in a list of theirs again.
       const [army] = /\([^()]*\)$/.exec(group.name) ?? []
-      const ofArmy = army && offering.find((other) => other.name.endsWith(army))
-      const home = beside ?? (ofArmy || offering.find((other) => !next.has(other.key))) ?? offering[0]
+      const ofArmy = army && likely.find((other) => other.name.endsWith(army))
+      const home = beside ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
       // What was an option once, the model may always have now.
       if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
@@ -242,8 +257,8 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
       }
       const had = ownValue(there, option) ?? 0
       // A standard that was told twice, once with its bearer, is still one.
-      const isSame = had === 1 && count === 1 && optionNamed(home.group, option)?.unitMax === 1
-      next.set(home.key, { ...there, [option]: isSame ? 1 : had + count })
+      const isSame = optionNamed(home.group, option)?.unitMax === 1
+      next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)
       if (half) next.set(key, { ...next.get(key), [half]: (ownValue(next.get(key), half) ?? 0) + count })
     }
@@ -292,11 +307,39 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   return unchanged ? config : withFields(config, next)
 }
 
-/** Brings the names in stored configurations to those that the data now uses. */
+/** A unit's picks for its namesake in another list, whose groups may stand in another order, or be fewer. */
+function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH3FillConfig {
+  const { groups } = currentNames(from)
+  const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
+    const place = groups.get(foldSpaces(stored))
+    if (!place) return [[stored, picks]]
+    const home = groupsOf(to).find(
+      ({ group, model }) => group.name === place.name && model?.name === place.model?.name,
+    )
+    return home ? [[home.key, picks]] : []
+  })
+  return withFields(config, { choices: unlessEmpty(Object.fromEntries(choices)) })
+}
+
+/** The same unit in a list that its detachment draws from, where it was taken from one that this no longer does. */
+function fromDrawnList(data: HH3Data, draw: readonly string[], fill: HH3Fill): HH3Fill {
+  const factionId = draw.find((id) => unitById(data, id, fill.unitId))
+  if (factionId === undefined) return fill
+  const moved = { ...fill, factionId }
+  const from = unitOfFill(data, fill)
+  if (!fill.config || !from) return moved
+  return { ...moved, config: picksForNamesake(from, unitOfFill(data, moved)!, fill.config) }
+}
+
+/** Brings the names in a stored force to those that the data now uses, which is no edit of the player's. */
 export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   let changed = false
   const detachments = force.detachments.map((detachment) => {
-    const fills = detachment.fills.map((fill) => {
+    const strangers = strangersIn(data, force, detachment)
+    const fills = detachment.fills.map((stored) => {
+      const fill = strangers.includes(stored)
+        ? fromDrawnList(data, detachmentDraw(data, force, detachment), stored)
+        : stored
       const unit = fill.config && unitOfFill(data, fill)
       const config = unit ? renamedConfig(unit, fill.config!) : fill.config
       return config === fill.config ? fill : { ...fill, config }
@@ -305,5 +348,8 @@ export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
     changed = true
     return { ...detachment, fills }
   })
-  return changed ? { ...touch(force), detachments } : force
+  return changed ? { ...force, detachments } : force
 }
+
+/** For forces that are kept as they were, such as those of a running battle. */
+export const withPresentNames = rememberPair(migrateNames)

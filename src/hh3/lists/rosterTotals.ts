@@ -2,7 +2,7 @@ import { rememberPair } from '@/basics/remember'
 import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data/records'
 import { allowance } from './credits'
-import { detachmentDraw, noLongerUnlocked } from './detachments'
+import { noLongerUnlocked, strangersIn } from './detachments'
 import { exclusivePicks } from './exclusions'
 import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
 import { contingentOf, detachmentOf, unitOfFill } from './force'
@@ -244,15 +244,11 @@ function poolIssues(data: HH3Data, force: HH3Roster, pools: Pools): string[] {
 }
 
 function drawIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
-  const draw = detachmentDraw(data, force, detachment)
-  const slots = detSlots(data, force, detachment)
-  return detachment.fills.flatMap((fill) => {
+  return strangersIn(data, force, detachment).map((fill) => {
     const { factionId } = fill
-    const slot = slotOf(slots, fill.slotKey)
-    if (slot?.factionOnly || slot?.fillFactions || draw.includes(factionId)) return []
     const v = unitOfFill(data, fill)?.name ?? fill.unitId
     const v2 = detachmentDef(data, detachment.defId)?.name ?? tr('this detachment')
-    return [tr('{v} is from the {factionId} list, which {v2} may not draw from', { v, factionId, v2 })]
+    return tr('{v} is from the {factionId} list, which {v2} may not draw from', { v, factionId, v2 })
   })
 }
 

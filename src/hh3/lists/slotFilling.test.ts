@@ -170,7 +170,7 @@ test('after a data update each force holds the same units with the same picks', 
     },
     upgrades: { Vox: true },
   })
-  expect(migrated.updatedAt).not.toBe('then')
+  expect(migrated.updatedAt).toBe('then')
   expect(migrateNames(renamed, migrated)).toBe(migrated)
 
   const split = updated((data) => {

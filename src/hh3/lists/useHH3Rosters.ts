@@ -2,11 +2,14 @@ import { remember } from '@/basics/remember'
 import { storage } from '@/platform/storage'
 import type { StoreData } from '@/sync/deviceStore'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { onHH3 } from '../data/pack'
 import { createForcesStore } from './forcesStore'
+import { migrateNames } from './nameChanges'
 import type { HH3Roster } from './records'
 
 /** One for the whole run of the app: what was written last is what the next visit reads. */
 export const forces = createForcesStore(storage)
+onHH3((data) => forces.renameAll((force) => migrateNames(data, force)))
 
 export interface HH3RostersState {
   rosters: readonly HH3Roster[]

@@ -8,10 +8,17 @@ import { validateConfig } from '../lists/configChecks'
 import { pickWeightedCap } from '../lists/exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '../lists/gates'
 import { modelCount, modelMinCount, subUnitEntries, unitModelTotal } from '../lists/modelCounts'
-import { renamedOptionIn } from '../lists/nameChanges'
+import { renamedOptionIn, upgradeNow, wasShared } from '../lists/nameChanges'
 import { foldSpaces } from '../lists/names'
 import { optionHeadroom } from '../lists/offers'
-import { type GroupPlace, groupCapOf, groupsOf, picksIn, subGroupCaps } from '../lists/optionGroups'
+import {
+  type GroupPlace,
+  groupCapOf,
+  groupsOf,
+  isPrinted,
+  picksIn,
+  subGroupCaps,
+} from '../lists/optionGroups'
 import type { HH3Counts, HH3FillConfig } from '../lists/records'
 import { priceIn, unitCost } from '../lists/unitCost'
 import { groupRanks } from './listText'
@@ -45,7 +52,7 @@ const namesOf = remember((unit: HH3Unit): UnitNames => {
     if (usual !== undefined && (!free || isFree(free))) carried.add(foldSpaces(usual))
     for (const name of Object.keys(printedKit?.items ?? {})) carried.add(foldSpaces(name))
     for (const option of options) {
-      if (option.name === usual && isFree(option)) continue
+      if (isPrinted(place.group, option.name) && isFree(option)) continue
       const key = foldSpaces(option.name)
       const same = offers.get(key)
       if (same) same.push({ ...place, option })
@@ -277,7 +284,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
     .sort((a, b) => a.rank - b.rank)
   const { advantage } = context
   const traded = advantageSwapGroup(advantage)?.options.find((option) => foldSpaces(option.name) === folded)
-  const upgrade = unit.upgrades?.find((entry) => !entry.group && foldSpaces(entry.name) === folded)
+  const upgrade = upgradeNamed(unit, name)
   return [
     ...picked,
     ...(traded
@@ -305,6 +312,9 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
       : []),
   ]
 }
+
+const upgradeNamed = (unit: HH3Unit, name: string) =>
+  unit.upgrades?.find((upgrade) => !upgrade.group && upgrade.name === upgradeNow(unit, name))
 
 const withUpgrade = (config: HH3FillConfig, name: string): HH3FillConfig => ({
   ...config,
@@ -335,9 +345,6 @@ function placeKit(
     }
     return left
   }
-  const upgradeNamed = (name: string) =>
-    unit.upgrades?.find((upgrade) => !upgrade.group && foldSpaces(upgrade.name) === foldSpaces(name))
-
   const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
   type Waiting = (typeof parts)[number]
   /** Whether nothing is left of it. */
@@ -349,9 +356,14 @@ function placeKit(
       number,
     ][]) {
       const key = foldSpaces(wanted)
-      const left = place(offers.get(key) ?? renamed(unit, wanted), count)
+      const found = offers.get(key) ?? renamed(unit, wanted)
+      // Older lists print once what all models have.
+      const isForAll = wanted === part.text && found.some((offer) => wasShared(unit, offer))
+      const all = isForAll ? unitModelTotal(unit, config) : count
+      const over = place(found, all)
+      const left = isForAll && over < all ? 0 : over
       if (left === 0 || carried.has(key)) return true
-      const upgrade = upgradeNamed(wanted)
+      const upgrade = upgradeNamed(unit, wanted)
       if (upgrade) {
         config = withUpgrade(config, upgrade.name)
         return true

@@ -245,6 +245,32 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { upgrades: { 'Every Model in this Unit may have melta bombs': true } },
     { upgrades: { 'Melta bombs': true } },
   ],
+  [
+    'blood-angels',
+    'Sanguinary Guard',
+    {
+      choices: {
+        'Sanguinary Guard#2': {
+          'One Model in this Unit may have its perdition weapon and bolt pistol exchanged for': 1,
+        },
+        'Sanguinary Guard#3': { 'Legion standard': 2 },
+      },
+    },
+    { choices: { 'Sanguinary Guard#2': { 'Legion standard': 2 } } },
+  ],
+  // What took the place of a pistol still does, and nothing else takes it.
+  [
+    'imperialis-militia',
+    'Cavalry Troop',
+    { choices: { 'Militia Outrider Sergeant#6': { 'Shock maul': 1 } } },
+    { choices: { 'Militia Outrider Sergeant#14': { 'Shock maul': 1 } } },
+  ],
+  [
+    'imperialis-militia',
+    'Command Troop',
+    { choices: { 'Militia Lieutenant#8': { 'Militia shotgun': 1 } } },
+    { choices: { 'Militia Lieutenant#15': { 'Militia shotgun': 1 } } },
+  ],
   // What the squad exchanged as one, each of its models does now.
   [
     'legiones-astartes',

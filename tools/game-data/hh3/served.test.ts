@@ -876,6 +876,64 @@ test.each([
   expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
 })
 
+test('an Iron Tercio has its units from the list that it draws from now, with their picks', () => {
+  const [castellax, priest] = [
+    'Support - Castellax Battle Maniple or Thallax Cohort Unit only',
+    'Troops - Tech-Priest unit only',
+  ]
+  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {
+    [`iron-tercio/${castellax}#0`]: 'Castellax Battle Maniple',
+    [`iron-tercio/${priest}#0`]: 'Tech-Priest',
+  })
+  const configs: HH3FillConfig[] = [
+    { choices: { 'Castellax#0': { 'Pair of power blades': 1 } } },
+    { choices: { 'Tech-Priest#0': { Cybernetica: 1 }, 'Tech-Priest#7': { 'Power fist': 1 } } },
+  ]
+  const stored = force.detachments.map((detachment) => ({
+    ...detachment,
+    fills: detachment.fills.map((fill, at) => ({ ...fill, factionId: 'mechanicum', config: configs[at] })),
+  }))
+  const before = { ...force, detachments: stored }
+  expect(battleUnits(data, before, 0).map((row) => row.factionId)).toEqual(['solar-auxilia', 'solar-auxilia'])
+  expect(migrateNames(data, before).detachments.at(-1)!.fills).toMatchObject([
+    { factionId: 'solar-auxilia', config: configs[0] },
+    { factionId: 'solar-auxilia', config: { choices: { 'Tech-Priest#3': { 'Power fist': 1 } } } },
+  ])
+})
+
+test.each<
+  [line: string, faction: string, detachment: string, kit: string, config: HH3FillConfig | undefined]
+>([
+  [
+    'Tactical Support Squad — 77 pts',
+    'Iron Warriors',
+    'Tactical Support',
+    'Flamer, Shrapnel pistol',
+    { choices: { 'Sergeant#2': { 'Shrapnel pistol': 1 }, 'Legionary#2': { 'Shrapnel pistol': 4 } } },
+  ],
+  [
+    'Headhunter Kill Team — 150 pts',
+    'Alpha Legion',
+    'Army Vanguard',
+    'Every Model in this Unit may have melta bombs',
+    { upgrades: { 'Melta bombs': true } },
+  ],
+  [
+    'Secutarii Cohort — 165 pts',
+    'Legio Titanicus',
+    'Titan Ordinal Primary Detachment',
+    'Arc lance',
+    undefined,
+  ],
+])('%s, as an earlier version printed it', (line, faction, detachment, kit, config) => {
+  const head = ['Game: The Horus Heresy', `Faction: ${faction} · Traitor`, 'Total: 1 / 3000 pts']
+  const read = parseHH3List(data, ['Old', ...head, detachment, line, `· ${kit}`].join('\n'))!
+  const fills = read.roster.detachments.flatMap((each) => each.fills)
+  expect(fills).toHaveLength(1)
+  if (config) expect(fills[0]!.config).toMatchObject(config)
+  else expect(fills[0]!.config).toBeUndefined()
+})
+
 test('Brutes that have chosen their trait one by one have it once', () => {
   const choices = { 'Brutes#0': { 'Infernal Tempest': 3 } }
   const now = migrated(unit('Ruinstorm Daemon Brutes'), 'daemons-of-the-ruinstorm', { choices })

@@ -14,6 +14,7 @@ import { bothArmies, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Reaction } from '../../data/records'
+import { withPresentNames } from '../../lists/nameChanges'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 
@@ -114,7 +115,14 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
   )
   const unfolded = useRef<ReadonlySet<string>>(new Set())
   const armies = useMemo<Armies | undefined>(
-    () => data && one && two && { data, forces: [one, two], units: bothArmies(data, [one, two]) },
+    () =>
+      data &&
+      one &&
+      two && {
+        data,
+        forces: [withPresentNames(data, one), withPresentNames(data, two)],
+        units: bothArmies(data, [one, two]),
+      },
     [data, one, two],
   )
   return useMemo(() => {

@@ -35,7 +35,6 @@ import { HH3_SEARCHABLE_FROM, hh3SearchKeys } from '../../datasheets/sheetRows'
 import { detachmentChoices } from '../../lists/detachments'
 import { allyExtensions, listName, slotsToList } from '../../lists/editorRows'
 import { detachmentOf, fillOf, unitCount } from '../../lists/force'
-import { migrateNames } from '../../lists/nameChanges'
 import { SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { issuePlaces, rosterTotals } from '../../lists/rosterTotals'
@@ -64,7 +63,10 @@ export function HH3ForceScreen() {
   usePageEffect(() => {
     if (found) forces.setActive(id)
   }, [id, found])
-  useUpkeep(data, force)
+  // Units whose slots a data update took away get others.
+  usePageEffect(() => {
+    if (data && force) forces.upkeep(force.id, (now) => rescueSlots(data, now))
+  }, [data, force])
   // A tap shows at once where it was made; the rest of the page follows.
   const settled = useDeferredValue(force)
   if (data && force) return <Editor key={id} data={data} force={settled?.id === id ? settled : force} />
@@ -78,17 +80,6 @@ export function HH3ForceScreen() {
       )}
     </Screen>
   )
-}
-
-/** Brings the force to the present data: its names once, its slots after each change, too. */
-function useUpkeep(data: HH3Data | undefined, force: HH3Roster | undefined) {
-  const id = force?.id
-  usePageEffect(() => {
-    if (data && id) forces.upkeep(id, (now) => migrateNames(data, now))
-  }, [data, id])
-  usePageEffect(() => {
-    if (data && force) forces.upkeep(force.id, (now) => rescueSlots(data, now))
-  }, [data, force])
 }
 
 type ForceDialog = 'add' | 'size' | 'rename'
