@@ -44,6 +44,14 @@ export async function typeAtOnce(field: Locator, text: string): Promise<void> {
   await field.page().keyboard.type(text)
 }
 
+/** Waits until a window has the keyboard, which goes there once it shows. */
+export const takesKeyboard = (inWindow: Locator) =>
+  expect
+    .poll(() =>
+      inWindow.evaluate((place) => place.closest('[aria-modal="true"]')?.contains(document.activeElement)),
+    )
+    .toBe(true)
+
 export interface Device {
   page: Page
   context: BrowserContext

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET, takesKeyboard } from './harness'
 
 const product = startProduct()
 
@@ -133,7 +133,7 @@ test('after a unit is removed, the keyboard stands at the next one', async () =>
   const { page } = await open('/roster/waaagh', { units: MOBS })
   await button(page, 'Remove Boyz').focus()
   await page.keyboard.press('Enter')
-  await page.getByRole('dialog', { name: 'Remove Boyz?' }).waitFor()
+  await takesKeyboard(page.getByRole('dialog', { name: 'Remove Boyz?' }))
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Ladz')
@@ -170,7 +170,7 @@ test('on a wide screen the keyboard goes into the unit that opens, and back to i
 
   await button(page, 'Remove Boyz').last().focus()
   await page.keyboard.press('Enter')
-  await page.getByRole('dialog', { name: 'Remove Boyz?' }).waitFor()
+  await takesKeyboard(page.getByRole('dialog', { name: 'Remove Boyz?' }))
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Ladz')
