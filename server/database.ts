@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -79,7 +79,9 @@ export async function openDatabase(folder?: string): Promise<{ db: Database; clo
   const dataDir = folder ? join(folder, 'postgres') : 'memory://'
   // Tests open dozens of new ones, and a copy stands much sooner.
   const { QUORVEL_NEW_DATABASE: copied } = process.env
-  const loadDataDir = copied && !existsSync(dataDir) ? new Blob([await readFile(copied)]) : undefined
+  if (copied && folder && !existsSync(dataDir))
+    await cp(join(copied, 'postgres'), dataDir, { recursive: true })
+  const loadDataDir = copied && !folder ? new Blob([await readFile(join(copied, 'postgres.tar'))]) : undefined
   const db = await PGlite.create({ dataDir, loadDataDir })
   await migrate(db)
   return {

@@ -19,18 +19,21 @@ async function fingerprint(): Promise<string> {
 
 /** Before all tests: makes the new database that their servers copy. To make one takes each of them seconds. */
 export default async function setUp(): Promise<void> {
-  const file = join(KEPT, `${await fingerprint()}.tar`)
-  if (!existsSync(file)) {
+  const folder = join(KEPT, await fingerprint())
+  if (!existsSync(folder)) {
     await mkdir(KEPT, { recursive: true })
-    const older = (await readdir(KEPT)).filter((name) => name.endsWith('.tar'))
-    for (const name of older) await rm(join(KEPT, name), { force: true })
-    const { db, close } = await openDatabase()
-    const made = await db.dumpDataDir('none')
-    await close()
+    const older = (await readdir(KEPT)).filter((name) => !name.includes('.'))
+    for (const name of older) await rm(join(KEPT, name), { recursive: true })
     // Another run may be making it, too.
-    const written = `${file}.${process.pid}`
-    await writeFile(written, made.stream())
-    await rename(written, file)
+    const made = `${folder}.${process.pid}`
+    const { db, close } = await openDatabase(made)
+    const packed = await db.dumpDataDir('none')
+    await close()
+    await writeFile(join(made, 'postgres.tar'), packed.stream())
+    await rename(made, folder).catch(async (error) => {
+      if (!existsSync(folder)) throw error
+      await rm(made, { recursive: true })
+    })
   }
-  process.env.QUORVEL_NEW_DATABASE = file
+  process.env.QUORVEL_NEW_DATABASE = folder
 }
