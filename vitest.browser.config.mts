@@ -10,7 +10,8 @@ export default defineConfig({
     hookTimeout: 180_000,
     // A busy machine takes its time to draw a page.
     expect: { poll: { timeout: 15_000 } },
-    maxWorkers: 4,
+    // The files share nothing but code, which takes seconds to load.
+    isolate: false,
     // Each file starts a database, which does too little there to be worth optimising.
     execArgv: ['--liftoff-only'],
     // A test that needs a second attempt is told in the report.

@@ -12,10 +12,10 @@ const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, filmOf('https://example.org/builder/#/u/Nobody_At_All'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct(
-  ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
-  findChromium(),
-)
+const product = startProduct({
+  browserArgs: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+  program: findChromium(),
+})
 
 test('a friend’s code opens their page once; without the camera, the player is asked again', async () => {
   const { page, open, shot, context } = await deviceOf(product, await player(product, 'Sam'), PHONE)

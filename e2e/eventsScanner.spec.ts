@@ -12,10 +12,10 @@ const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, filmOf('https://example.org/builder/#/events/q7q7q7'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct(
-  ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
-  findChromium(),
-)
+const product = startProduct({
+  browserArgs: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+  program: findChromium(),
+})
 
 test('the camera opens an event from its page and from battle setup', async () => {
   const { page, open, seed, shot, context } = await product.device(PHONE)

@@ -24,6 +24,8 @@ const QUIET = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // No page lives long enough for its code to be worth optimising, or shares it with the next.
+  '--js-flags=--no-maglev --no-turbofan --no-script-streaming',
 ]
 
 export const SAVED_LISTS = 'quorvel.rosters.v1:anon'
@@ -59,7 +61,7 @@ export interface Device {
   open(path?: string): Promise<void>
   /** Puts texts into the device's store before the app is opened. */
   seed(texts: Record<string, string>): Promise<void>
-  /** Takes a picture into e2e/shots, for people to look at. */
+  /** Takes a picture into e2e/shots, for people to look at. `npm test` takes none. */
   shot(name: string): Promise<void>
   /** What the page complained about since it was opened. */
   errors: string[]
@@ -104,8 +106,19 @@ export interface Product {
   ): Promise<Device>
 }
 
+interface ProductOptions {
+  browserArgs?: readonly string[]
+  program?: string
+  /** As for players, the app reads all pages once the first one stands: for tests of what needs no network then. */
+  pagesAhead?: boolean
+}
+
 /** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
-export function startProduct(browserArgs: readonly string[] = [], program = findShell()): Product {
+export function startProduct({
+  browserArgs = [],
+  program = findShell(),
+  pagesAhead = false,
+}: ProductOptions = {}): Product {
   const product = {} as Product
   let stop: () => Promise<void> = async () => {}
 
@@ -125,7 +138,12 @@ export function startProduct(browserArgs: readonly string[] = [], program = find
       url: server.url,
       browser,
       dataDir,
-      device: (...args: Parameters<Product['device']>) => device(product, ...args),
+      async device(...args: Parameters<Product['device']>) {
+        const made = await device(product, ...args)
+        if (!pagesAhead)
+          await made.context.addInitScript(() => Object.assign(globalThis, { pagesOnDemand: true }))
+        return made
+      },
     })
   })
   afterAll(() => stop())
@@ -169,6 +187,7 @@ async function device(
       await page.evaluate(writeTexts, texts)
     },
     async shot(name) {
+      if (process.env.NO_SHOTS) return
       const path = join(SHOTS, `${name}.png`)
       mkdirSync(dirname(path), { recursive: true })
       await page.screenshot({ path })

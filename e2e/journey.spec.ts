@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { PHONE, scrollUntil, startProduct, TABLET } from './harness'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 const NAME = 'Green Tide'
 /** Together 1000 points. */

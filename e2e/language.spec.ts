@@ -3,7 +3,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts, writeTexts } from './deviceTexts'
 import { holding, PHONE, SETTLED, startProduct } from './harness'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 test('a player chooses German: the app comes back in German, and nothing else has changed', async () => {
   const { page, open, errors } = await product.device()

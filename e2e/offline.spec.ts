@@ -9,7 +9,7 @@ import { makeInstallable } from '../tools/workshop/installable.mjs'
 import { createAccount, enterName, newEmail, press, signIn } from './accounts'
 import { button, type Device, holding, PHONE, SETTLED, startProduct, WEB_DIR } from './harness'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 /** A server that can be stopped and comes back at the same address, and builds that follow each other there. */
 async function movingServer() {

@@ -7,7 +7,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { findChromium } from '../tools/workshop/chromium.mjs'
 import { holding, PHONE, startProduct } from './harness'
 
-const product = startProduct([], findChromium())
+const product = startProduct({ program: findChromium() })
 
 beforeAll(() => {
   const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')

@@ -3,7 +3,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
 import { drawnPicture, ownPictures, pick, spoilPictures } from './ownPictures'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 const boyz = (uid: string) => entry(uid, { unitId: 'boyz', name: 'Boyz', points: 75 })
 const WAAAGH = list([boyz('u0'), boyz('u1')], { id: 'waaagh', name: 'Da Green Wave' })

@@ -14,11 +14,13 @@ import { later } from './popups'
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct([
-  '--use-fake-ui-for-media-stream',
-  '--use-fake-device-for-media-stream',
-  `--use-file-for-fake-video-capture=${film}`,
-])
+const product = startProduct({
+  browserArgs: [
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-video-capture=${film}`,
+  ],
+})
 
 const LISTS = {
   green: list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {

@@ -9,11 +9,13 @@ const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, filmOf('https://example.org/builder/#/pretty?l=ABCDEFGH23'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct([
-  '--use-fake-ui-for-media-stream',
-  '--use-fake-device-for-media-stream',
-  `--use-file-for-fake-video-capture=${film}`,
-])
+const product = startProduct({
+  browserArgs: [
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-video-capture=${film}`,
+  ],
+})
 
 test('a short link is scanned, and nothing is asked of foreign hosts', async () => {
   const { page, seed, open, shot } = await product.device(PHONE, { permissions: ['camera'] })

@@ -10,7 +10,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 test('the first start asks for the game system, then for the look, and never again', async () => {
   const { page, open, shot, errors } = await product.device()

@@ -8,7 +8,7 @@ import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { button, SAVED_LISTS, SETTLED, scrollUntil, startProduct } from './harness'
 
-const product = startProduct()
+const product = startProduct({ pagesAhead: true })
 
 /** Together 1975 points, and 2000 with the Enhancement. */
 const ARMY = [

@@ -15,6 +15,9 @@ export function partAtStart([section, page]: readonly string[], system: GameSyst
   return page === 'game' ? parts.w40k : (named(section) ?? parts.w40k)
 }
 
+/** Most screen tests open few pages. To read all others would take a fifth of their time. */
+const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand' in globalThis
+
 const AGAIN_MS = 5000
 const AGAIN_AT_MOST_MS = 60_000
 
@@ -23,6 +26,7 @@ const AGAIN_AT_MOST_MS = 60_000
  * wait for it, and once the app is open it needs no network. What can't be fetched is tried again, ever more rarely.
  */
 export function readPagesAhead(): void {
+  if (onDemand()) return
   const fetchAll = async (missing: LatePart[], againMs: number) => {
     for (const part of missing) {
       await new Promise<void>((resolve) => whenIdle(resolve))

@@ -53,12 +53,14 @@ await check(
   '.',
 )
 await check('Translations', programOf('tsx'), 'tools/i18n/collect.ts', '--check')
-await suite('Rules, stores and server', 'units', [])
-// Neither keeps all cores busy.
+// None of them keeps all cores busy.
 await Promise.all([
+  suite('Rules, stores and server', 'units', []),
   check('Web app', 'tools/workshop/buildWeb.mjs', '--test'),
   check('Phone app', 'tools/workshop/android.mjs', '--script'),
 ])
+// Nobody looks at the pictures of all tests.
+process.env.NO_SHOTS = '1'
 await suite('The app in a browser and on a stand-in phone', 'browser', [
   '--config',
   'vitest.browser.config.mts',
