@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
+// Players' days end at other times than those of the records.
+process.env.TZ = 'America/New_York'
+
 export default defineConfig({
   resolve: {
     alias: [
@@ -20,6 +23,8 @@ export default defineConfig({
   define: { __DEV__: 'true' },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
+    // They start sooner than processes.
+    pool: 'threads',
     server: { deps: { inline: [/react-native/] } },
     globalSetup: 'server/testSetup.ts',
     // A slow or busy machine takes its time.

@@ -167,6 +167,7 @@ test('two phones play four battle turns, though one loses the network and is sta
   const phones = [one, two]
   for (const { page } of phones) await page.clock.install()
   await one.open('/hh3/battle/setup')
+  await button(one.page, 'Create A Link').waitFor()
   await one.context.setOffline(true)
   await press(one.page, 'Create A Link')
   await one.page.getByText('No Connection').waitFor()

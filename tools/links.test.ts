@@ -27,7 +27,7 @@ const NAME = /\b(?:wayTo|useLikelyWay)\('([a-z][^'?#]*)/g
 
 test('each link inside the app leads to a page', () => {
   const lost = filesIn('src').flatMap((file) => {
-    if (!/(?<!\.test)\.tsx?$/.test(file)) return []
+    if (!/(?<!\.test)\.tsx?$/.test(file) || file.includes('/testing/')) return []
     const [game = ''] = file.split('/')
     const home = GAMES.includes(game) ? `/${game}/` : '/'
     const text = readFileSync(join(ROOT, 'src', file), 'utf8')

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
 import { installCatalog } from '@/i18n/tr'
 import {
@@ -245,10 +245,8 @@ describe('leagues', () => {
   })
 
   test('the season ends by the day on the player’s calendar', () => {
-    vi.stubEnv('TZ', 'America/New_York')
     const late = game('A-B 9:1', { createdAt: '2025-03-11T02:00:00+00:00' })
     expect(countingGames([late], { seasonEnd: '2025-03-10' }).counted).toEqual([late])
-    vi.unstubAllEnvs()
   })
 
   test('a ladder ranks by win rate and adds no adjustment; too few games have no place', () => {
