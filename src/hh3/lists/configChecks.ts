@@ -177,11 +177,13 @@ export function zeroedIssues(
     const closing = closedBy(closers)
     const free = Math.max(bearers, 1) - closing
     if (closing === 0 || count <= free) continue
-    const picked = () => closers.filter((closer) => closedBy([closer]) > 0)
     issues.push(
       free > 0
         ? tr('{optName}: at most {perBearer}', { optName, perBearer: free })
-        : alongside(optName, picked()),
+        : alongside(
+            optName,
+            closers.filter((closer) => closedBy([closer]) > 0),
+          ),
     )
   }
   return issues

@@ -87,13 +87,12 @@ interface OptionRowProps {
   once: boolean
   count: number
   max: number
-  tag?: string
   edit: EditConfig
 }
 
 /** Drawn anew only when something of its own changes: a unit may have a hundred of them. */
 export const OptionRow = memo(function OptionRow(props: OptionRowProps) {
-  const { unit, option, groupKey, single, once, count, max, tag, edit } = props
+  const { unit, option, groupKey, single, once, count, max, edit } = props
   const { name, weapon, armyRequires } = option
   const on = count > 0
   const ticked = !single && once && count <= 1
@@ -104,7 +103,6 @@ export const OptionRow = memo(function OptionRow(props: OptionRowProps) {
       name={tg(name)}
       on={on}
       price={priceOf(option, !single && !ticked)}
-      tag={tag}
       role={ticked ? 'checkbox' : 'radio'}
       onPress={single ? () => edit((config) => chooseOne(config, groupKey, name)) : toggle}
       control={
