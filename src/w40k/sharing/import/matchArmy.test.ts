@@ -183,3 +183,15 @@ test('an orb that a list names alone comes along, though its bearer then lays do
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
   expect(leftOutOf(match({ factionName: 'Necrons' }, overlord))).toEqual([])
 })
+
+test('a squad of which the list names one boltgun too few has no shotgun in its place', () => {
+  const weapons = [
+    { name: 'Boltgun', count: 3 },
+    { name: 'Missile Launcher', count: 1 },
+  ]
+  const [scouts] = match({ factionName: 'Space Marines' }, { name: 'Scout Squad', models: 5, weapons }).units
+  expect(scouts?.comp?.weapons).toMatchObject({
+    'Scout Sergeant': { Boltgun: 1 },
+    Scout: { Boltgun: 3, 'Missile launcher': 1 },
+  })
+})

@@ -243,14 +243,28 @@ function nearer(task: Task, state: State): State | undefined {
 }
 
 /** Two changes that only help together. */
-function nearerByTwo(task: Task, state: State): State | undefined {
-  for (const change of changesOf(task, state).slice(0, MAX_DETOURS)) {
+function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | undefined {
+  const changes = changesOf(task, state).filter(({ unfounded }) => mayUnfounded || !unfounded)
+  for (const change of changes.slice(0, MAX_DETOURS)) {
     const detour = stateOf(task, compAfter(state, change))
     const next = nearer(task, detour)
     if (next && next.distance < state.distance) return next
   }
   return undefined
 }
+
+/** From a state on, the change that helps most is made, as long as one helps. */
+function nearest(task: Task, from: State, mayUnfounded = false): State {
+  let state = from
+  for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
+    const next = nearer(task, state) ?? nearerByTwo(task, state, mayUnfounded)
+    if (!next) break
+    state = next
+  }
+  return state
+}
+
+const missingIn = ({ balance }: State): number => balance.reduce((sum, left) => sum + Math.max(0, left), 0)
 
 export interface Fit {
   comp: UnitComp
@@ -271,8 +285,8 @@ export function missingFrom(
 }
 
 /**
- * The legal loadout that carries what is listed, or comes near it. From a first guess on, the change that helps most
- * is made, as long as one helps: changes are weighed by plain sums, and only the chosen one is put to the rules.
+ * The legal loadout that carries what is listed, or comes near it. Changes are weighed by plain sums, and only the chosen
+ * one is put to the rules.
  */
 export function fitLoadout(
   composition: Composition,
@@ -282,11 +296,10 @@ export function fitLoadout(
   guess: UnitComp = defaultComp(composition, size),
 ): Fit {
   const task = taskOf(composition, size, listed, wording)
-  let state = stateOf(task, guess)
-  for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
-    const next = nearer(task, state) ?? nearerByTwo(task, state)
-    if (!next) break
-    state = next
-  }
-  return { comp: state.comp, distance: state.distance }
+  const plain = nearest(task, stateOf(task, guess))
+  const lacking = missingIn(plain)
+  const wider = lacking ? nearest(task, plain, true) : plain
+  // What isn't listed comes along only where it makes room for what is.
+  const { comp, distance } = missingIn(wider) < lacking ? wider : plain
+  return { comp, distance }
 }
