@@ -214,6 +214,7 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.killteam.rosters.v1.seen:${id}`, '[]'],
     [`quorvel.collection.v1:${id}`, '{"entries":[1],"v":2}'],
     ['quorvel.collection.v1:anon', '{"entries":[2]}'],
+    [`quorvel.profile.v1:${id}`, '{"username":"ann"}'],
   ])
   expect(await accounts.deleteAccount(id)).toEqual({})
   expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
@@ -224,6 +225,7 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     'b',
   ])
   expect(await storage.get('quorvel.rosters.deleted.v1:anon')).toBeNull()
+  expect(await storage.keys('quorvel.profile')).toEqual([])
   expect((await storage.keys('quorvel.notes')).sort()).toEqual([
     'quorvel.notes.active.v1:anon',
     'quorvel.notes.v1:anon',

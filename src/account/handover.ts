@@ -11,7 +11,7 @@ const BESIDE_ACCOUNT: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>
   seen: /\.seen/,
   declined: /\.declined|anonAdoptAsked/,
 }
-const ACCOUNT_ONLY = [...Object.values(BESIDE_ACCOUNT), /collection\.taken/, /statsBackfill/]
+const ACCOUNT_ONLY = [...Object.values(BESIDE_ACCOUNT), /collection\.taken/, /statsBackfill/, /\.profile/]
 
 const BATTLE = 'quorvel.battleSession'
 
