@@ -201,7 +201,7 @@ test('a player’s page shows friends more than strangers', async () => {
   await page.getByTestId('feed-card').waitFor()
 })
 
-test('a tab chosen while the sign-in is renewed stays; one tap asks again for all that failed', async () => {
+test('what waits for the sign-in to be renewed says so, and a tab chosen meanwhile stays; one tap asks again for all that failed', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   await befriend(ann, lee)
   const venue = { name: `Attic ${ann.handle}`, kind: 'store', visibility: 'public', created_by: ann.id }
@@ -215,10 +215,16 @@ test('a tab chosen while the sign-in is renewed stays; one tap asks again for al
     await renewal
     await route.continue()
   })
+  const renewing = page.getByText('Renewing your sign-in.').filter({ visible: true })
+  await open('/events/new')
+  await renewing.waitFor()
   await open('/community')
   const tab = (name: string) => page.getByRole('radio', { name, exact: true }).first().click()
+  await tab('CLUBS & VENUES')
+  await press(page, 'Add a Venue')
+  await renewing.waitFor()
   await tab('FRIENDS')
-  await page.getByText('Renewing your sign-in.').waitFor()
+  await renewing.waitFor()
   renew()
   await button(page, 'Remove: Lee').waitFor()
 

@@ -31,12 +31,14 @@ export function NewEventScreen() {
       ) : user ? (
         <Form userId={user.id} onCreated={setEvent} />
       ) : (
-        !signedIn && (
-          <FormPanel>
-            <Text tone="secondary">{tr('Sign in to create an event.')}</Text>
-            <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />
-          </FormPanel>
-        )
+        <FormPanel>
+          <Text tone="secondary">
+            {signedIn
+              ? tr('Renewing your sign-in. This takes a connection.')
+              : tr('Sign in to create an event.')}
+          </Text>
+          {!signedIn && <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />}
+        </FormPanel>
       )}
     </Screen>
   )

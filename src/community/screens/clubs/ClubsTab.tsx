@@ -292,6 +292,11 @@ function FindPanel(props: FindPanelProps) {
           {...wayTo('/account')}
         />
       )}
+      {!userId && signedIn && form && (
+        <FormPanel>
+          <Text tone="secondary">{tr('Renewing your sign-in. This takes a connection.')}</Text>
+        </FormPanel>
+      )}
       {userId && form === 'club' && (
         <NewClubPanel
           userId={userId}
