@@ -2,19 +2,19 @@ import { readFileSync } from 'node:fs'
 
 const OWN_CLOCK = '/proc/thread-self/schedstat'
 
-/** Of this thread, where the system tells it: others of the process run other tests. */
-function processorTime(): number {
+/** The processor time of this thread, where the system tells it: others of the process run other tests. */
+function ownTime(): number {
   try {
-    return Number(readFileSync(OWN_CLOCK, 'utf8').split(' ')[0]) / 1e6
+    const [worked] = readFileSync(OWN_CLOCK, 'utf8').split(' ')
+    return Number(worked) / 1e6 || performance.now()
   } catch {
-    const { user, system } = process.cpuUsage()
-    return (user + system) / 1000
+    return performance.now()
   }
 }
 
 /** How many milliseconds of processor time something takes: a busy machine makes that hardly longer. */
 export function workTime(work: () => void): number {
-  const before = processorTime()
+  const before = ownTime()
   work()
-  return processorTime() - before
+  return ownTime() - before
 }
