@@ -108,10 +108,15 @@ async function touched(tile: RegExp, text: string, texts?: Record<string, string
   const { page, open } = device
   await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
   await open('/')
-  await button(page, tile).hover()
   const built = await comes(page, text)
-  await page.mouse.down()
-  await built.evaluate(({ coming }) => coming)
+  const isBuilt = built.evaluate(({ coming }) => coming.then(() => true))
+  // On a busy machine, the page’s code can come after the finger: only another touch builds it then.
+  do {
+    await page.mouse.move(5, 5)
+    await page.mouse.up()
+    await button(page, tile).hover()
+    await page.mouse.down()
+  } while (!(await Promise.race([isBuilt, page.waitForTimeout(5000)])))
   return device
 }
 
