@@ -412,6 +412,8 @@ export interface HH3StatMod {
   /** Of its Type: a sub-type. */
   gains?: string
   loses?: string
+  /** Of its Type: what stands before the sub-types. */
+  becomes?: string
   /** Only for a model of this type, and for none of this sub-type. */
   of?: string
   notOf?: string

@@ -1,10 +1,11 @@
 import { rememberPair } from '@/basics/remember'
 import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
+import { choiceOf, detOaths, detSubFaction } from './muster'
 import { ruleWhenHolds } from './rulesInEffect'
 import type { Seat } from './seat'
-import { modelTypeLine, typeLineOf } from './unitTraits'
+import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 
-/** What prime advantages, provenances and traits change about models: their characteristics and their sub-types. */
+/** What prime advantages, provenances, oaths and traits change about models: their characteristics and their types. */
 
 /**
  * A value without a number, such as "-", can't be changed. Raising never lowers, and lowering never raises; a ceiling
@@ -18,21 +19,22 @@ function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIV
   return next === number || (add > 0 && next < number) ? old : old.replace(/\d+/, String(next))
 }
 
-/** "Infantry (Sergeant)" becomes "Infantry (Sergeant, Champion)". */
-function changedType(old: string, { gains, loses }: HH3StatMod): string {
-  const { type, subTypes } = typeLineOf(old)
+/** "Infantry (Sergeant)" becomes "Infantry (Sergeant, Champion)", or "Automata (Sergeant)". */
+function changedType(old: string, { gains, loses, becomes }: HH3StatMod): string {
+  const { type: printed, subTypes } = typeLineOf(old)
+  const type = becomes ?? printed
   const kept = subTypes.filter((subType) => subType !== loses)
   const all = gains ? [...new Set([...kept, gains])] : kept
   return all.length ? `${type} (${all.join(', ')})` : type
 }
 
 function withMod(cells: HH3Cells, mod: HH3StatMod): HH3Cells {
-  const { stat, gains, loses, of, notOf } = mod
+  const { stat, gains, loses, becomes, of, notOf } = mod
   const old = Object.hasOwn(cells, stat) ? cells[stat] : undefined
   if (old === undefined) return cells
   const { type, subTypes } = typeLineOf(cells.Type ?? '')
   if ((of && type !== of) || (notOf && subTypes.includes(notOf))) return cells
-  return { ...cells, [stat]: gains || loses ? changedType(old, mod) : changedValue(old, mod) }
+  return { ...cells, [stat]: gains || loses || becomes ? changedType(old, mod) : changedValue(old, mod) }
 }
 
 function changedBy(model: HH3Model, mods: readonly HH3StatMod[]): HH3Model {
@@ -107,9 +109,24 @@ const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) =>
 export const withOwnChanges = (models: readonly HH3Model[], seat: Seat): readonly HH3Model[] =>
   changedWhere(models, (when) => ruleWhenHolds(seat, when))
 
-/** A unit of an army of these provenances. */
-export const underProvenances = rememberPair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
-  const isChosen = ({ provenance }: HH3RuleWhen) => provenance !== undefined && chosen.includes(provenance)
+const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>
+  [provenance, oath, choice].filter((name) => name !== undefined)
+
+/** What its army has chosen that changes the unit, by name: provenances, and oaths with what they had it choose. */
+export function changersOf({ data, force, detachment, unit }: Omit<Seat, 'fill'>): string[] {
+  const { subFactions } = detSubFaction(data, force, detachment)
+  const { oaths, choices } = detOaths(data, force, detachment)
+  const chosen = [...subFactions, ...oaths.flatMap((oath) => [oath, choiceOf(choices, oath) ?? []].flat())]
+  const changes = allModels(unit).flatMap((model) => model.changes ?? [])
+  return chosen.filter((name) => changes.some(({ when }) => armyChoices(when).includes(name)))
+}
+
+/** A unit of an army that has chosen these. */
+export const underChoices = rememberPair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
+  const isChosen = (when: HH3RuleWhen) => {
+    const asked = armyChoices(when)
+    return asked.length > 0 && asked.every((name) => chosen.includes(name))
+  }
   const subUnits = unit.subUnits?.map((sub) => ({ ...sub, models: changedWhere(sub.models, isChosen) }))
   return { ...unit, models: changedWhere(unit.models, isChosen), ...(subUnits && { subUnits }) }
 })

@@ -8,7 +8,7 @@ import type { HH3Facing } from './weapons'
 export interface HH3Choice {
   faction: string
   unitId?: string
-  /** Of the army from which it was opened. */
+  /** Of the army from which it was opened; its oaths, too. */
   provenances?: readonly string[]
   models: number
 }

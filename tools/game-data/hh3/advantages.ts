@@ -23,7 +23,7 @@ const EVERY_OTHER_ROLE = [
 
 const KNIGHTS = { legionGate: ['questoris-familia'], subTypeGate: 'Knight' }
 const SPEARHEAD = { detachmentGate: 'Armoured Command Squadron Detachment' }
-const CENTURIONS = ['Centurion', 'Centurion in Terminator Armour']
+export const CENTURIONS = ['Centurion', 'Centurion in Terminator Armour']
 const TERMINATORS = [
   'Centurion in Terminator Armour',
   'Cataphractii Terminator Command Squad',

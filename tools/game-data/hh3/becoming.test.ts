@@ -344,3 +344,30 @@ test('a unit infiltrates as a whole: the carriage of a gun is Bulky', () => {
   const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Voidbourne' })
   expect(effectiveRules(seat).map(({ name }) => name)).not.toContain('Infiltrate (18)')
 })
+
+test.each<[string, string, string | undefined, string, Record<string, string>]>([
+  ['Tactical Squad', 'The Broken Helix', 'Clone', 'Legionary', { S: '4', A: '1', LD: '6', CL: '6', IN: '6' }],
+  ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '5', A: '2', LD: '6', WP: '6' }],
+  ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Sergeant', { S: '4', A: '1', LD: '8', WP: '7' }],
+  ['Rapier Battery', 'The Broken Helix', 'Clone', 'Rapier Carrier', { LD: '1' }],
+  ['Assault Squad', 'The Flesh is Weak', undefined, 'Sergeant', { Type: 'Automata (Sergeant, Antigrav)' }],
+  ['Rhino', 'The Flesh is Weak', undefined, 'Rhino', { 'Transport Capacity': '15' }],
+])("a warband's %s under %s, %s: the %s is changed", (name, oath, choice, model, cells) => {
+  const army = { legion: 'blackshields', oaths: [oath], ...(choice && { oathChoices: { [oath]: choice } }) }
+  const seat = seated('legiones-astartes', name, {}, army)
+  const { statline, vehicle } = modelsInForce(seat).find((each) => each.name === model)!
+  expect(statline ?? vehicle).toMatchObject(cells)
+})
+
+test('a Centurion who fights alone has one more Wound, and more of what he chooses', () => {
+  const { unit } = seated('legiones-astartes', 'Centurion')
+  const config = { choices: { [keyOffering(unit, 'Centurion', '+1 Cool')]: { '+1 Cool': 1 } } }
+  const army = (oaths: string[]) => ({ legion: 'blackshields', oaths })
+  const centurion = (oaths: string[]) => seated('legiones-astartes', 'Centurion', { config }, army(oaths))
+  const alone = centurion(['Alone and Forgotten', 'The Blade of the Just'])
+  expect(modelsInForce(alone)[0]!.statline).toMatchObject({ W: '4', WP: '8', CL: '9', IN: '8' })
+  expect(modelsInForce(centurion([]))[0]!.statline).toMatchObject({ W: '3', CL: '8' })
+  const rules = effectiveRules(alone).map(({ name }) => name)
+  expect(rules).toEqual(expect.arrayContaining(['Heedless', 'To Fight and Die Alone']))
+  expect(rules).not.toContain('Doomed Heroics (3)')
+})

@@ -1,15 +1,29 @@
-import type { HH3ConditionalRule, HH3Rule } from '@/hh3/data/records'
+import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
+import { CENTURIONS } from './advantages.ts'
+import { type Body, eachModel, more } from './provenances.ts'
 
 const LOST = /^(?:Line|Vanguard) \(/
 const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the Just', 'Reapers of Lives']
 
-/** Whom an oath makes a Psyker. */
+/** Whom an oath makes a Psyker, and whose characteristics another one leaves as they are. */
 export const LEADERS = /Sergeant|Champion|Specialist|Command/
 
+const HELIX = 'The Broken Helix'
+const FLESH = 'The Flesh is Weak'
+const ALONE = 'Alone and Forgotten'
+
+export const swornTo = (oathGate: string) => ({ legionGate: ['blackshields'], oathGate })
+
+const typesOf = ({ statline, vehicle, variants = [] }: HH3Model): string[] =>
+  [statline, vehicle, ...variants.map((variant) => variant.statline)].map((cells) => cells?.Type ?? '')
+
 /** What the oaths of a warband change about the rules of a Legion unit. */
-export function oathRules(rules: readonly HH3Rule[], types: readonly string[]): HH3ConditionalRule[] {
+export function oathRules(
+  rules: readonly HH3Rule[],
+  unit: string,
+  types: readonly string[],
+): HH3ConditionalRule[] {
   const lost = rules.filter(({ name }) => LOST.test(name))
-  const helix = 'The Broken Helix'
   const nikaea = 'The Legacy of Nikaea'
   const isInfantry = types.some((type) => /^Infantry/.test(type))
   return [
@@ -20,18 +34,72 @@ export function oathRules(rules: readonly HH3Rule[], types: readonly string[]): 
     })),
     ...rules
       .filter(({ name }) => name === 'Fury of the Legion')
-      .map(({ name }) => ({ name, hides: true as const, when: { oath: helix } })),
+      .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
-    ...['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: helix, choice } })),
+    ...['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } })),
     ...(types.some((type) => LEADERS.test(type))
       ? [
           { name: 'Psyker', kind: 'trait', when: { oath: nikaea } },
           { name: 'Malignant', when: { oath: nikaea } },
         ]
       : []),
-    ...(isInfantry ? [{ name: 'Linked Cogitator Units', when: { oath: 'The Flesh is Weak' } }] : []),
+    ...(isInfantry ? [{ name: 'Linked Cogitator Units', when: { oath: FLESH } }] : []),
     ...(types.some((type) => /Transport/.test(type))
-      ? [{ name: 'Augmetic Transport Bay', when: { oath: 'The Flesh is Weak' } }]
+      ? [{ name: 'Augmetic Transport Bay', when: { oath: FLESH } }]
+      : []),
+    // Who is Heedless has no part in Doomed Heroics.
+    ...(CENTURIONS.includes(unit)
+      ? [
+          { name: 'Heedless', when: { oath: ALONE } },
+          { name: 'Doomed Heroics (3)', hides: true as const, when: { oath: ALONE } },
+        ]
       : []),
   ]
+}
+
+const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
+
+/** One of these is 1 higher for who fights alone. */
+const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
+
+/** The unit's models with what the oaths of a warband change about them, and have them choose. */
+export function changedByOaths(unit: string, body: Body): Body {
+  const isAlone = CENTURIONS.includes(unit)
+  const choice = {
+    name: ALONE,
+    max: 1,
+    ...swornTo(ALONE),
+    options: Object.values(RAISED).map((name) => ({ name })),
+  }
+  return eachModel(body, (model) => {
+    const types = typesOf(model)
+    const changes: NonNullable<HH3Model['changes']> = [...(model.changes ?? [])]
+    if (model.statline && !types.some((type) => LEADERS.test(type))) {
+      changes.push(
+        { when: { oath: HELIX, choice: 'Clone' }, statMods: CONFUSED },
+        { when: { oath: HELIX, choice: 'Aberrant' }, statMods: [...CONFUSED, ...more({ S: 1, A: 1 })] },
+      )
+    }
+    if (types.some((type) => type.startsWith('Infantry'))) {
+      const statMods = [{ stat: 'Type', of: 'Infantry', becomes: 'Automata' }]
+      changes.push({ when: { oath: FLESH }, statMods })
+    }
+    if (types.some((type) => /Transport/.test(type))) {
+      changes.push({ when: { oath: FLESH }, statMods: more({ 'Transport Capacity': 3 }) })
+    }
+    if (isAlone) {
+      changes.push(
+        { when: { oath: ALONE }, statMods: more({ W: 1 }) },
+        ...Object.entries(RAISED).map(([stat, option]) => ({
+          when: { all: [{ oath: ALONE }, { option }] },
+          statMods: more({ [stat]: 1 }),
+        })),
+      )
+    }
+    return {
+      ...model,
+      ...(changes.length && { changes }),
+      ...(isAlone && { weaponGroups: [...(model.weaponGroups ?? []), choice] }),
+    }
+  })
 }

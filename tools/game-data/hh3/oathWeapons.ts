@@ -1,6 +1,6 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Place } from './gates.ts'
-import { LEADERS } from './oathRules.ts'
+import { LEADERS, swornTo } from './oathRules.ts'
 import { groupsOf } from './options.ts'
 import { weaponOf } from './profiles.ts'
 
@@ -11,7 +11,6 @@ const MALIGNANT = '7c9f-29fc-0fe6-41ee'
 
 const BOLTER = /^(?:(?:Pintle Mounted )?bolt(?:er| pistol)|Two bolt pistols)$/i
 
-const swornTo = (oathGate: string) => ({ legionGate: ['blackshields'], oathGate })
 const desperate = swornTo('The Weapons of Desperation')
 
 /** One model in three, whatever it gives up, and whatever kind of model it is. */

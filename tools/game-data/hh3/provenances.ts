@@ -32,7 +32,7 @@ interface Effect {
 const IRREGULARS = { whose: 'Irregulars' }
 const INFANTRY = { ...IRREGULARS, type: 'Infantry' }
 
-const more = (changes: Record<string, number>, limits: Partial<HH3StatMod> = {}): HH3StatMod[] =>
+export const more = (changes: Record<string, number>, limits: Partial<HH3StatMod> = {}): HH3StatMod[] =>
   Object.entries(changes).map(([stat, add]) => ({ stat, add, ...limits }))
 
 const LIGHTER: readonly HH3StatMod[] = [
@@ -126,8 +126,16 @@ const under = ({ provenance }: Effect, without: readonly string[]): HH3RuleWhen 
   ...(without.length && { without: [...new Set(without)] }),
 })
 
+export type Body = Omit<HH3UnitBody, 'name'>
+
+export function eachModel(body: Body, changed: (model: HH3Model) => HH3Model): Body {
+  const { models, subUnits } = body
+  const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
+  return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
+}
+
 /** The unit's models with what each provenance changes about them. */
-export function changedByProvenances(read: Read): Omit<HH3UnitBody, 'name'> {
+export function changedByProvenances(read: Read): Body {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect
@@ -139,9 +147,7 @@ export function changedByProvenances(read: Read): Omit<HH3UnitBody, 'name'> {
     })
     return more.length ? { ...model, changes: [...(model.changes ?? []), ...more] } : model
   }
-  const { models, subUnits } = read.body
-  const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
-  return { ...read.body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
+  return eachModel(read.body, changed)
 }
 
 /** The rules that provenances bring to a unit, and to whom in it. */

@@ -25,14 +25,13 @@ import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
-import { detSubFaction } from '../../lists/muster'
 import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import type { Seat } from '../../lists/seat'
 import { fieldedIn } from '../../lists/slotRescue'
+import { changersOf } from '../../lists/statMods'
 import { conditionalBeside, unearnedRules } from '../../lists/unearnedRules'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
-import { allModels } from '../../lists/unitTraits'
 import { forces, useForce } from '../../lists/useHH3Rosters'
 import { Price } from '../unit/Price'
 import { useHH3Theme } from '../useHH3Theme'
@@ -157,11 +156,8 @@ function Tags({ data, unit, faction, seat }: TagsProps) {
   useThemeRepaint()
   const wayTo = useWayTo()
   const { id, maxPerArmy } = unit
-  const { subFactions = [] } = seat ? detSubFaction(data, seat.force, seat.detachment) : {}
-  const isChanged = allModels(unit).some(({ changes }) =>
-    changes?.some(({ when }) => when.provenance && subFactions.includes(when.provenance)),
-  )
-  const opened = { f: faction, u: id, ...(isChanged && { p: subFactions.join(',') }) }
+  const changers = seat ? changersOf({ data, ...seat, unit }) : []
+  const opened = { f: faction, u: id, ...(changers.length && { p: changers.join(',') }) }
   return (
     <View style={styles.tags}>
       {hh3DisplayRoles(unit)

@@ -65,7 +65,7 @@ let last: HH3ThreatState = BLANK_HH3_THREAT
 
 type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
 
-/** The unit for which it was opened, and the provenances of its army, between commas. */
+/** The unit for which it was opened, and the provenances or oaths of its army, between commas. */
 interface Opened {
   faction?: string
   unitId?: string
