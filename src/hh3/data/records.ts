@@ -372,6 +372,8 @@ export interface HH3PrimeAdvantage {
   unlocksDetachment?: string
   grantsSlots?: { count: number; role: string; factionOnly?: string; subTypeOnly?: string }
   grantsSlotChoice?: HH3SlotChoice
+  /** What a unit gains that fills a slot of it. */
+  seated?: { statMods?: HH3StatMod[]; grants?: HH3Rule[] }
   grantsWeaponSwap?: HH3WeaponSwap
   grantsWargear?: string[]
   primaryOnly?: true

@@ -51,6 +51,10 @@ export const detachmentDef = (data: HH3Data, defId: string): HH3DetachmentDef | 
 export const advantageNamed = (data: HH3Data, name: string | undefined): HH3PrimeAdvantage | undefined =>
   name ? advantagesByName(data).get(name) : undefined
 
+/** The prime advantage that added a slot, told from its key. */
+export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvantage | undefined =>
+  slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
+
 /** The names of all army lists, as words. */
 export const armyNamesOf = remember(
   (data: HH3Data): ReadonlySet<string> => new Set(data.factions.map((faction) => plainWords(faction.name))),

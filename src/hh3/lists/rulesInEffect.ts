@@ -7,7 +7,7 @@ import { modelCount } from './modelCounts'
 import { choiceOf, detOaths, detSubFaction } from './muster'
 import { foldSpaces, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
-import { advantageNamed, detachmentDef } from './pack'
+import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
 import type { Seat } from './seat'
@@ -68,6 +68,9 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
     if (rule.hides) remove(stemOf(rule))
     else add(conditional(rule))
   }
+
+  const giver = advantageOfSlot(data, fill.slotKey)
+  for (const rule of giver?.seated?.grants ?? []) add({ ...rule, source: giver!.name })
 
   const advantage = advantageNamed(data, fill.advantage)
   if (advantage?.ruleText) {

@@ -1,6 +1,7 @@
 import { rememberPair } from '@/basics/remember'
 import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
 import { choiceOf, detOaths, detSubFaction } from './muster'
+import { advantageOfSlot } from './pack'
 import { ruleWhenHolds } from './rulesInEffect'
 import type { Seat } from './seat'
 import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
@@ -105,9 +106,12 @@ const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) =>
     return mods.length ? changedBy(model, mods) : model
   })
 
-/** The models as their army and the choices of their unit make them. */
-export const withOwnChanges = (models: readonly HH3Model[], seat: Seat): readonly HH3Model[] =>
-  changedWhere(models, (when) => ruleWhenHolds(seat, when))
+/** The models as their army, their slot and the choices of their unit make them. */
+export function withOwnChanges(models: readonly HH3Model[], seat: Seat): readonly HH3Model[] {
+  const own = changedWhere(models, (when) => ruleWhenHolds(seat, when))
+  const { statMods } = advantageOfSlot(seat.data, seat.fill.slotKey)?.seated ?? {}
+  return statMods ? own.map((model) => changedBy(model, statMods)) : own
+}
 
 const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>
   [provenance, oath, choice].filter((name) => name !== undefined)

@@ -215,6 +215,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     slotRole: 'Command',
     oncePerArmy: true,
     grantsSlots: { count: 1, role: 'War-engine' },
+    seated: { statMods: [{ stat: 'Type', gains: 'Champion' }] },
   },
   {
     name: 'Chain-bonded',
@@ -241,6 +242,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     legionGate: ['ultramarines'],
     slotRole: 'Command',
     grantsSlotChoice: { count: 1, excludeRoles: EVERY_OTHER_ROLE },
+    seated: { statMods: [{ stat: 'Transport Capacity', add: 2 }] },
   },
   {
     name: 'Unnatural Resilience',
@@ -318,6 +320,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
       ofSurvivors: true,
       noUnique: true,
     },
+    seated: { grants: [{ name: 'Legion Specialists' }] },
   },
   {
     name: 'Prefect',

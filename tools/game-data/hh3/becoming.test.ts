@@ -16,6 +16,7 @@ import { groupsOf } from '@/hh3/lists/optionGroups'
 import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import type { Seat } from '@/hh3/lists/seat'
+import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import { data, keyOffering, ownForce } from './testing/served.ts'
 
 /** What a model is depends on its advantage, its army and its picks, and all that asks for it has to know. */
@@ -370,4 +371,25 @@ test('a Centurion who fights alone has one more Wound, and more of what he choos
   const rules = effectiveRules(alone).map(({ name }) => name)
   expect(rules).toEqual(expect.arrayContaining(['Heedless', 'To Fight and Die Alone']))
   expect(rules).not.toContain('Doomed Heroics (3)')
+})
+
+test.each([
+  ['iron-hands', 'The Iron-clad', undefined, 'Saturnine Dreadnought', { Type: 'Walker (Heavy, Champion)' }],
+  ['ultramarines', 'Logisticae', 'Transport', 'Rhino', { 'Transport Capacity': '14' }],
+  ['ultramarines', 'Logisticae', 'Heavy Transport', 'Land Raider Carrier', { 'Transport Capacity': '14' }],
+])('%s: the slot of %s (%s) changes a %s in it', (legion, advantage, advantageRole, name, cells) => {
+  const holder = seated('legiones-astartes', 'Centurion', { advantage, advantageRole }, { legion })
+  const [{ slotKey }] = grantedSlots(data, holder.detachment) as [HH3Slot]
+  const { statline, vehicle } = modelsInForce(seated('legiones-astartes', name, { slotKey }, { legion }))[0]!
+  expect(statline ?? vehicle).toMatchObject(cells)
+})
+
+test('Exemplars of a Legion keep to its own tactics', () => {
+  const brethren = (slotKey: string) =>
+    effectiveRules(seated('imperial-fists', 'Templar Brethren', { slotKey }, { legion: 'shattered-legions' }))
+  const slots = ['Elites#0', 'Exemplars of the Legions:Elites#0']
+  expect(slots.map((slot) => brethren(slot).some(({ name }) => name === 'Legion Specialists'))).toEqual([
+    false,
+    true,
+  ])
 })

@@ -165,6 +165,9 @@ export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: s
   const toldAdvantage = (advantage: HH3PrimeAdvantage): HH3PrimeAdvantage => ({
     ...advantage,
     ...(advantage.grants && { grants: advantage.grants.map(toldRule()) }),
+    ...(advantage.seated?.grants && {
+      seated: { ...advantage.seated, grants: advantage.seated.grants.map(toldRule()) },
+    }),
   })
 
   const weaponRules = weaponRuleNames(data).flatMap((name): HH3WeaponRule[] => {
