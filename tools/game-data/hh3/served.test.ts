@@ -42,6 +42,7 @@ import {
 import { packBreaches } from './check.ts'
 import { keepPlaces } from './places.ts'
 import { data, keyOffering, ownForce, served, unit, units, withFill } from './testing/served.ts'
+import { weaponsIn } from './texts.ts'
 
 test('the pack that is served is whole, and is the one that its manifest announces', () => {
   const text = served('hh3.json')
@@ -757,6 +758,12 @@ test('a psyker of tainted flesh has a second discipline, and not the same one tw
     [1, 0],
     [2, 1],
   ])
+})
+
+test('no weapon lacks the profile that its namesakes have', () => {
+  const weapons = data.factions.flatMap((faction) => faction.units).flatMap(weaponsIn)
+  const known = new Set(weapons.filter(({ modes }) => modes.length).map(({ name }) => name))
+  expect(weapons.filter(({ name, modes }) => !modes.length && known.has(name))).toEqual([])
 })
 
 test('a Rapier has its gun, and a Moirax asks for weapons', () => {

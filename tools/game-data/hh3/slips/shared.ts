@@ -28,11 +28,19 @@ const HERALDS_GREATSWORD = '3bb6-195f-4b45-4f1a'
 const OUTRIDERS_BLADES = 'ef00-780c-dc70-f179'
 const PRAETOR = '9ae1-34b8-0b83-f1c5'
 const MOUNTED_PRAETOR = '26d7-23ba-4059-8079'
+const KRAK_GRENADES = 'fa20-82bc-c7de-9e97'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
   ['4b08-8f3b-4c71-ac64', askForBolters],
   ['1b2e-0672-47bd-890a', askForBolters],
+  // The crew of a Rapier has krak grenades of its own in the catalogue, which tells nothing of them.
+  [
+    '0c9b-a32b-87e2-fc3e',
+    (grenades, find) => {
+      grenades.profiles = find(KRAK_GRENADES)?.profiles
+    },
+  ],
   // A Scout Sergeant exchanges one pistol for another. The catalogue calls that other one two.
   [
     '0d93-4894-4357-b102',
