@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
-import { detLegion, fillOf, withDetachment } from './force'
+import { fillLegion, fillOf, withDetachment } from './force'
 import { modelCount } from './modelCounts'
 import { detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
@@ -27,8 +27,8 @@ export interface AdvantageChoice {
 
 /** What a unit in a prime slot may claim. Other legions' advantages, and the other side's, aren't mentioned. */
 export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
-  const { data, force, detachment } = seat
-  const legion = detLegion(force, detachment)
+  const { data, force, detachment, fill } = seat
+  const legion = fillLegion(data, force, detachment, fill)
   const detachmentName = detachmentDef(data, detachment.defId)?.name
   return (data.forceSystem?.primeAdvantages ?? [])
     .filter(({ legionGate }) => !legionGate || (legion !== undefined && legionGate.includes(legion)))
@@ -66,7 +66,7 @@ export function primeAdvantageBlock(
   if (subFactionGate && !subFactions.includes(subFactionGate)) {
     return tr('{subFactionGate} armies only', { subFactionGate })
   }
-  const legion = detLegion(force, detachment)
+  const legion = fillLegion(data, force, detachment, fill)
   if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
   if (allegiance && allegiance !== force.allegiance) return tr('{allegiance} forces only', { allegiance })
   if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })

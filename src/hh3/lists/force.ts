@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { HH3Allegiance, HH3Data } from '../data/records'
-import { defByKind, detachmentDef, SHARED_LIST, unitById } from './pack'
+import { defByKind, detachmentDef, drawsSharedAstartes, SHARED_LIST, unitById } from './pack'
 import {
   type HH3Detachment,
   type HH3Fill,
@@ -65,6 +65,18 @@ export function contingentOf(data: HH3Data, detachment: HH3Detachment): string {
 
 export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string | undefined =>
   detachment?.legion ?? force.legion
+
+/** The list by whose rules a unit fights: its own, whoever hires it. A Legion's ranks fight by those of the Legion. */
+export function fillLegion(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+  { factionId }: HH3Fill,
+): string | undefined {
+  const legion = detLegion(force, detachment)
+  const serves = factionId === SHARED_LIST || detachmentDef(data, detachment.defId)?.kind !== 'lord-of-war'
+  return serves && [legion, factionId].every((list) => drawsSharedAstartes(data, list)) ? legion : factionId
+}
 
 /** The army list that a detachment fields. */
 export function detListOf(force: HH3Roster, detachment: HH3Detachment): string | undefined {

@@ -9,7 +9,7 @@ import type {
   HH3Unit,
 } from '../data/records'
 import { fillOf, unitOfFill } from './force'
-import { detOaths, oathLegionId, oathNamed } from './muster'
+import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
 import { pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
@@ -196,7 +196,7 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const sireRule = detachment.key === PRIMARY_KEY ? sireRuleOf(data, force) : undefined
   if (sireRule) slots = slotsUnderSire(data, detachment, slots, sireRule)
   const kind = detachmentDef(data, detachment.defId)?.kind
-  if (kind === 'lord-of-war' && force.subFaction === MENDICANT) {
+  if (kind === 'lord-of-war' && detSubFaction(data, force, detachment).subFactions.includes(MENDICANT)) {
     slots = slots.map((slot) => ({ ...slot, prime: true }))
   }
   const { system, oaths } = detOaths(data, force, detachment)

@@ -8,6 +8,7 @@ import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { unitOfFill } from '@/hh3/lists/force'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
+import { setDetSubFaction } from '@/hh3/lists/muster'
 import { offeredGroups } from '@/hh3/lists/offers'
 import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
@@ -151,6 +152,26 @@ test('a regiment gives up a reaction for its own, its allies do not', () => {
     unitReactionRefusal(reposition, { ...row, name: row.label, condition: newCondition() }),
   )
   expect(refusals).toEqual([expect.any(String), undefined])
+})
+
+const hiring = (legion: string, name: string, household?: string) =>
+  setDetSubFaction(
+    fielding({ legion }, ['lord-of-war'], {
+      'primary/Troops+#0': 'Tactical Squad',
+      'lord-of-war/Lord of War#0': name,
+    }),
+    'lord-of-war',
+    household,
+  )
+
+test('knights in the service of another army have ranks under Questoris Mendicant alone', () => {
+  const told = (household: string) => {
+    const force = hiring('ultramarines', 'Knight Questoris', household)
+    const ranked = withFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Seneschal' })
+    return rosterTotals(data, ranked).issues.filter((issue) => issue.includes('Seneschal'))
+  }
+  expect(told('Questoris Mendicant')).toEqual([])
+  expect(told('Questoris Imperialis')).toEqual(['Knight Questoris: Seneschal needs a prime slot'])
 })
 
 test.each<[string, HH3Roster, number]>([
