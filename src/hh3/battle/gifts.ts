@@ -1,23 +1,20 @@
 import { modelsInForce } from '../datasheets/profiles'
 import { pickedOptions, pickedUpgrades, untouchedDefaults } from '../lists/optionGroups'
-import { SHARED_LIST } from '../lists/pack'
-import type { HH3Fill } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import type { Seat } from '../lists/seat'
 import { modelTypeLine } from '../lists/unitTraits'
 import { isVehicleUnit, modelsOf } from './unitModels'
 
 /** Whether a unit fights as Thousand Sons, who are all psykers. */
-export const isArcane = ({ factionId }: HH3Fill, legion: string | undefined): boolean =>
-  legion === 'thousand-sons' && [legion, SHARED_LIST].includes(factionId)
+export const isArcane = (legion: string | undefined): boolean => legion === 'thousand-sons'
 
 /**
  * Names by which a unit has powers, gambits and reactions where it stands: its own, those of its rules and types, of what
  * it carries and what it has picked, and what its legion gives it.
  */
 export function giftsIn(seat: Seat, legion: string | undefined): ReadonlySet<string> {
-  const { fill, unit } = seat
-  const { config } = fill
+  const { unit } = seat
+  const { config } = seat.fill
   const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]
   const ruleNames = rules.map(({ name }) => name.split('(')[0]!.trim())
   const types = modelsInForce(seat).map(modelTypeLine)
@@ -31,6 +28,6 @@ export function giftsIn(seat: Seat, legion: string | undefined): ReadonlySet<str
     ...types.flatMap(({ type, subTypes }) => [type, ...subTypes]),
     ...carried.map(({ option }) => option.name),
     ...upgrades.map(({ name }) => name),
-    ...(isArcane(fill, legion) && !isVehicleUnit(unit) ? ['Psyker'] : []),
+    ...(isArcane(legion) && !isVehicleUnit(unit) ? ['Psyker'] : []),
   ])
 }

@@ -2,9 +2,9 @@ import { rememberPair } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
-import { detLegion, unitOfFill } from '../lists/force'
+import { fillLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
-import { ritePackageFor } from '../lists/muster'
+import { ritePackageFor, subFactionsOf } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { giftsIn } from './gifts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
@@ -98,7 +98,7 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
   const gifts = new Set<string>()
   for (const detachment of force.detachments) {
     for (const fill of detachment.fills) {
-      const legion = detLegion(force, detachment)
+      const legion = fillLegion(data, force, detachment, fill)
       if (legion) legions.add(legion)
       if (fill.advantage) advantages.add(fill.advantage)
       const unit = unitOfFill(data, fill)
@@ -115,6 +115,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   const reactions = data.battle?.reactions ?? []
   const special = reactions.filter(({ kind }) => kind === 'faction')
   const { legions, units, advantages, gifts } = grantsOf(data, force)
+  const subFactions = [force, ...force.detachments].flatMap(subFactionsOf)
 
   const cards: HH3ReactionCard[] = reactions
     .filter(({ kind }) => kind !== 'faction')
@@ -130,7 +131,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
         !row.source &&
         !row.sourceUnits &&
         (!row.designation || row.designation === force.designation) &&
-        (!row.subFactionGate || row.subFactionGate === force.subFaction),
+        (!row.subFactionGate || subFactions.includes(row.subFactionGate)),
     )
   }
   for (const legion of legions) {

@@ -1,8 +1,9 @@
 import { ownValue } from '@/basics/ownValue'
+import { hh3PhotoKey } from '@/basics/photoKeys'
 import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3DetachmentKind, HH3Model, HH3RitePackage, HH3Unit } from '../data/records'
 import { modelsAsWorn } from '../datasheets/profiles'
-import { detLegion, unitOfFill } from '../lists/force'
+import { detLegion, fillLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
@@ -35,8 +36,8 @@ export interface HH3BattleUnitRow {
   number?: number
   /** The name of its force, where the other one has units of this name too. */
   force?: string
-  factionId: string
-  unitId: string
+  photoKey: string
+  /** By whose rules it fights, not always those of its force. */
   legion?: string
   /** The rite under which its legion fights here. */
   rite: HH3RitePackage
@@ -68,12 +69,12 @@ function withArcana(model: HH3Model): HH3Model {
 }
 
 function asMustered(seat: Seat, legion: string | undefined): HH3Unit {
-  const { data, fill, unit } = seat
-  const { config, advantage } = fill
+  const { data, unit } = seat
+  const { config, advantage } = seat.fill
   const changed = (models: HH3Model[]): HH3Model[] => {
     const counts = models.map(({ min = 0 }) => min)
     const own = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, advantage))
-    return isArcane(fill, legion) ? own.map(withArcana) : [...own]
+    return isArcane(legion) ? own.map(withArcana) : [...own]
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
@@ -88,22 +89,20 @@ function asMustered(seat: Seat, legion: string | undefined): HH3Unit {
 const rowsOf = (side: HH3Side) =>
   rememberPair((data: HH3Data, force: HH3Roster): readonly HH3BattleUnitRow[] =>
     numbered(
-      force.detachments.flatMap((detachment) => {
-        const legion = detLegion(force, detachment)
-        return inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
+      force.detachments.flatMap((detachment) =>
+        inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const printed = unitOfFill(data, fill)
           if (!printed) return []
           const unit = inCompany(printed, primarchsIn(data, force))
-          const { slotKey, factionId } = fill
           const seat = { data, force, detachment, fill, unit }
+          const legion = fillLegion(data, force, detachment, fill)
           const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]
           return [
             {
-              key: unitKey(side, detachment.key, slotKey),
+              key: unitKey(side, detachment.key, fill.slotKey),
               side,
               label: unit.name,
-              factionId,
-              unitId: unit.id,
+              photoKey: hh3PhotoKey(fill.factionId, unit.id, detLegion(force, detachment)),
               ...(legion && { legion }),
               rite: ritePackageFor(force, legion),
               rules: rules.map(({ name }) => name),
@@ -114,8 +113,8 @@ const rowsOf = (side: HH3Side) =>
               within: detachmentDef(data, detachment.defId)?.kind,
             },
           ]
-        })
-      }),
+        }),
+      ),
     ),
   )
 

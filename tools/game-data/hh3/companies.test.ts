@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { gambitsFor } from '@/hh3/battle/challenges'
 import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
@@ -172,6 +173,21 @@ test('knights in the service of another army have ranks under Questoris Mendican
   }
   expect(told('Questoris Mendicant')).toEqual([])
   expect(told('Questoris Imperialis')).toEqual(['Knight Questoris: Seneschal needs a prime slot'])
+})
+
+test('who serves another army reacts and duels by the rules of its own list', () => {
+  const force = hiring('ultramarines', 'Knight Questoris', 'Questoris Imperialis')
+  const rows = battleUnits(data, force, 0)
+  const reacting = (reaction: string) => {
+    const card = armyReactionCards(data, force).find((each) => each.reaction.name === reaction)!
+    const may = (row: (typeof rows)[number]) =>
+      !unitReactionRefusal(card.reaction, { ...row, name: row.label, condition: newCondition() })
+    return rows.filter(may).map(({ label }) => label)
+  }
+  expect(reacting('Retribution Strike')).toEqual(['Tactical Squad'])
+  expect(reacting('Rallying Cry')).toEqual(['Knight Questoris'])
+  const gambits = rows.map((row) => gambitsFor(data, row.unit, row.gifts, row.legion, row.rite))
+  expect(gambits.map((each) => each.filter(({ via }) => via === 'legion').length)).toEqual([1, 0])
 })
 
 test.each<[string, HH3Roster, number]>([

@@ -901,7 +901,7 @@ test('an Iron Tercio has its units from the list that it draws from now, with th
     fills: detachment.fills.map((fill, at) => ({ ...fill, factionId: 'mechanicum', config: configs[at] })),
   }))
   const before = { ...force, detachments: stored }
-  expect(battleUnits(data, before, 0).map((row) => row.factionId)).toEqual(['solar-auxilia', 'solar-auxilia'])
+  expect(battleUnits(data, before, 0).map(({ legion }) => legion)).toEqual(['solar-auxilia', 'solar-auxilia'])
   expect(migrateNames(data, before).detachments.at(-1)!.fills).toMatchObject([
     { factionId: 'solar-auxilia', config: configs[0] },
     { factionId: 'solar-auxilia', config: { choices: { 'Tech-Priest#3': { 'Power fist': 1 } } } },

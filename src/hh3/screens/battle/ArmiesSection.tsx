@@ -1,6 +1,5 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { hh3PhotoKey } from '@/basics/photoKeys'
 import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
@@ -103,7 +102,7 @@ interface UnitLineProps {
 const UnitLine = memo(function UnitLine(props: UnitLineProps) {
   const { row, condition, accent, pictured, sheet } = props
   useThemeRepaint()
-  const picture = useOwnPicture(pictured ? hh3PhotoKey(row.factionId, row.unitId, row.legion) : undefined)
+  const picture = useOwnPicture(pictured ? row.photoKey : undefined)
   const { statuses, legionState, lockedInCombat, embarked, destroyed } = condition
   const marks = [
     ...statuses.map(statusName),
