@@ -92,23 +92,37 @@ const BY_ADVANTAGE = / prime advantage$/i
 
 /** What the force's units, wargear and advantages open to it. */
 function grantsOf(data: HH3Data, force: HH3Roster) {
-  const legions = new Set<string>()
+  /** With the gifts of each of their units. */
+  const legions = new Map<string, ReadonlySet<string>[]>()
   const units = new Set<string>()
   const advantages = new Set<string>()
   const gifts = new Set<string>()
   for (const detachment of force.detachments) {
     for (const fill of detachment.fills) {
-      const legion = fillLegion(data, force, detachment, fill)
-      if (legion) legions.add(legion)
       if (fill.advantage) advantages.add(fill.advantage)
       const unit = unitOfFill(data, fill)
       if (!unit) continue
       units.add(unit.name)
+      const legion = fillLegion(data, force, detachment, fill)
       const here = inCompany(unit, primarchsIn(data, force))
-      for (const gift of giftsIn({ data, force, detachment, fill, unit: here }, legion)) gifts.add(gift)
+      const own = giftsIn({ data, force, detachment, fill, unit: here }, legion)
+      for (const gift of own) gifts.add(gift)
+      if (legion) legions.set(legion, [...(legions.get(legion) ?? []), own])
     }
   }
   return { legions, units, advantages, gifts }
+}
+
+/** Why a unit with these gifts is of the wrong kind for a reaction. */
+function kindRefusal(
+  { modelGate, modelBan = [] }: HH3Reaction,
+  gifts: ReadonlySet<string>,
+): string | undefined {
+  if (modelGate && !modelGate.some((kind) => gifts.has(kind))) {
+    return tr('{join} units only', { join: modelGate.join(tr(' or ')) })
+  }
+  const join = modelBan.find((kind) => gifts.has(kind))
+  if (join) return tr('never a {join} unit', { join })
 }
 
 function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
@@ -134,8 +148,9 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
         (!row.subFactionGate || subFactions.includes(row.subFactionGate)),
     )
   }
-  for (const legion of legions) {
-    for (const reaction of ofLegion(legion)) cards.push({ reaction, via: 'legion', legion })
+  for (const [legion, kin] of legions) {
+    const made = ofLegion(legion).filter((row) => kin.some((own) => !kindRefusal(row, own)))
+    for (const reaction of made) cards.push({ reaction, via: 'legion', legion })
   }
 
   for (const reaction of special) {
@@ -150,7 +165,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   }
   const { designation } = force
   const dealt = designation ? special.find((row) => row.designation === designation) : undefined
-  return dealt ? withoutLost(cards, dealt, legions) : cards
+  return dealt ? withoutLost(cards, dealt, new Set(legions.keys())) : cards
 }
 
 /** A regiment gives up one reaction for its own. Its allies keep that. */
@@ -207,6 +222,8 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
     return tr('the reacting unit must bear the right legion trait')
   }
+  const wrongKind = unit.gifts && kindRefusal(reaction, unit.gifts)
+  if (wrongKind) return wrongKind
   const { discipline, source, sourceUnits, carriedBy } = reaction
   const isKnown = unit.gifts && carriedBy
   const isGranted =

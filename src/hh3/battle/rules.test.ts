@@ -118,6 +118,28 @@ test('what a discipline or a unit brings is for those that have it', () => {
   ])
 })
 
+test('a reaction for one kind of unit is refused to all others, and not offered where there is none', () => {
+  const foot = { modelGate: ['Infantry'], modelBan: ['Bulky'] }
+  const refusal = (...gifts: string[]) =>
+    unitReactionRefusal(
+      { ...reaction('Shoot Back'), ...foot },
+      { condition: { statuses: [] }, gifts: new Set(gifts) },
+    )
+  expect([refusal('Infantry'), refusal('Infantry', 'Bulky'), refusal('Vehicle')]).toEqual([
+    undefined,
+    'never a Bulky unit',
+    'Infantry units only',
+  ])
+  const tactics = { ...reaction('Pack Tactics'), ...foot }
+  const data = { ...TEST_PACK, battle: { ...battle, reactions: [tactics] } }
+  const offered = (place: string, name: string) =>
+    armyReactionCards(data, withUnits(testForce(), { [place]: name })).length
+  expect([
+    offered('primary/Troops#0', 'Grey Pack'),
+    offered('primary/Transport#0', 'Armoured Carrier'),
+  ]).toEqual([1, 0])
+})
+
 test('a unit in combat makes only the reactions that come up there', () => {
   const shootBack = reaction('Shoot Back')
   const intervene = { ...shootBack, window: { phase: 'assault', subPhase: 'challenge' } }

@@ -548,6 +548,10 @@ export interface HH3Reaction {
   /** The reaction that units of `legionGate` lose for it. */
   inPlaceOf?: string
   subFactionGate?: string
+  /** Types, traits or rules of which a unit that reacts needs one. */
+  modelGate?: string[]
+  /** Those that no model of it may have. */
+  modelBan?: string[]
   zoneMortalis?: boolean
 }
 

@@ -29,6 +29,9 @@ const regiment = (designation: string, inPlaceOf: string, row: ReactionRow): Rea
 })
 
 const LIGHT_FOOT = "Solar Auxilia infantry that isn't Bulky"
+const ON_FOOT = { modelGate: ['Infantry'], modelBan: ['Bulky'] }
+const NO_VEHICLES = { modelBan: ['Vehicle'] }
+const KNIGHTS = { modelGate: ['Knight'] }
 
 export const REACTIONS: Record<string, ReactionRow> = {
   Reposition: {
@@ -143,6 +146,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit has Feel No Pain (5+) in this phase. After the attack it makes a Set-up Move towards that enemy. If it touches him, it counts as having charged in the next Assault phase, and passes its checks of this Morale sub-phase as if it had rolled two 1s.',
   }),
   'Bastion of Fire': legion('imperial-fists', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'movement/move',
     trigger:
@@ -169,6 +173,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit shoots at him with any ranged weapons and its full Ballistic Skill. They have 1 more Firepower and Overload (1), or an Overload value higher by 1. It makes no volley afterwards.',
   }),
   'Brutal Tide': legion('world-eaters', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of World Eaters without vehicles; in step 4.',
@@ -189,6 +194,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Another unit of Ultramarines that sees that enemy and can react shoots at him, before the casualties of his attack are removed.',
   }),
   'Barbaran Endurance': legion('death-guard', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of the Death Guard without vehicles; in step 4.',
@@ -196,6 +202,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit loses all its tactical statuses. Until the phase ends it has Feel No Pain (5+) and passes all Cool Checks and Leadership Checks.',
   }),
   'Fortress of the Mind': legion('thousand-sons', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of the Thousand Sons without vehicles; in step 4.',
@@ -216,6 +223,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Pick one model of the unit. All wounds of the present fire group go to it; once it falls, the rest of that group is lost.',
   }),
   'Selfless Burden': legion('salamanders', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'assault/charge',
     trigger: 'An enemy charges a unit of Salamanders without vehicles; at the start of step 3.',
@@ -223,6 +231,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit has 1 more Weapon Skill, Strength and Attacks until the phase ends. In the next Statuses sub-phase roll a die for each of its models: each 1 costs the unit a wound with damage 1 and no AP, which can be saved.',
   }),
   'Shadow Veil': legion('raven-guard', {
+    ...NO_VEHICLES,
     oncePerBattle: true,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a unit of the Raven Guard without vehicles.',
@@ -244,6 +253,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
 
   // Custodes, Knights, Assassins and single characters
   'The Blade Splits': legion('legio-custodes', {
+    modelGate: ['The Sodality'],
     oncePerBattle: true,
     when: 'movement/move',
     trigger:
@@ -252,18 +262,21 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Three or more of its models move up to their Initiative in inches, out of coherency with the rest, and form a unit of their own from then on, for victory points too, except for Last Man Standing. At least three must stay behind. All of them have reacted in this turn.',
   }),
   Stomp: legion('questoris-familia', {
+    ...KNIGHTS,
     when: 'movement/move',
     trigger: 'A unit of infantry, cavalry or Automata ends its move within 8" of a Knight, and in its sight.',
     effect:
       'The Knight moves up to its Initiative in inches straight at that unit. Then place a 3" marker touching it, over nobody else: the unit takes a hit for each of its models under the marker, with AP 3, damage 2 and as much Strength as the Knight has Hull Points on its profile.',
   }),
   'Joust!': legion('questoris-familia', {
+    ...KNIGHTS,
     when: 'assault/charge',
     trigger: 'An enemy within 12" of a Knight charges somebody else; at the end of step 3.',
     effect:
       "Make a charge roll for the Knight. If it reaches the enemy, it charges him: the Knight has all benefits of a charge, and he has none. If it doesn't, his charge goes on.",
   }),
   'Rotate Ion Shields': legion('questoris-familia', {
+    ...KNIGHTS,
     cost: 0,
     when: 'shooting/attack',
     trigger: 'An enemy shoots at a Knight; in step 3.',
@@ -271,6 +284,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Its invulnerable save on the front is better by 1 against this attack, and worse by 1 against all later shooting of this turn.',
   }),
   'Rallying Cry': legion('questoris-familia', {
+    ...KNIGHTS,
     subFactionGate: 'Questoris Imperialis',
     oncePerBattle: true,
     when: 'end/victory',
@@ -278,6 +292,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect: 'Make one repair test for each of your Knights.',
   }),
   'Rad Purge': legion('questoris-familia', {
+    ...KNIGHTS,
     subFactionGate: 'Questoris Mechanicum',
     when: 'assault/fight',
     trigger: 'A Knight is in a combat; at the end of step 5.',
@@ -285,6 +300,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Each enemy unit that touches the Knight takes a hit for each of its models that fight it: Strength 2, AP 5, damage 1, with Phage (T) and Poisoned (2+). That ends the round, and the fallen count for Combat Resolution.',
   }),
   'Valorous End': legion('questoris-familia', {
+    ...KNIGHTS,
     subFactionGate: 'Questoris Mendicant',
     when: 'shooting/attack',
     or: 'assault/fight',
@@ -326,18 +342,21 @@ export const REACTIONS: Record<string, ReactionRow> = {
 
   // Solar Auxilia
   'Fire Support!': legion('solar-auxilia', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}; in step 3.`,
     effect:
       'Each model can move as many inches as its Initiative, ending in coherency and not within 1" of an enemy. If the enemy then sees or reaches nobody, his unit can\'t pick another target in this phase. Then one of your Solar Auxilia models within 12" of the unit shoots at him with a Barrage weapon, unseen if need be; a vehicle may pivot first. Its unit has reacted, too.',
   }),
   'Fix Bayonets!': legion('solar-auxilia', {
+    ...NO_VEHICLES,
     when: 'assault/charge',
     trigger: "An enemy's charge at a Solar Auxilia unit has succeeded; at the end of step 5.",
     effect:
       'Each model with a Bayonet weapon fights that enemy with it at once, as in an initiative step of its own. The fallen count for Combat Resolution.',
   }),
   'Form Ranks!': legion('solar-auxilia', {
+    ...ON_FOOT,
     when: 'movement/move',
     trigger: `An enemy unit ends its move within 12" of ${LIGHT_FOOT}, and in its sight.`,
     effect:
@@ -357,6 +376,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Each model with a Detonation weapon fights that enemy with it at once, as in an initiative step of its own, whoever he is. The fallen count for Combat Resolution.',
   }),
   'Cerebral Augments': regiment('Medusan Chainshroud', 'Evade', {
+    ...ON_FOOT,
     when: 'shooting/morale',
     or: 'assault/resolution',
     trigger: `A failed Leadership Check would rout ${LIGHT_FOOT}.`,
@@ -364,6 +384,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       "The unit isn't Routed. It takes D3 wounds that only invulnerable saves and Damage Mitigation Tests can stop.",
   }),
   'Chosen Ground': regiment('Chogorian Limitanei', 'Fire Support!', {
+    ...ON_FOOT,
     cost: 0,
     oncePerBattle: true,
     when: 'assault/resolution',
@@ -371,6 +392,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect: "The unit isn't Routed. It has to Hold in the aftermath of the combat.",
   }),
   'Combat Haze': regiment('Nostraman Damnatil', 'Fix Bayonets!', {
+    ...ON_FOOT,
     when: 'shooting/morale',
     trigger: `A failed Leadership Check would rout ${LIGHT_FOOT}.`,
     effect:
@@ -382,6 +404,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect: 'That unit shoots at him. If it causes an unsaved wound, his charge is a Disordered Charge.',
   }),
   'Counter-assault': regiment('Saiphan Elevatii', 'Reposition', {
+    ...ON_FOOT,
     when: 'movement/move',
     trigger: `An enemy unit ends its move within 6" of ${LIGHT_FOOT}, and in its sight.`,
     effect:
@@ -394,23 +417,27 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit moves straight at that enemy, without a Rush. Then your other Solar Auxilia units within 12" of him can move their Initiative in inches towards him, not within 1" of any enemy; they have reacted as well. Only then he falls back.',
   }),
   Displacement: regiment('Therion Velites', 'Form Ranks!', {
+    ...ON_FOOT,
     when: 'assault/charge',
     trigger: `An enemy charges ${LIGHT_FOOT}; at the start of step 4.`,
     effect:
       'Each model can move as many inches as its Initiative, ending in coherency and not within 1" of an enemy. Then the unit makes its volley, for which all its ranged weapons have the Assault trait.',
   }),
   Diversion: regiment('Sparatoi Vindicta', 'Form Ranks!', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy shoots at one of your units, within 12" of ${LIGHT_FOOT} that he sees and that is in range of all his weapons.`,
     effect:
       'The enemy makes a Cool Check. Passed: he goes on, but with snap shots. Failed: he has to shoot at the infantry.',
   }),
   'Dutiful Endurance': regiment('Proximan Sacramentii', 'Evade', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}; in step 3.`,
     effect: 'The unit has Feel No Pain (5+) until the phase ends. After the attack it is Pinned.',
   }),
   "Hunter's Strike": regiment('Fenrisian Kaerls', 'Fire Support!', {
+    ...ON_FOOT,
     cost: 0,
     oncePerBattle: true,
     when: 'movement/reserves',
@@ -419,33 +446,39 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The infantry moves straight at that enemy, without a Rush. Then make a charge roll for it: if it reaches him, it charges him with all benefits. If not, it stays there, without a check.',
   }),
   Outlast: regiment('Barbaran Ambaxtoi', 'Reposition', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy's shooting has cost ${LIGHT_FOOT} so many models that a Panic check is due.`,
     effect: "The check isn't made. The unit shoots at any enemy that it sees, with snap shots.",
   }),
   'Psy-shock': regiment('Prosperine Spireguard', 'Form Ranks!', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy's shooting has cost ${LIGHT_FOOT} so many models that a Panic check is due.`,
     effect: 'First the unit suffers a Warp Rupture, then the enemy who shot at it.',
   }),
   Redouble: regiment('Archite Palatines', 'Fire Support!', {
+    ...ON_FOOT,
     when: 'shooting/morale',
     trigger: `A Cool or Leadership Check against a status is passed for ${LIGHT_FOOT}.`,
     effect:
       'The unit makes a normal move, without a Rush. Then your other Solar Auxilia units within 12", vehicles excepted, can move their Initiative in inches, not within 1" of an enemy; they have reacted as well.',
   }),
   'Steadfast Bulwark': regiment('Inwit Phalangites', 'Reposition', {
+    ...ON_FOOT,
     when: 'shooting/attack',
     trigger: `An enemy shoots at ${LIGHT_FOOT}, most of it in cover.`,
     effect: 'The unit has 1 more Toughness until the phase ends, but no more than 4.',
   }),
   'Undying Fanaticism': regiment('Colchisian Torquatii', 'Evade', {
+    modelGate: ['Infantry'],
     when: 'assault/fight',
     trigger: 'The last model of a Solar Auxilia infantry unit falls in a combat.',
     effect:
       'Before it is removed it fights at once, with as many attacks as there are enemies left in the combat. The fallen count for Combat Resolution.',
   }),
   'Weather the Storm': regiment('Seleucid Thorakites', 'Evade', {
+    modelGate: ['Infantry', 'Cavalry'],
     when: 'shooting/morale',
     trigger:
       'A failed check would make a Solar Auxilia unit of infantry or cavalry Pinned, Stunned or Suppressed. Not out of coherency.',
