@@ -113,11 +113,20 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
   return { legions, units, advantages, gifts }
 }
 
+/** Rules whose bearers never react, or in no other way than these. */
+const HOLDING_BACK = new Map<string, readonly string[]>([
+  ['Clone', []],
+  ['Rite of Pure Thought', []],
+  ['Automated Fire Protocols', ['Overwatch', 'Interceptor', 'Automated Fire']],
+])
+
 /** Why a unit with these gifts is of the wrong kind for a reaction. */
 function kindRefusal(
-  { modelGate, modelBan = [] }: HH3Reaction,
+  { name, modelGate, modelBan = [] }: HH3Reaction,
   gifts: ReadonlySet<string>,
 ): string | undefined {
+  const list = [...HOLDING_BACK.keys()].find((rule) => gifts.has(rule))
+  if (list && !HOLDING_BACK.get(list)?.includes(name)) return tr('not with {list}', { list: tg(list) })
   if (modelGate && !modelGate.some((kind) => gifts.has(kind))) {
     return tr('{join} units only', { join: modelGate.join(tr(' or ')) })
   }
@@ -202,8 +211,22 @@ export interface ReactingUnit {
   legion?: string
   flyer?: boolean
   gifts?: ReadonlySet<string>
+  /** Whether anybody in its army has a cortex controller. */
+  controller?: boolean
   condition: HH3UnitCondition
 }
+
+const CONTROLLER = 'Cortex controller'
+
+type Gifted = Pick<ReactingUnit, 'gifts'>
+
+export const hasController = ({ gifts }: Gifted): boolean => !!gifts?.has(CONTROLLER)
+
+/** Automata react only with one in their unit. Who has joined them, the players know alone. */
+export const controllerReminder = (unit: Gifted): string | undefined =>
+  unit.gifts?.has('Automata') && !hasController(unit)
+    ? tr('needs {list}', { list: tg(CONTROLLER) })
+    : undefined
 
 const COMBAT_SUB_PHASES = ['challenge', 'fight', 'resolution']
 
@@ -219,6 +242,8 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (statuses.includes('stunned')) return tr('a Stunned unit cannot react')
   if (statuses.includes('routed')) return tr('a Routed unit cannot react')
   if (legionState === 'stupefied') return tr('a Stupefied unit cannot react')
+  const uncontrolled = unit.controller === false && controllerReminder(unit)
+  if (uncontrolled) return uncontrolled
   if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
     return tr('the reacting unit must bear the right legion trait')
   }

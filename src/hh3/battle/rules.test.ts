@@ -16,6 +16,7 @@ import {
 import { focusWillpower, powersFor, resistanceTarget, warpRuptureWounds } from './psychic'
 import {
   armyReactionCards,
+  controllerReminder,
   declareReaction,
   newLedger,
   refusalFor,
@@ -138,6 +139,34 @@ test('a reaction for one kind of unit is refused to all others, and not offered 
     offered('primary/Troops#0', 'Grey Pack'),
     offered('primary/Transport#0', 'Armoured Carrier'),
   ]).toEqual([1, 0])
+})
+
+test('automata react with a cortex controller in their unit, which an army without one never has', () => {
+  const refusal = (controller: boolean, ...gifts: string[]) =>
+    unitReactionRefusal(reaction('Shoot Back'), {
+      condition: { statuses: [] },
+      gifts: new Set(gifts),
+      controller,
+    })
+  expect([refusal(true, 'Automata'), refusal(false, 'Automata'), refusal(false, 'Infantry')]).toEqual([
+    undefined,
+    'needs Cortex controller',
+    undefined,
+  ])
+  expect(controllerReminder({ gifts: new Set(['Automata']) })).toBe('needs Cortex controller')
+})
+
+test('some rules leave a unit no reactions, or few', () => {
+  const names = ['Overwatch', 'Return Fire']
+  const refused = (rule: string) =>
+    names.filter((name) =>
+      unitReactionRefusal(
+        { ...reaction('Shoot Back'), name },
+        { condition: { statuses: [] }, gifts: new Set([rule]) },
+      ),
+    )
+  expect(refused('Rite of Pure Thought')).toEqual(names)
+  expect(refused('Automated Fire Protocols')).toEqual(['Return Fire'])
 })
 
 test('a unit in combat makes only the reactions that come up there', () => {

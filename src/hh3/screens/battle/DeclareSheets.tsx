@@ -5,7 +5,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'
-import { declarationRefusal } from '../../battle/reactions'
+import { controllerReminder, declarationRefusal, hasController } from '../../battle/reactions'
 import { refund } from '../../battle/session'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
@@ -29,6 +29,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   const { accent } = themes[reactive]
   const [refused, setRefused] = useState<string>()
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
+  const controller = rows.some(hasController)
   const declare = (row: HH3BattleUnitRow) => {
     // Another phone may have spent the points since the rows were drawn.
     const refusal = hh3Battle.declare(reaction, row.key, nameOf(row))
@@ -55,13 +56,14 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           legion,
           flyer,
           gifts,
+          controller,
           condition,
         })
         return (
           <MarkRow
             key={key}
             title={titleOf(row)}
-            caption={refusal ?? superHeavyReminder(unit)}
+            caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row)}
             refused={refusal !== undefined}
             accent={accent}
             onPress={() => declare(row)}
