@@ -1,7 +1,8 @@
+import { withFields } from '@/basics/fields'
 import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
-import type { HH3Roster } from '../lists/records'
+import type { HH3Detachment, HH3Roster } from '../lists/records'
 
 /** Two forces that fight as one side. */
 
@@ -25,6 +26,13 @@ export function mergeRefusal(data: HH3Data, first: HH3Roster, second: HH3Roster)
   if (both.length) return tr('one per team: both forces field {join}', { join: both.join(', ') })
 }
 
+/** What a force has chosen for itself. Its allies have their own. */
+const choicesFor = (
+  { subFaction, secondSubFaction, oaths, oathLegion, oathChoices }: HH3Roster,
+  { legion }: HH3Detachment,
+): Partial<HH3Detachment> =>
+  legion ? {} : withFields({ subFaction, secondSubFaction, oaths, oathLegion, oathChoices })
+
 export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => ({
   ...first,
   id: `${first.id}+${second.id}`,
@@ -35,6 +43,7 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
     ...second.detachments.map((detachment) => {
       const legion = detLegion(second, detachment)
       return {
+        ...choicesFor(second, detachment),
         ...detachment,
         key: PARTNER_MARK + detachment.key,
         ...(legion && { legion }),

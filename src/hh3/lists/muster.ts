@@ -118,8 +118,10 @@ export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   if (kind === 'warlord' || kind === 'lord-of-war') return NO_OATHS
   const contingent = contingentOf(data, detachment)
   if (contingent === MAIN_CONTINGENT) {
-    const system = oathSystemFor(data, force)
-    return system ? swornUnder(system, force, system.max ?? Number.POSITIVE_INFINITY) : NO_OATHS
+    // Of two forces that fight as one, the second has its own.
+    const sworn = detachment.legion ? detachment : force
+    const system = oathSystemForLegion(data, sworn.legion)
+    return system ? swornUnder(system, sworn, system.max ?? Number.POSITIVE_INFINITY) : NO_OATHS
   }
   const ally = detachmentOf(force, contingent)
   const system = oathSystemForLegion(data, ally?.legion)

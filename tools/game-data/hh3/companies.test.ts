@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { gambitsFor } from '@/hh3/battle/challenges'
+import { mergeForces } from '@/hh3/battle/doubles'
 import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
@@ -188,6 +189,26 @@ test('who serves another army reacts and duels by the rules of its own list', ()
   expect(reacting('Rallying Cry')).toEqual(['Knight Questoris'])
   const gambits = rows.map((row) => gambitsFor(data, row.unit, row.gifts, row.legion, row.rite))
   expect(gambits.map((each) => each.filter(({ via }) => via === 'legion').length)).toEqual([1, 0])
+})
+
+test('of two forces that fight as one, each keeps its own oaths', () => {
+  const squad = { 'primary/Troops#0': 'Tactical Squad' }
+  const clones = fielding(
+    {
+      legion: 'blackshields',
+      oaths: ['The Broken Helix'],
+      oathChoices: { 'The Broken Helix': 'Clone' },
+    },
+    [],
+    squad,
+  )
+  const others = fielding({ legion: 'ultramarines' }, [], squad)
+  const areClones = (...pair: [HH3Roster, HH3Roster]) =>
+    battleUnits(data, mergeForces(...pair), 0).map(({ gifts }) => gifts.has('Clone'))
+  expect([areClones(clones, others), areClones(others, clones)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
 })
 
 test.each<[string, HH3Roster, number]>([
