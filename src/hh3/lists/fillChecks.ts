@@ -2,6 +2,7 @@ import { ownValue } from '@/basics/ownValue'
 import { paired, tr, trn } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
+import { mixedArmouryIssues } from './armouries'
 import { validateConfig } from './configChecks'
 import {
   causeAllows,
@@ -87,7 +88,8 @@ export function gateIssues(
     const names = new Set(taken.filter((other) => oathOf(other) === oath).map(({ optName }) => optName))
     return oathIssue(unit, [...names], oath)
   })
-  return [...new Set(issues)]
+  const mixed = mixedArmouryIssues(unit, config, context).map((issue) => paired(unit.name, issue))
+  return [...new Set([...issues, ...mixed])]
 }
 
 const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): string =>

@@ -3,6 +3,7 @@ import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
+import { armouryOpen } from './armouries'
 import {
   exchangeClosers,
   exchangeRoom,
@@ -69,12 +70,12 @@ export function offeredGroups(
     !hh3GroupHidden(group) && nodeOpen(group, here) && groupUnlocked(unit, config, group, advantage?.name)
   const suppressed = ({ default: usual }: HH3OptionGroup) =>
     !!tradeGroup && !!trade?.inPlaceOfUsual && usual !== undefined && sameLetters(usual, trade.from)
-  const choosable = (group: HH3OptionGroup, here: HH3OfferContext, bearers: number) =>
+  const isClosed = (group: HH3OptionGroup, { zeroedBy }: HH3Option, bearers: number) =>
+    zeroedBy &&
+    exclusivePicks(unit, config, zeroedBy, group, { advantageName: advantage?.name }) >= Math.max(bearers, 1)
+  const choosable = (key: string, group: HH3OptionGroup, here: HH3OfferContext, bearers: number) =>
     choosableOptions(group, here).filter(
-      ({ zeroedBy }) =>
-        !zeroedBy ||
-        exclusivePicks(unit, config, zeroedBy, group, { advantageName: advantage?.name }) <
-          Math.max(bearers, 1),
+      (option) => !isClosed(group, option, bearers) && armouryOpen(unit, config, here, key, option),
     )
   const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
     zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), bearers, advantage?.name)
@@ -108,9 +109,9 @@ export function offeredGroups(
     const here = modelCtx(context, model)
     for (const [index, group] of (model.weaponGroups ?? []).entries()) {
       if (group.max === 0 || suppressed(group) || !shown(group, here)) continue
-      const options = choosable(group, here, bearers)
-      if (options.length === 0) continue
       const key = groupKeyOf(model.name, index)
+      const options = choosable(key, group, here, bearers)
+      if (options.length === 0) continue
       let cap = capFor(group, options, bearers)
       if (group.exchangeSlot) {
         const { exchangeSlot } = group
@@ -129,8 +130,8 @@ export function offeredGroups(
   const wholeUnit = unitCtx(context, unit.models)
   for (const { upgrade, group, index } of upgradeGroups(unit)) {
     if (!shown(group, wholeUnit) || !isChoice(unit, group, wholeUnit)) continue
-    const options = choosable(group, wholeUnit, 1)
     const key = upgradeGroupKeyOf(upgrade.name, index)
+    const options = choosable(key, group, wholeUnit, 1)
     const cap = capFor(group, options, 1)
     if (cap === 0 && (group.zeroedBy || group.capFromPicks) && untouched(key)) continue
     offers.push({ key, group, scope: 'upgrade', owner: upgrade.name, bearers: 1, cap, choosable: options })
@@ -140,7 +141,7 @@ export function offeredGroups(
     const here = unitCtx(context, sub.models)
     for (const { key, group, slots, cap: own } of subGroupCaps(unit, config, sub)) {
       if (group.max === 0 || !shown(group, here)) continue
-      const options = choosable(group, here, slots)
+      const options = choosable(key, group, here, slots)
       if (options.length === 0) continue
       const cap = Math.min(own, capFor(group, options, slots))
       if (cap === 0 && group.zeroedBy) continue

@@ -165,6 +165,44 @@ test('gates: legion, armoury, oath and the model itself', () => {
   expect(nodeOpen(heavy, unitCtx({}, [foot, rider]))).toBe(true)
 })
 
+test('a model of shattered Legions has the wargear of one armoury, though its brothers may have another’s', () => {
+  const of = (name: string, ...panoplyGate: string[]) => ({
+    name,
+    legionGate: ['shattered-legions'],
+    panoplyGate,
+  })
+  const line = squad([
+    group('Guns', ['Bolter', of('Shrapnel bolter', 'iron-warriors')], { max: 1, default: 'Bolter' }),
+    group('Pistols', [of('Inferno pistol', 'blood-angels'), of('Shrapnel pistol', 'iron-warriors')], {
+      max: 1,
+    }),
+    group('Blades', [of('Old axe', 'blood-angels', 'iron-warriors'), 'Sword'], { max: 1 }),
+  ])
+  const context = { legion: 'shattered-legions', survivors: ['blood-angels', 'iron-warriors'] }
+  const offered = (...picks: HH3Counts[]) =>
+    offeredGroups(line, picking(...picks), context).flatMap(({ choosable }) =>
+      choosable.map(({ name }) => name),
+    )
+  const [gun, inferno, ...others] = offered()
+  expect([gun, inferno, others]).toEqual([
+    'Shrapnel bolter',
+    'Inferno pistol',
+    ['Shrapnel pistol', 'Old axe', 'Sword'],
+  ])
+  expect(offered({ 'Shrapnel bolter': 4 })).toContain(inferno)
+  expect(offered({ 'Shrapnel bolter': 5 })).toEqual([gun, ...others])
+  const issues = (...picks: HH3Counts[]) => gateIssues(line, picking(...picks), context)
+  expect(
+    issues({ 'Shrapnel bolter': 4 }, { 'Shrapnel pistol': 4, 'Inferno pistol': 1 }, { 'Old axe': 5 }),
+  ).toEqual([])
+  expect(issues({ 'Shrapnel bolter': 4 }, { 'Inferno pistol': 3 })).toEqual([
+    'Squad: Inferno pistol: at most 1',
+  ])
+  expect(issues({ 'Shrapnel bolter': 5 }, { 'Inferno pistol': 1 })).toEqual([
+    'Squad: Inferno pistol: cannot be taken alongside Shrapnel bolter',
+  ])
+})
+
 test('what an oath closed is told once for its unit, and given up once for its bearer', () => {
   const oathGate = 'Old Arms'
   const arms = [group('Hand #1', ['Axe'], { oathGate }), group('Hand #2', ['Axe', 'Saw'], { oathGate })]

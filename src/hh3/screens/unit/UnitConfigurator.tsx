@@ -16,6 +16,7 @@ import { useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Unit } from '../../data/records'
+import { mixedArmouryIssues } from '../../lists/armouries'
 import { validateConfig } from '../../lists/configChecks'
 import { detachmentOf, detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
@@ -121,6 +122,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
   const issues = [
     ...validateConfig(unit, config, advantageNamed(data, fill.advantage)),
     ...unarmedIssues(unit, config, context),
+    ...mixedArmouryIssues(unit, config, context),
   ]
   const upgrades = openUpgrades(unit, context)
   const fixed =

@@ -1,0 +1,98 @@
+import { tr } from '@/i18n/tr'
+import type { HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
+import type { HH3OfferContext } from './gates'
+import { modelCount, subModelCount, subUnitCount } from './modelCounts'
+import { borneGroups, type GroupPlace, groupsOf, isPrinted, optionNamed, picksIn } from './optionGroups'
+import { SHATTERED } from './pack'
+import type { HH3FillConfig } from './records'
+
+// Survivors of several Legions fight side by side, but each model has the wargear of one Legion's armoury alone.
+
+type Config = HH3FillConfig | undefined
+type Owner = Pick<GroupPlace, 'model' | 'sub'>
+
+/** The Legions of the force that have the option in their armouries; none for what everybody has. */
+function armouriesWith(group: HH3OptionGroup, option: HH3Option, { survivors }: HH3OfferContext) {
+  const legions = isPrinted(group, option.name) ? [] : (option.panoplyGate ?? group.panoplyGate ?? [])
+  return survivors ? legions.filter((legion) => survivors.includes(legion)) : legions
+}
+
+/** What a model has one of: options with the same mark take each other's place. */
+const handOf = ({ key, group }: GroupPlace, name: string): string =>
+  group.exchangeSlot ?? (group.max === 1 ? key : `${key} ${name}`)
+
+const bearersOf = (unit: HH3Unit, config: Config, { model, sub }: Owner): number =>
+  sub ? subUnitCount(unit, config, sub.name) * subModelCount(model!) : modelCount(unit, config, model!.name)
+
+interface Share {
+  names: string[]
+  /** How many models it takes to carry all of it. */
+  bearers: number
+}
+
+/** What the models of one kind have of each armoury, but for one hand. */
+function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
+  const all = bearersOf(unit, config, owner)
+  const picks = borneGroups(unit, config)
+    .filter(({ model, sub }) => sub === owner.sub && (!model || model === owner.model))
+    .flatMap((place) =>
+      Object.entries(picksIn(config, place.key)).flatMap(([name, count]) => {
+        const option = count > 0 ? optionNamed(place.group, name) : undefined
+        const legions = option ? armouriesWith(place.group, option, context) : []
+        const hand = handOf(place, name)
+        if (!legions.length || hand === emptied) return []
+        // What the unit chooses as a whole, each of them has.
+        return { name, legions, hand, count: place.model ? Math.min(count, all) : all }
+      }),
+    )
+  const shares = new Map<string, Share>()
+  const held = new Map<string, number>()
+  // What two armouries have comes from the one that is used anyway.
+  for (const { name, legions, hand, count } of picks.sort((a, b) => a.legions.length - b.legions.length)) {
+    if (legions.length > 1 && legions.some((each) => shares.has(each))) continue
+    const legion = legions[0]!
+    const inHand = (held.get(`${legion} ${hand}`) ?? 0) + count
+    held.set(`${legion} ${hand}`, inHand)
+    const { names, bearers } = shares.get(legion) ?? { names: [], bearers: 0 }
+    shares.set(legion, { names: [...names, name], bearers: Math.max(bearers, inHand) })
+  }
+  return shares
+}
+
+const sum = (shares: readonly Share[]) => shares.reduce((total, { bearers }) => total + bearers, 0)
+
+/** Whether a model is left for an option of the group with this key that has nothing of another armoury. */
+export function armouryOpen(
+  unit: HH3Unit,
+  config: Config,
+  context: HH3OfferContext,
+  key: string,
+  option: HH3Option,
+): boolean {
+  const place = context.legion === SHATTERED ? groupsOf(unit).find((each) => each.key === key) : undefined
+  const legions = place?.model ? armouriesWith(place.group, option, context) : []
+  if (!place || !legions.length) return true
+  const shares = sharesOf(unit, config, context, place, handOf(place, option.name))
+  const others = [...shares].flatMap(([legion, share]) => (legions.includes(legion) ? [] : share))
+  return sum(others) < bearersOf(unit, config, place)
+}
+
+/** Models that have wargear of several armouries. */
+export function mixedArmouryIssues(unit: HH3Unit, config: Config, context: HH3OfferContext): string[] {
+  if (context.legion !== SHATTERED) return []
+  const places = borneGroups(unit, config)
+  const owners = places.filter(
+    ({ model }, at) => model && places.findIndex((place) => place.model === model) === at,
+  )
+  return owners.flatMap((owner) => {
+    const shares = [...sharesOf(unit, config, context, owner).values()]
+    const last = shares.pop()
+    const free = bearersOf(unit, config, owner) - sum(shares)
+    if (!last || last.bearers <= free) return []
+    const optName = last.names[0]!
+    const join = shares.flatMap(({ names }) => names).join(tr(' or '))
+    return free > 0
+      ? tr('{optName}: at most {perBearer}', { optName, perBearer: free })
+      : tr('{optName}: cannot be taken alongside {join}', { optName, join })
+  })
+}
