@@ -468,6 +468,8 @@ export interface HH3OathSystem {
   faction: string
   label: string
   note?: string
+  /** How many of them every contingent has to choose. */
+  min?: number
   max?: number
   /** Of an allied contingent; 1 by default. */
   alliedMax?: number

@@ -260,6 +260,19 @@ test.each<[string, HH3Roster, string[]]>([
   expect(issuesOf(force)).toEqual(issues)
 })
 
+test('a list that has to choose two of something is told of fewer, as an ally, too', () => {
+  const { forceSystem } = TEST_PACK
+  const oaths = forceSystem!.oaths!.map((system) => ({ ...system, min: 2 }))
+  const data = { ...TEST_PACK, forceSystem: { ...forceSystem!, oaths } }
+  const legion = 'blackshields'
+  expect(issuesOf(holding([], { legion, oaths: ['On Foot'] }), data)).toEqual([
+    'Oaths of Moment: at least 2 required',
+  ])
+  expect(issuesOf(holding([], {}, [added('allied', { legion })]), data)).toEqual([
+    'Allied Detachment: Oaths of Moment: at least 2 required',
+  ])
+})
+
 test('an issue of a unit leads to it', () => {
   const arms = group('Arms', [{ name: 'Axe', weapon: weapon('Axe') }], { min: 1, max: 1 })
   const bare = unit('Bare', 'Troops', { models: [model('Man', { weaponGroups: [arms] })] })

@@ -62,6 +62,7 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
 /** What a sworn set breaks. `where` stands before the texts that don't name an oath of the contingent. */
 function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number, where: string): string[] {
   const { oaths = [], oathLegion, oathChoices = {} } = sworn
+  const { label, min = 0 } = system
   const labelOf = (name: string) => {
     const oath = oathNamed(system, name)
     return oath ? oathLabel(oath) : name
@@ -87,6 +88,8 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
 
   const twice =
     new Set(oaths).size < oaths.length ? [tr('{where}an Oath of Moment may be sworn once', { where })] : []
+  const tooFew =
+    oaths.length < min ? [where + tr('{name}: at least {lo} required', { name: label, lo: min })] : []
   const tooMany =
     oaths.length > max
       ? [
@@ -110,6 +113,7 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
     ...choices,
     ...unsworn,
     ...twice,
+    ...tooFew,
     ...tooMany,
     ...excluded,
     ...armouryIssues(system, oaths, oathLegion, where),
@@ -142,12 +146,11 @@ export function oathIssues(data: HH3Data, force: HH3Roster): string[] {
       ? [tr('this army list has no Oaths of Moment to swear')]
       : []
   const ofDetachments = force.detachments.flatMap((detachment) => {
-    if (!detachment.oaths?.length && !detachment.oathLegion) return []
+    const isAllied = detachmentDef(data, detachment.defId)?.kind === 'allied'
+    const system = isAllied ? oathSystemForLegion(data, detachment.legion) : undefined
+    if (!detachment.oaths?.length && !detachment.oathLegion && !system?.min) return []
     const name = nameOf(data, detachment)
-    if (detachmentDef(data, detachment.defId)?.kind !== 'allied') {
-      return [tr('{v}: only an allied detachment swears its own Oaths of Moment', { v: name })]
-    }
-    const system = oathSystemForLegion(data, detachment.legion)
+    if (!isAllied) return [tr('{v}: only an allied detachment swears its own Oaths of Moment', { v: name })]
     return system
       ? swornSetIssues(system, detachment, system.alliedMax ?? 1, paired(name, ''))
       : [tr("{name}: this contingent's list has no Oaths of Moment to swear", { name })]

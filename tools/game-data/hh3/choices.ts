@@ -316,7 +316,8 @@ export const OATHS: HH3OathSystem[] = [
   {
     faction: 'shattered-legions',
     label: 'Legions of the Force',
-    note: 'Choose the Legions whose survivors fight here. Each model takes its wargear from the armoury of one of them, and has what every one of them brings.',
+    note: 'Choose two or three Legions whose survivors fight here. Each model takes its wargear from the armoury of one of them, and has what every one of them brings.',
+    min: 2,
     max: 3,
     alliedMax: 3,
     options: LEGIONS.map((legion) => {
