@@ -1,7 +1,7 @@
 import { rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
-import { chosenSubFaction } from './muster'
+import { isDoubled } from './muster'
 import { detachmentDef } from './pack'
 import { type HH3Roster, MAIN_CONTINGENT } from './records'
 import { effectiveRules } from './rulesInEffect'
@@ -50,11 +50,10 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
   let auxUsed = 0
   let apexUsed = 0
   let [tanks, moreTanks] = [0, 0]
-  const halved = chosenSubFaction(data, force)?.doublesDetachment
   for (const detachment of force.detachments) {
     if (contingentOf(data, detachment) !== contingent) continue
     const def = detachmentDef(data, detachment.defId)
-    const isHalved = halved !== undefined && def?.name === halved && contingent === MAIN_CONTINGENT
+    const isHalved = def !== undefined && isDoubled(data, force, def.name)
     auxUsed += (def?.auxCost ?? 0) / (isHalved ? 2 : 1)
     apexUsed += def?.apexCost ?? 0
     if (def && !isHalved && isOfTanks(def)) tanks++

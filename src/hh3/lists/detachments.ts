@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance, isOfTanks, tankCommander } from './credits'
 import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
-import { chosenSubFaction, ritePackageFor } from './muster'
+import { chosenSubFactions, isDoubled, ritePackageFor } from './muster'
 import {
   advantageNamed,
   detachmentDef,
@@ -68,12 +68,12 @@ export const unlockNames = remember((data: HH3Data): ReadonlySet<string> => {
   ])
 })
 
-/** What advantages and the sub-faction unlock, each as often as it does. */
+/** What advantages and sub-factions unlock, each as often as it does. */
 function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
   const fills = force.detachments.flatMap((detachment) => detachment.fills)
   return present([
     ...fills.map((fill) => advantageNamed(data, fill.advantage)?.unlocksDetachment),
-    chosenSubFaction(data, force)?.unlocksDetachment,
+    ...chosenSubFactions(data, force).map((chosen) => chosen.unlocksDetachment),
   ])
 }
 
@@ -94,7 +94,7 @@ function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): numbe
   if (byUnits === undefined) {
     return unlockedByChoice(data, force).filter((name) => name === defName).length
   }
-  return chosenSubFaction(data, force)?.doublesDetachment === defName ? byUnits * 2 : byUnits
+  return isDoubled(data, force, defName) ? byUnits * 2 : byUnits
 }
 
 /** How many copies of a detachment that isn't bought the force may hold now. */
@@ -178,7 +178,7 @@ export function detachmentChoices(
     const copies = copiesOf(force, def)
     if (copies >= cap) return
     // Where two cost as much as one, the second is paid for.
-    const isPaid = chosenSubFaction(data, force)?.doublesDetachment === def.name && copies % 2 === 1
+    const isPaid = isDoubled(data, force, def.name) && copies % 2 === 1
     return (isPaid ? undefined : bought(def)) ?? { def }
   }
 

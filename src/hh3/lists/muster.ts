@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { plainWords } from '@/basics/names'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type {
   HH3Data,
@@ -35,9 +35,6 @@ export const subFactionForLegion = (
 export const subFactionFor = (data: HH3Data, force: HH3Roster): HH3SubFactionSystem | undefined =>
   subFactionForLegion(data, force.legion)
 
-export const chosenSubFaction = (data: HH3Data, force: HH3Roster) =>
-  subFactionFor(data, force)?.options.find((option) => option.name === force.subFaction)
-
 export interface SubFactionsInForce {
   system?: HH3SubFactionSystem
   subFactions: readonly string[]
@@ -59,6 +56,19 @@ export function detSubFaction(
   if (!detachment || list === force.legion) return { system, subFactions: subFactionsOf(force) }
   return { system, subFactions: system ? subFactionsOf(detachment) : [] }
 }
+
+/** The sub-factions of the army and of its contingents, each once. What one of them unlocks, the whole force has. */
+export const chosenSubFactions = rememberPair((data: HH3Data, force: HH3Roster) => {
+  const chosen = [undefined, ...force.detachments].flatMap((detachment) => {
+    const { system, subFactions } = detSubFaction(data, force, detachment)
+    return system?.options.filter(({ name }) => subFactions.includes(name)) ?? []
+  })
+  return [...new Set(chosen)]
+})
+
+/** Whether two detachments of this name are opened in place of one, for the same price. */
+export const isDoubled = (data: HH3Data, force: HH3Roster, defName: string): boolean =>
+  chosenSubFactions(data, force).some(({ doublesDetachment }) => doublesDetachment === defName)
 
 /** One less, or one more, which takes the place of the last one where there is no room. */
 export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] =>

@@ -237,10 +237,10 @@ test('a Terminator has one list for each of his weapons, and a pair of claws tak
   ])
 })
 
-/** How many detachments of a name a force may add, one after the other. */
-function addable(force: HH3Roster, name: string): number {
-  const def = availableDetachments(data, force).find((each) => each.name === name)
-  return def ? 1 + addable(addDetachment(data, force, def.id), name) : 0
+/** How many detachments of a name a force may add, one after the other, or an allied contingent of it. */
+function addable(force: HH3Roster, name: string, forAlly?: string): number {
+  const def = availableDetachments(data, force, { forAlly }).find((each) => each.name === name)
+  return def ? 1 + addable(addDetachment(data, force, def.id, { linkedTo: forAlly }), name, forAlly) : 0
 }
 test('an Archmagos opens the detachment of his own trait alone', () => {
   const bare = testForce({ legion: 'mechanicum' }, data)
@@ -284,6 +284,23 @@ test('a doctrine opens two Tercios for a Command Section, for what one costs els
   const both = ['', ''].reduce((each) => addDetachment(data, each, 'veletaris-tercio'), solar)
   expect(allowance(data, both).rawAux).toBe(0)
   expect(addable(force('Iron Pattern Cohort'), 'Iron Tercio')).toBe(1)
+})
+
+/** An army of Ultramarines with allies, whom one of their officers leads. */
+const withAllies = (legion: string, leader: string): HH3Roster =>
+  withUnits(
+    addDetachment(data, ownForce('ultramarines'), 'allied', { legion }),
+    { 'allied-1/Command#0': leader },
+    data,
+  )
+
+test('the doctrine of an allied cohort opens its Tercios, too', () => {
+  const allies = withAllies('solar-auxilia', 'Line Command Section')
+  const tercios = (doctrine: string, name: string) =>
+    addable(setDetSubFaction(allies, 'allied-1', doctrine), name, 'allied-1')
+  expect(tercios('Iron Pattern Cohort', 'Iron Tercio')).toBe(1)
+  expect(tercios('Ultima Pattern Cohort', 'Iron Tercio')).toBe(0)
+  expect(tercios('Ultima Pattern Cohort', 'Infantry Tercio')).toBe(2)
 })
 
 test('a household has a Talon for each Scion Aspirant, and one by its paradigm', () => {
