@@ -325,7 +325,7 @@ export interface HH3DetachmentDef {
   requiredWarlord?: string
   /** The army list whose sub-factions it chooses from, in place of its army's. */
   subFactionsOf?: string
-  /** In an army of the Mechanicum its units have one Faction Trait. */
+  /** Of the Mechanicum, its units have one Faction Trait. */
   sharesTrait?: true
   /** What each of its units must have. */
   demands?: HH3Demands

@@ -5,7 +5,7 @@ import { allowance } from './credits'
 import { noLongerUnlocked, strangersIn } from './detachments'
 import { exclusivePicks } from './exclusions'
 import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
-import { contingentOf, detachmentOf, unitOfFill } from './force'
+import { contingentOf, detachmentOf, detLegion, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
@@ -364,10 +364,9 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
       }),
     ]
   }
-  if (force.legion !== MECHANICUM) return []
   return force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
-    if (!def?.sharesTrait || detachment.linkedTo) return []
+    if (!def?.sharesTrait || detLegion(force, detachment) !== MECHANICUM) return []
     const own = seats.filter((seat) => seat.detachment === detachment)
     const held = traitsAmong(data, force, own, MECHANICUM_TRAITS)
     if (held.length < 2) return []

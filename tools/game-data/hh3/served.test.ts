@@ -416,6 +416,20 @@ test.each<[string, HH3Roster, string[]]>([
     ['Taghmata Cohort: all its units share one Faction Trait, and these have Cybernetica, Lacrymaerta'],
   ],
   [
+    'so have the cohorts of allies',
+    withUnits(
+      addDetachment(data, withAllies('mechanicum', 'Arcuitor Magisterium'), 'tactical-support', {
+        linkedTo: 'allied-1',
+      }),
+      {
+        'tactical-support-1/Support#0': 'Castellax Battle Maniple',
+        'tactical-support-1/Support#1': 'Tech-Thrall Covenant',
+      },
+      data,
+    ),
+    ['Tactical Support: all its units share one Faction Trait, and these have Cybernetica, Lacrymaerta'],
+  ],
+  [
     'a Lord of War counts in an Armoured Phalanx, too, and its tanks don’t',
     fielding({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['armoured-phalanx'], {
       'primary/High Command#0': 'Force Commander',
