@@ -1071,3 +1071,8 @@ test('ten of the Dark Fury have room for a second leader', () => {
   const issues = (others: number) => validateConfig(unit('Dark Fury Squad'), led(others)).length
   expect([issues(7), issues(8)]).toEqual([1, 0])
 })
+
+test('the weapon of a psychic discipline goes by its own name', () => {
+  const labels = collectHH3Weapons(unit('Diabolist')).map(({ label }) => label)
+  expect(labels).toContain('Diabolism · Hellfire')
+})

@@ -72,9 +72,11 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
     ...fixedWeapons.map((weapon, at) => {
       const { wargearText, modes } = weapon
       const inWords = !modes.length && wargearText
+      // Its profile tells the name, unless that has one of its own: "Maximal", or the weapon of a discipline.
+      const isNamed = modes.some(({ mode }) => mode === undefined)
       return (
         <View key={`${key} fixed ${at}`} style={styles.fixed}>
-          <WeaponBlock weapon={weapon} label={inWords || !modes.length ? tg(weapon.name) : undefined} />
+          <WeaponBlock weapon={weapon} label={isNamed ? undefined : tg(weapon.name)} />
           {inWords && <RulesText variant="caption" tone="muted" text={wargearText} />}
         </View>
       )
