@@ -18,7 +18,16 @@ import { ruleKey } from './texts.ts'
 const CHECKED = join(import.meta.dirname, 'texts/checked.txt')
 
 /** Fields of the pack in which our own sentences stand. */
-const TOLD = new Set(['description', 'text', 'ruleText', 'wargearText', 'effect', 'trigger', 'note'])
+const TOLD = new Set([
+  'description',
+  'text',
+  'ruleText',
+  'wargearText',
+  'effect',
+  'trigger',
+  'note',
+  'Access Points',
+])
 
 interface Passage {
   name: string
@@ -35,7 +44,7 @@ export function passagesIn(value: unknown, found = new Map<string, Passage>()): 
     const name = String(value.name ?? '')
     for (const [key, inner] of Object.entries(value)) {
       if (typeof inner !== 'string') passagesIn(inner, found)
-      else if (TOLD.has(key) && !found.has(inner)) found.set(inner, { name, text: inner })
+      else if (TOLD.has(key) && !found.has(inner)) found.set(inner, { name: name || key, text: inner })
     }
   }
   return [...found.values()]

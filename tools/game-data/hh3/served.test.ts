@@ -1076,3 +1076,8 @@ test('the weapon of a psychic discipline goes by its own name', () => {
   const labels = collectHH3Weapons(unit('Diabolist')).map(({ label }) => label)
   expect(labels).toContain('Diabolism · Hellfire')
 })
+
+test('every transport tells in the same few words where it is entered', () => {
+  const told = units.flatMap(armourProfiles).flatMap(({ accessPoints }) => accessPoints || [])
+  expect(told.filter((text) => !/^Access points?(?: without a base)?: [a-z, ]+$/.test(text))).toEqual([])
+})
