@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
@@ -52,11 +52,11 @@ export const open = (way: Child[], world: World) => way.every((node) => isOpen(n
 export const inList = (place: Place, list: ListId, ...army: string[]): World =>
   withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
-/** A world in which the thing can be had, to read its name and its price there. */
-export function openWorld(way: Child[], place: Place): World | undefined {
+/** A world in which the thing can be had, to read its name and its price there. Most can be had in the unit's own list. */
+export const openWorld = rememberPair((way: Child[], place: Place): World | undefined => {
   const { armies, world, lists } = place
+  if (open(way, world)) return world
   const worlds = [
-    world,
     ...lists.map((list) => inList(place, list)),
     ...armies.armouries.map(([, ids]) => inList(place, 'blackshields', ...ids)),
     ...armies.causes.map((cause) => withArmy(world, cause)),
@@ -68,7 +68,7 @@ export function openWorld(way: Child[], place: Place): World | undefined {
     without(givenUp(way, place), world),
   ]
   return worlds.find((each) => open(way, each))
-}
+})
 
 export const without = (ids: readonly string[], world: World): World => ({
   ...world,
