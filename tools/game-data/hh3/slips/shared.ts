@@ -131,7 +131,6 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Some prices are those of another exchange. Brothers with the same one tell what is right.
   ['ea06-7c53-2118-f2c4', costing(5)],
   ['a7b6-e148-cb9e-82d8', costing(5)],
-  ['b628-cf15-51fb-190f', costing(10)],
   ['2afe-cd12-c6b6-1d7a', costing(10)],
   ['870f-111b-2132-1c36', costing(15)],
   ['ebf5-2602-c4b9-691d', costing(15)],
