@@ -23,6 +23,8 @@ export interface Sources {
   all: Catalogues[]
   /** The root of each army list's catalogue. */
   roots: ReadonlyMap<ListId, Node>
+  /** Ids of slips that newer catalogues have put right, or where they have nothing any more. */
+  mended: readonly string[]
 }
 
 export function readSources(dir: string): Sources {
@@ -31,6 +33,7 @@ export function readSources(dir: string): Sources {
   const roots = [...older.files.values(), ...newer.files.values()]
   const links = linksIn(roots)
   const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
+  const mended: string[] = []
   for (const [id, mend] of [
     ...SHARED_SLIPS,
     ...LEGION_SLIPS,
@@ -39,7 +42,9 @@ export function readSources(dir: string): Sources {
     ...MILITIA_SLIPS,
   ]) {
     const node = find(id)
+    const before = JSON.stringify(node)
     if (node) mend(node, find)
+    if (JSON.stringify(node) === before) mended.push(id)
   }
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
@@ -63,7 +68,7 @@ export function readSources(dir: string): Sources {
     eachNode(root, serveInTercio)
     eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
   }
-  return sourcesOf(newer, older)
+  return { tree: new Tree([newer, older], ''), all: [newer, older], roots: rootsOf(newer, older), mended }
 }
 
 function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {
@@ -299,12 +304,12 @@ function soldBy(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
   }
 }
 
-function sourcesOf(newer: Catalogues, older: Catalogues): Sources {
+function rootsOf(newer: Catalogues, older: Catalogues): ReadonlyMap<ListId, Node> {
   const roots = new Map<ListId, Node>()
   for (const [id, name] of LISTS) {
     const root = newer.files.get(name) ?? older.files.get(name)
     if (!root) throw new Error(`the sources lack the catalogue "${name}"`)
     roots.set(id, root)
   }
-  return { tree: new Tree([newer, older], ''), all: [newer, older], roots }
+  return roots
 }

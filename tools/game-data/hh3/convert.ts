@@ -35,7 +35,7 @@ export function convert(sources: Sources): Converted {
   const entries = LIST_IDS.flatMap((list) => entriesOf(sources, list))
   const ids = unitIds(entries)
   const chart = chartOf(sources, armies, entries)
-  const problems: string[] = []
+  const problems = sources.mended.map((id) => `the slip at ${id} changes nothing any more`)
   const units = new Map<Entry, HH3Unit>()
   for (const entry of entries) {
     const tell = (text: string) => problems.push(`${entry.list}/${entry.node.name?.trim()}: ${text}`)

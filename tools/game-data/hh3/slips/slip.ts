@@ -24,8 +24,9 @@ export const reading =
 export const costing =
   (points: number): Slip[1] =>
   (thing) => {
-    const others = thing.costs?.filter(({ typeId }) => typeId !== POINTS) ?? []
-    thing.costs = [...others, { typeId: POINTS, value: points }]
+    const price = thing.costs?.find(({ typeId }) => typeId === POINTS)
+    if (price) price.value = points
+    else thing.costs = [...(thing.costs ?? []), { typeId: POINTS, value: points }]
   }
 
 /** Gives a unit or a model what its brothers have, by the ids of those things. */
