@@ -13,13 +13,13 @@ import {
   nodeOpen,
   oathAllows,
   provenanceAllows,
+  rememberInPlace,
   unitCtx,
 } from './gates'
 import { modelCount } from './modelCounts'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
 import { advantageNamed, detachmentDef } from './pack'
-import type { HH3FillConfig } from './records'
 import { armyHasUnit, effectiveRules } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
@@ -65,12 +65,7 @@ interface Taken {
  * What was taken and isn't open to the unit where it stands: all that one oath would open in one line. The wargear of
  * sub-units isn't asked.
  */
-export function gateIssues(
-  unit: HH3Unit,
-  config: HH3FillConfig | undefined,
-  context: HH3OfferContext,
-): string[] {
-  if (!config) return []
+export const gateIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
   const picked = borneGroups(unit, config).flatMap(({ key, group, model, sub }) =>
     Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
       const option = count > 0 ? optionNamed(group, optName) : undefined
@@ -90,7 +85,7 @@ export function gateIssues(
   })
   const mixed = mixedArmouryIssues(unit, config, context).map((issue) => paired(unit.name, issue))
   return [...new Set([...issues, ...mixed])]
-}
+})
 
 const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): string =>
   trn(

@@ -1,4 +1,4 @@
-import { rememberPair } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import type {
   HH3Allegiance,
   HH3Data,
@@ -13,10 +13,11 @@ import type {
 } from '../data/records'
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion, unitOfFill } from './force'
+import { NO_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { isPrinted } from './optionGroups'
 import { advantageNamed, SHATTERED } from './pack'
-import type { HH3Detachment, HH3Roster } from './records'
+import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { withAdvantageStats } from './statMods'
 import { hasParagonModel, modelTypeLine } from './unitTraits'
 
@@ -74,6 +75,23 @@ export function offerCtxFor(
     ...(primarchs.length > 0 && { primarchs }),
     ...(advantage && { advantage }),
     ...(advantageKit && { advantageKit }),
+  }
+}
+
+const placeOf = remember(({ advantage, advantageKit, ...army }: HH3OfferContext) =>
+  JSON.stringify([army, advantage?.name, !advantageKit]),
+)
+
+/** Remembers what is worked out for a unit as it is configured, for each place where it may stand. */
+export function rememberInPlace<C extends HH3OfferContext | undefined, T>(
+  derive: (unit: HH3Unit, config: HH3FillConfig, context: C) => T,
+) {
+  const known = rememberPair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, T>())
+  return (unit: HH3Unit, config: HH3FillConfig | undefined, context: C): T => {
+    const place = context ? placeOf(context) : ''
+    const found = known(unit, config ?? NO_CONFIG)
+    if (!found.has(place)) found.set(place, derive(unit, config ?? NO_CONFIG, context))
+    return found.get(place)!
   }
 }
 

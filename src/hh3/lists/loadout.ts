@@ -1,13 +1,12 @@
 import { ownValue } from '@/basics/ownValue'
-import { rememberPair } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { bearersOf, capLess, exclusivePicks, slotMatePicks } from './exclusions'
-import { companyAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { companyAllows, type HH3OfferContext, modelCtx, nodeOpen, rememberInPlace, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
-import { modelCount, NO_CONFIG, subModelCount, subUnitCount } from './modelCounts'
+import { modelCount, subModelCount, subUnitCount } from './modelCounts'
 import { foldSpaces } from './names'
 import {
   groupKeyOf,
@@ -349,21 +348,11 @@ function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext):
   return blocks
 }
 
-const known = rememberPair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, LoadoutBlock[]>())
+const inPlace = rememberInPlace(build)
 
-/**
- * What the models of a unit carry as it is configured, kind by kind, and its upgrades. Remembered for each place
- * where the unit may stand, so nobody may change it.
- */
-export function configuredLoadout(
+/** What the models of a unit carry as it is configured, kind by kind, and its upgrades. Nobody may change it. */
+export const configuredLoadout = (
   unit: HH3Unit,
   config?: HH3FillConfig,
   context?: HH3OfferContext,
-): readonly LoadoutBlock[] {
-  const { advantage, advantageKit, ...army } = context ?? {}
-  const place = context ? JSON.stringify([army, advantage?.name, !advantageKit]) : ''
-  const loadouts = known(unit, config ?? NO_CONFIG)
-  const blocks = loadouts.get(place) ?? build(unit, config ?? NO_CONFIG, context)
-  loadouts.set(place, blocks)
-  return blocks
-}
+): readonly LoadoutBlock[] => inPlace(unit, config, context)

@@ -13,7 +13,7 @@ import {
   slotMatePicks,
   zeroedCap,
 } from './exclusions'
-import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
+import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, rememberInPlace, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
 import { foldSpaces, sameLetters } from './names'
@@ -158,11 +158,7 @@ const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGro
 const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
 
 /** Weapons that still have to be chosen, without which the models would carry none, and traits. */
-export const unarmedIssues = (
-  unit: HH3Unit,
-  config: HH3FillConfig | undefined,
-  context: HH3OfferContext,
-): string[] => {
+export const unarmedIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
   const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
   return offers
     .filter(({ group }) => mustBeChosen(group))
@@ -173,7 +169,7 @@ export const unarmedIssues = (
       if (taken >= need || (taken > 0 && group.zeroedBy)) return []
       return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
     })
-}
+})
 
 /** Free options without a profile, which no rule asks about, are printed wargear and no choice. */
 const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext) =>

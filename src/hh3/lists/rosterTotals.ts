@@ -311,20 +311,22 @@ const MECHANICUM_TRAITS: readonly string[] = [
 
 function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion !== MECHANICUM) return []
+  const allied = seats.filter(({ detachment }) => {
+    const contingent = contingentOf(data, detachment)
+    const { legion = force.legion } = detachmentOf(force, contingent) ?? {}
+    return contingent !== MAIN_CONTINGENT && legion === MECHANICUM
+  })
+  if (!allied.length) return []
   const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
   const fielded = traitsAmong(data, force, primary, MECHANICUM_TRAITS)
-  return seats.flatMap((seat) => {
-    const { detachment, unit } = seat
-    const contingent = contingentOf(data, detachment)
-    if (!unit || contingent === MAIN_CONTINGENT) return []
-    if ((detachmentOf(force, contingent)?.legion ?? force.legion) !== MECHANICUM) return []
-    return traitsAmong(data, force, [seat], fielded).map((t) =>
+  return allied.flatMap((seat) =>
+    traitsAmong(data, force, [seat], fielded).map((t) =>
       tr(
         '{name}: an allied Mechanicum contingent may not field the {t} Faction Trait the Primary Detachment already fields',
-        { name: unit.name, t },
+        { name: seat.unit!.name, t },
       ),
-    )
-  })
+    ),
+  )
 }
 
 const DOMINIONS: readonly string[] = [

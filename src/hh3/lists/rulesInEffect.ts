@@ -1,9 +1,9 @@
-import { remember } from '@/basics/remember'
+import { remember, rememberPair } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from './force'
-import { modelCount } from './modelCounts'
+import { modelCount, NO_CONFIG } from './modelCounts'
 import { choiceOf, detOaths, detSubFaction } from './muster'
 import { foldSpaces, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
@@ -122,17 +122,20 @@ const offeredNames = remember(
     new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => foldSpaces(option.name)))),
 )
 
-/** An option or an upgrade of this name that the unit has. A name that no option has is that of a model, or a part of it. */
-function hasOption(unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean {
-  if (Object.keys(config?.upgrades ?? {}).some((upgrade) => foldSpaces(upgrade) === name)) return true
-  if (!offeredNames(unit).has(name)) {
-    return unit.models.some(
-      (model) => modelCount(unit, config, model.name) > 0 && foldSpaces(model.name).includes(name),
-    )
-  }
+/** What the unit has taken, and what it begins with. */
+const namesHad = rememberPair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
   const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
-  return carried.some(({ option }) => foldSpaces(option.name) === name)
-}
+  const names = [...Object.keys(config.upgrades ?? {}), ...carried.map(({ option }) => option.name)]
+  return new Set(names.map(foldSpaces))
+})
+
+/** An option or an upgrade of this name that the unit has. A name that no option has is that of a model, or a part of it. */
+const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean =>
+  namesHad(unit, config ?? NO_CONFIG).has(name) ||
+  (!offeredNames(unit).has(name) &&
+    unit.models.some(
+      (model) => modelCount(unit, config, model.name) > 0 && foldSpaces(model.name).includes(name),
+    ))
 
 /** The condition in words. */
 export function describeRuleWhen(when: HH3RuleWhen): string {
