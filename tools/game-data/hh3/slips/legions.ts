@@ -1,5 +1,4 @@
 import type { Node } from '../../source/catalogue.ts'
-import { asTitled } from './shared.ts'
 import { alsoHas, costing, reading, type Slip } from './slip.ts'
 
 /** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
@@ -76,14 +75,6 @@ export const LEGION_SLIPS: readonly Slip[] = [
       mode.name = 'The Medusan Carapace - Epsilon-415'
     },
   ],
-  // A pistol and a blade stand beside each other. For the Raiders' sergeant the catalogue has put both under a heading.
-  [
-    'e9e5-cb09-7337-637f',
-    (weapons) => {
-      const [heading] = weapons.selectionEntryGroups ?? []
-      if (heading?.selectionEntryGroups) weapons.selectionEntryGroups = heading.selectionEntryGroups
-    },
-  ],
   // Palatine Warriors and Immortals have the bolt pistols that their leaders exchange, Immortals also their grenades.
   ['34df-3bf1-75f0-8ee0', alsoHas(BOLT_PISTOL)],
   ['de2c-ac8f-4ed3-47d2', alsoHas(BOLT_PISTOL)],
@@ -92,8 +83,6 @@ export const LEGION_SLIPS: readonly Slip[] = [
   ['fe2d-7375-535a-a0e1', forClaws],
   ['8b34-552b-d9b4-ecab', forClaws],
   ['8952-4baf-bd4b-d27b', forClaws],
-  // Melta bombs of Outriders: one in five, as the title says.
-  ['e333-775c-42ad-8f42', (list) => asTitled(list, 1)],
   // For the Diabolist the upgrades of his Legion stand among the suits of armour, and nowhere else.
   [
     '3b3c-42db-4812-b856',

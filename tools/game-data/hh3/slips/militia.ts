@@ -1,8 +1,25 @@
-import type { Slip } from './slip.ts'
+import type { Condition, Node } from '../../source/catalogue.ts'
+import { asTitled, eachNode, type Slip } from './slip.ts'
 
 const MELEE_WEAPONS = '203f-e5f0-e0a4-62f8'
 const ONE_ITEM = '25a6-561f-4fdc-816c'
 const LIEUTENANTS_SHOTGUN = '23aa-cc35-3b21-454c'
+
+const EXPENDABLE = '6372-e537-5617-fe60'
+const EXPENDABLE_RULE = 'c4d4-e053-9564-540b'
+
+const EXO_RIGGERS = '8a90-71e4-7479-a77f'
+const INDUSTRIAL_WEAPONS = new Set([
+  'e853-f3dd-6191-03f3',
+  '3f48-ae2f-686d-5c58',
+  'df14-1335-4512-eb49',
+  'e9f1-b171-33d8-7835',
+])
+
+const ALCHEM_JACKERS_KIT = 'bd49-67ad-f003-bb9c'
+const ALCHEM_JACKERS = '810c-f72a-e8d5-c6dd'
+const BEASTMASTERS = '2820-f833-47ef-afa8'
+const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** The Imperialis Militia. */
 export const MILITIA_SLIPS: readonly Slip[] = [
@@ -29,4 +46,66 @@ export const MILITIA_SLIPS: readonly Slip[] = [
       options.selectionEntryGroups = options.selectionEntryGroups?.filter(({ id }) => id !== ONE_ITEM)
     },
   ],
+  // Melta bombs of Outriders: one in five, as the title says.
+  ['e333-775c-42ad-8f42', (list) => asTitled(list, 1)],
+  // This upgrade is a rule. The catalogue tells its name alone.
+  [
+    EXPENDABLE,
+    (upgrade) => {
+      const name = 'Expendable (1)'
+      const modifiers = [{ type: 'set', field: 'name', value: name }]
+      const rule = { id: `${EXPENDABLE}-rule`, type: 'rule', targetId: EXPENDABLE_RULE, modifiers }
+      Object.assign(upgrade, { name, infoLinks: [rule] })
+    },
+  ],
+  // These weapons of Grenadiers are for Exo-riggers. The catalogue asks for the provenance alone.
+  [
+    '1c5f-7ae7-4503-92ef',
+    (unit) =>
+      eachNode(unit, (weapon) => {
+        if (INDUSTRIAL_WEAPONS.has(String(weapon.id)))
+          askFor(weapon as unknown as Node, atLeastOne(EXO_RIGGERS, 'unit'))
+      }),
+  ],
+  // Frenzon is for units of nothing but Infantry Irregulars. The catalogue forgets beasts, and who rides by choice.
+  [
+    ALCHEM_JACKERS_KIT,
+    ({ entryLinks: [frenzon] = [] }) =>
+      askFor(
+        frenzon!,
+        { ...atLeastOne(BEASTMASTERS, 'unit'), type: 'notInstanceOf' },
+        { ...atLeastOne(COMMANDERS_MOUNT, 'unit'), type: 'lessThan' },
+      ),
+  ],
+  // Discipline Masters are units of their own, so those on foot have it whatever the others ride.
+  [
+    'c3fe-89e1-4b5f-a120',
+    (master, find) => {
+      const [frenzon] = find(ALCHEM_JACKERS_KIT)?.entryLinks ?? []
+      const conditions = [atLeastOne(ALCHEM_JACKERS, 'roster')]
+      const own = {
+        ...frenzon!,
+        id: `${frenzon!.id}-master`,
+        modifiers: [{ type: 'set', field: 'hidden', value: false, conditions }],
+        costs: frenzon!.costs?.map((cost) => ({ ...cost, value: 1 })),
+      }
+      master.entryLinks = [...(master.entryLinks ?? []), own]
+    },
+  ],
 ]
+
+const atLeastOne = (childId: string, scope: string): Condition => ({
+  type: 'atLeast',
+  value: 1,
+  field: 'selections',
+  scope,
+  childId,
+})
+
+/** Adds conditions to those that open a thing. */
+function askFor({ modifiers = [] }: Node, ...more: Condition[]): void {
+  for (const modifier of modifiers.filter(({ field }) => field === 'hidden')) {
+    const all = modifier.conditions ?? modifier.conditionGroups?.[0]?.conditions
+    all?.push(...more)
+  }
+}

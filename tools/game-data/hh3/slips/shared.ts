@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { alsoHas, costing, eachNode, reading, type Slip } from './slip.ts'
+import { alsoHas, asTitled, costing, eachNode, reading, type Slip } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
@@ -230,13 +230,4 @@ function toEachModel(squad: Node, things: RegExp): void {
   }
   squad.entryLinks = entryLinks.filter((thing) => !isTheirs(thing))
   squad.selectionEntryGroups = selectionEntryGroups.filter((list) => !isTheirs(list))
-}
-
-/** Lists whose limits say something else than their titles: so many of five models. */
-export function asTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
-  for (const constraint of constraints) constraint.scope = 'unit'
-  for (const modifier of modifiers) {
-    Object.assign(modifier, { type: 'increment', value: models })
-    for (const repeat of modifier.repeats ?? []) repeat.value = 5
-  }
 }

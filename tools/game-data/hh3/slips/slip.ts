@@ -40,3 +40,12 @@ export const alsoHas =
       ...things.filter(({ targetId }) => !targetId),
     ]
   }
+
+/** Lists whose limits say something else than their titles: so many of five models. */
+export function asTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
+  for (const constraint of constraints) constraint.scope = 'unit'
+  for (const modifier of modifiers) {
+    Object.assign(modifier, { type: 'increment', value: models })
+    for (const repeat of modifier.repeats ?? []) repeat.value = 5
+  }
+}
