@@ -7,7 +7,8 @@ const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
   ...(body.subUnits ?? []).flatMap(groupsIn),
 ]
 
-const namesIn = (body: HH3UnitBody): string[] => [
+/** Models, upgrades, lists and what these offer. */
+export const namesIn = (body: HH3UnitBody): string[] => [
   ...body.models.map(({ name }) => name),
   ...(body.upgrades ?? []).map(({ name }) => name),
   ...groupsIn(body).flatMap(({ name, options }) => [name, ...options.map((option) => option.name)]),
