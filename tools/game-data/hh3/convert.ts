@@ -4,7 +4,7 @@ import { armyIds } from './armies.ts'
 import { battleOf } from './battle.ts'
 import type { Sources } from './catalogues.ts'
 import { OATHS, SUB_FACTIONS } from './choices.ts'
-import { type Chart, chartOf } from './detachments.ts'
+import { chartOf } from './detachments.ts'
 import { unitIds } from './ids.ts'
 import { LIST_IDS, LISTS } from './lists.ts'
 import { readBooks, withTexts } from './texts.ts'
@@ -70,5 +70,3 @@ export function convert(sources: Sources): Converted {
     .map(({ list, node }) => `${list}/${node.name?.trim()} has no allegiance`)
   return { data, ids, problems: [...problems, ...open.map((name) => `no text: ${name}`)], breaches }
 }
-
-export type { Chart }
