@@ -399,7 +399,7 @@ export interface HH3PrimeAdvantage {
   detachmentGate?: string
   oncePerDetachment?: true
   oncePerArmy?: true
-  /** Once for the army, but any number under a sub-faction, or one more for each holder of another advantage. */
+  /** Once for the army, but any number under a sub-faction, or one more for each unit with a trait. */
   onceBut?: { anyUnder?: string; moreFor?: string }
 }
 

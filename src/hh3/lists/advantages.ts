@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
-import { fillLegion, fillOf, withDetachment } from './force'
+import { fillLegion, fillOf, unitOfFill, withDetachment } from './force'
 import { modelCount } from './modelCounts'
 import { detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
@@ -126,9 +126,10 @@ export function primeAdvantageBlock(
   if (advantage.oncePerDetachment && heldIn(detachment).length) return tr('already taken in this detachment')
   const once = advantage.oncePerArmy ? {} : onceBut
   if (!once || (once.anyUnder && subFactions.includes(once.anyUnder))) return
-  const fills = force.detachments.flatMap((each) => each.fills)
-  const more = fills.filter((other) => once.moreFor && other.advantage === once.moreFor).length
-  if (force.detachments.flatMap(heldIn).length > more) return tr('already taken in this army')
+  const bearers = force.detachments
+    .flatMap((each) => each.fills.map((other) => unitOfFill(data, other)))
+    .filter((other) => other && unitHasRule(other, once.moreFor ?? ''))
+  if (force.detachments.flatMap(heldIn).length > bearers.length) return tr('already taken in this army')
 }
 
 /** Without the pick that belonged to an advantage's weapon trade. */

@@ -271,6 +271,20 @@ test('a Magos can have the prime advantage of the trait that he has chosen', () 
   expect(blocks).toEqual(['Lacrymaerta units only', undefined])
 })
 
+test('an army has one Hetaeron Guard, and one more with a Tribune', () => {
+  const places = { 'primary/Command+#0': 'Shield Captain', 'primary/Troops+#0': 'Custodian Guard Sodality' }
+  const issues = (leader: Record<string, string>) => {
+    const fielded = withUnits(ownForce('legio-custodes'), { ...places, ...leader }, data)
+    const guards = ['Command+#0', 'Troops+#0'].reduce(
+      (force, slotKey) => withFill(force, 'primary', slotKey, { advantage: 'Hetaeron Guard' }),
+      fielded,
+    )
+    return rosterTotals(data, guards).issues
+  }
+  expect(issues({})).toContain('Shield Captain: Hetaeron Guard is already taken in this army')
+  expect(issues({ 'primary/High Command#0': 'Tribune' })).toEqual([])
+})
+
 test('a doctrine opens two Tercios for a Command Section, for what one costs elsewhere', () => {
   const force = (subFaction: string) =>
     withUnits(
