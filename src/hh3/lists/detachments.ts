@@ -16,6 +16,7 @@ import {
   SHARED_LIST,
 } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, WARLORD_KEY } from './records'
+import { SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
 import { fillHasOption } from './unitTraits'
 
@@ -32,7 +33,7 @@ export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly
   if (names.length === 0) return 0
   const unlocks = (fill: HH3Fill): number => {
     const unit = unitOfFill(data, fill)
-    if (!unit) return 0
+    if (!unit || fill.advantage === SPECIAL_ASSIGNMENT) return 0
     const has = (name: string) => {
       const option = ownValue(unit.rolesByOption, name)
       return option === undefined || fillHasOption(fill, option)

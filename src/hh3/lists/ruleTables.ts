@@ -9,7 +9,7 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
 /** Its carrier in a Command slot earns an apex credit. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
-/** The advantage through which a High Command unit holds a prime Command slot. */
+/** The advantage through which a High Command unit holds a prime Command slot, which then brings no detachment. */
 export const SPECIAL_ASSIGNMENT = 'Special Assignment'
 export const LOGISTICAL_BENEFIT = 'Logistical Benefit'
 
