@@ -15,8 +15,15 @@ import {
   MECHANICUM,
   SHARED_LIST,
 } from './pack'
-import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, WARLORD_KEY } from './records'
-import { SPECIAL_ASSIGNMENT } from './ruleTables'
+import {
+  type HH3Detachment,
+  type HH3Fill,
+  type HH3Roster,
+  MAIN_CONTINGENT,
+  PRIMARY_KEY,
+  WARLORD_KEY,
+} from './records'
+import { PRIMARY_UNLOCKS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
 import { fillHasOption } from './unitTraits'
 
@@ -31,16 +38,19 @@ const calledOf = remember(
 /** How many detachments the units unlock that are called by one of the names. */
 export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
   if (names.length === 0) return 0
-  const unlocks = (fill: HH3Fill): number => {
+  const unlocks = ({ key }: HH3Detachment, fill: HH3Fill): number => {
     const unit = unitOfFill(data, fill)
     if (!unit || fill.advantage === SPECIAL_ASSIGNMENT) return 0
     const has = (name: string) => {
       const option = ownValue(unit.rolesByOption, name)
-      return option === undefined || fillHasOption(fill, option)
+      const isHere = key === PRIMARY_KEY || !PRIMARY_UNLOCKS.includes(name)
+      return isHere && (option === undefined || fillHasOption(fill, option))
     }
     return names.some((name) => calledOf(unit).has(name) && has(name)) ? tankCommander(unit) : 0
   }
-  return force.detachments.flatMap(({ fills }) => fills).reduce((sum, fill) => sum + unlocks(fill), 0)
+  return force.detachments
+    .flatMap((detachment) => detachment.fills.map((fill) => unlocks(detachment, fill)))
+    .reduce((sum, count) => sum + count, 0)
 }
 
 const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) => [

@@ -9,6 +9,9 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
 /** Its carrier in a Command slot earns an apex credit. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
+/** Rules that unlock a detachment for an army that has them in its primary one. */
+export const PRIMARY_UNLOCKS: readonly string[] = ['Tip of the Spear', 'Harbinger of Chaos']
+
 /** The advantage through which a High Command unit holds a prime Command slot, which then brings no detachment. */
 export const SPECIAL_ASSIGNMENT = 'Special Assignment'
 export const LOGISTICAL_BENEFIT = 'Logistical Benefit'

@@ -350,18 +350,18 @@ test.each([
   expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
 })
 
-test.each([['The Hammer of Olympia', 'iron-warriors', 'Warsmith', 'High Command#0']])(
-  '%s is unlocked by the %s’ %s in the primary detachment, not in an Officer Cadre',
-  (...row) => {
-    const [name, legion, opener, slotKey] = row
-    const { id } = data.forceSystem!.detachments.find((def) => def.name === name)!
-    const issuesWith = (place: string) =>
-      rosterTotals(data, fielding({ legion }, ['officer-cadre', id], { [place]: opener })).issues
-    const locked = `${name} is no longer unlocked by anything in the force`
-    expect(issuesWith(`primary/${slotKey}`)).not.toContain(locked)
-    expect(issuesWith('officer-cadre/Command+#0')).toContain(locked)
-  },
-)
+test.each([
+  ['The Hammer of Olympia', 'iron-warriors', 'Warsmith', 'High Command#0'],
+  ['Planetfall Speartip', 'dark-angels', 'Master of Descent', 'Command#0'],
+])('%s is unlocked by the %s’ %s in the primary detachment, not in an Officer Cadre', (...row) => {
+  const [name, legion, opener, slotKey] = row
+  const { id } = data.forceSystem!.detachments.find((def) => def.name === name)!
+  const issuesWith = (place: string) =>
+    rosterTotals(data, fielding({ legion }, ['officer-cadre', id], { [place]: opener })).issues
+  const locked = `${name} is no longer unlocked by anything in the force`
+  expect(issuesWith(`primary/${slotKey}`)).not.toContain(locked)
+  expect(issuesWith('officer-cadre/Command+#0')).toContain(locked)
+})
 
 test('in disgrace every slot is prime for a Petty Warlord, who earns a detachment', () => {
   const sworn = testForce({ legion: 'blackshields', oaths: ['In Disgrace all are Equal'] }, data)
