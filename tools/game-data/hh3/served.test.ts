@@ -465,6 +465,14 @@ test.each<[string, HH3Roster, string[]]>([
     }),
     ['Warlord and Lords of War total 500, over the 375 (25%) cap'],
   ],
+  [
+    'in a Leviathan Armoured Fist it doesn’t',
+    fielding({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['leviathan-armoured-fist'], {
+      'primary/High Command#0': 'Force Commander',
+      'leviathan-armoured-fist/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',
+    }),
+    [],
+  ],
 ])('%s', (_, force, issues) => {
   expect(rosterTotals(data, force).issues).toEqual(issues)
 })
