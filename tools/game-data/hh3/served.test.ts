@@ -242,6 +242,16 @@ function addable(force: HH3Roster, name: string, forAlly?: string): number {
   const def = availableDetachments(data, force, { forAlly }).find((each) => each.name === name)
   return def ? 1 + addable(addDetachment(data, force, def.id, { linkedTo: forAlly }), name, forAlly) : 0
 }
+
+test('a detachment says which missions it is for', () => {
+  const { detachments } = data.forceSystem!
+  expect(detachments.flatMap(({ name, missions }) => (missions ? `${name}: ${missions}` : []))).toEqual([
+    'Leviathan Armoured Fist: Leviathan',
+    'Leviathan Bastion of Fire: Leviathan',
+    'Armoured Command Squadron Detachment: Armoured Spearhead',
+  ])
+})
+
 test('an Archmagos opens the detachment of his own trait alone', () => {
   const bare = testForce({ legion: 'mechanicum' }, data)
   const led = withUnits(bare, { 'primary/High Command#0': 'Archmagos' }, data)

@@ -87,7 +87,10 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
                   key={def.id}
                   list={legion}
                   title={tg(def.name)}
-                  caption={tr('Linked auxiliary · fields the ally’s units, inside the 50% pool')}
+                  caption={[
+                    tr('Linked auxiliary · fields the ally’s units, inside the 50% pool'),
+                    ...forMissions(def),
+                  ].join(' · ')}
                   onPress={() => add(def, { linkedTo: key })}
                 />
               ))}
@@ -133,6 +136,9 @@ function Row({ title, caption, list, dim, onPress }: RowProps) {
   )
 }
 
+const forMissions = ({ missions }: HH3DetachmentDef): string[] =>
+  missions ? [tr('{missions} missions only', { missions })] : []
+
 function aboutOf(def: HH3DetachmentDef): string {
   if (def.kind === 'allied') return tr('Allied · another legion, up to half the points')
   if (def.kind === 'lord-of-war') {
@@ -143,12 +149,7 @@ function aboutOf(def: HH3DetachmentDef): string {
   const slots = def.slots
     .filter(({ gated, max }) => !gated && max > 0)
     .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
-  const { missions } = def
-  return [
-    def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'),
-    slots.join(', '),
-    missions && tr('{missions} missions only', { missions }),
-  ]
+  return [def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'), slots.join(', '), ...forMissions(def)]
     .filter(Boolean)
     .join(' · ')
 }
