@@ -19,11 +19,18 @@ import {
 import { modelCount } from './modelCounts'
 import { oathChoiceBlocks } from './muster'
 import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
-import { advantageNamed, detachmentDef } from './pack'
+import { advantageNamed, armyNamesOf, detachmentDef } from './pack'
 import { armyHasUnit, effectiveRules } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
-import { fitsSlot, grantRoleChoices, type HH3Slot, isPrimeFill, slotChoiceOf } from './slots'
+import {
+  fitsSlot,
+  grantRoleChoices,
+  type HH3Slot,
+  isPrimeFill,
+  slotChoiceOf,
+  slotRestrictionAllows,
+} from './slots'
 import { isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
@@ -31,7 +38,7 @@ import { isUnique, unitFitsRole } from './unitTraits'
 /** A unit in its slot against what the slot asks for. */
 export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: HH3Slot): string[] {
   const { name } = unit
-  const { role, unitLock, factionOnly, fillFactions } = slot
+  const { role, unitLock, factionOnly, fillFactions, restriction } = slot
   const issues: string[] = []
   if (fillFactions && !fillFactions.includes(fill.factionId)) {
     issues.push(tr('{name} is not from a list its slot may draw from', { name }))
@@ -48,6 +55,9 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
     fill.advantage === SPECIAL_ASSIGNMENT && role === 'Command' && unitFitsRole(unit, 'High Command')
   if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
+  }
+  if (!slotRestrictionAllows(unit, restriction, armyNamesOf(data))) {
+    issues.push(tr('{name} does not satisfy {restriction}', { name, restriction }))
   }
   const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => paired(name, text))
   return [...issues, ...locked, ...barred]

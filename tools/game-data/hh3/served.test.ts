@@ -487,6 +487,18 @@ test.each<[string, HH3Roster, string[]]>([
   expect(rosterTotals(data, force).issues).toEqual(issues)
 })
 
+test('an Artillery Division has no Medicae, and a force that was stored with them says so', () => {
+  const stored = fielding({ legion: 'imperialis-militia' }, ['artillery-division'], {
+    'primary/High Command#0': 'Force Commander',
+    'artillery-division/Support#0': 'Rapier Troop',
+  })
+  const medicae = withFill(stored, 'artillery-division', 'Support#0', { unitId: unit('Militia Medicae').id })
+  expect(rosterTotals(data, stored).issues).toEqual([])
+  expect(rosterTotals(data, medicae).issues).toEqual([
+    expect.stringMatching('Militia Medicae does not satisfy Fire Support Troop or'),
+  ])
+})
+
 test('a printed list is read with the slots that its Warlord opens', () => {
   const read = parseHH3List(data, hh3RosterToText(data, explorators))
   expect(read).toMatchObject({ issues: [], roster: { detachments: explorators.detachments } })
