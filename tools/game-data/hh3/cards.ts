@@ -1,4 +1,4 @@
-import type { HH3Model, HH3Rule } from '@/hh3/data/records'
+import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Place } from './gates.ts'
 import { ASTARTES, SHARED } from './lists.ts'
@@ -74,3 +74,11 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
     ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => broughtBy(name))),
   ]
 }
+
+/** What a detachment asks of its units in battle. The sources only tell it on the trait that opens the detachment. */
+const IN_DETACHMENT = new Map<string, HH3ConditionalRule>([
+  ['Arcuitor Magisterium', { name: 'Crux Magisterium', when: { detachment: 'Crux of Judgement' } }],
+])
+
+export const askedInDetachment = ({ name = '' }: Node): HH3ConditionalRule[] =>
+  [IN_DETACHMENT.get(name.trim()) ?? []].flat()

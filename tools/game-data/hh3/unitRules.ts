@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanation, isToldBy, untold } from './cards.ts'
+import { askedInDetachment, isExplanation, isToldBy, untold } from './cards.ts'
 import { closedBeside, type Place, withPick } from './gates.ts'
 import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
@@ -193,6 +193,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     if (armyUnit)
       conditional.push(...brought.map((rule) => ({ ...rule, hides: true as const, when: { armyUnit } })))
   }
+  conditional.push(...askedInDetachment(node))
   const isPrinted = ({ name, when }: HH3ConditionalRule) => when.detachment !== undefined && rules.has(name)
   return { rules: [...rules.values()], conditional: conditional.filter((rule) => !isPrinted(rule)) }
 }
