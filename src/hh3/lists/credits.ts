@@ -20,8 +20,8 @@ export interface HH3Allowance {
   /** Never below 0. */
   auxAvailable: number
   apexAvailable: number
-  /** The next detachment of tanks alone costs nothing. */
-  tanksPaid: boolean
+  /** So much of the next detachments of tanks alone is paid for. */
+  tanksPaid: number
   /** Below 0 where more was spent than earned. */
   rawAux: number
   rawApex: number
@@ -43,6 +43,13 @@ export const tankCommander = ({ rules }: HH3Unit): number =>
 export const isOfTanks = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
+/** Half of it where a doctrine opens two in place of one. */
+export const auxCostOf = (
+  data: HH3Data,
+  force: HH3Roster,
+  { name, auxCost = 0 }: HH3DetachmentDef,
+): number => (isDoubled(data, force, name) ? auxCost / 2 : auxCost)
+
 function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowance {
   let commandCredits = 0
   let highCommandCredits = 0
@@ -53,10 +60,10 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
   for (const detachment of force.detachments) {
     if (contingentOf(data, detachment) !== contingent) continue
     const def = detachmentDef(data, detachment.defId)
-    const isHalved = def !== undefined && isDoubled(data, force, def.name)
-    auxUsed += (def?.auxCost ?? 0) / (isHalved ? 2 : 1)
+    const auxCost = def ? auxCostOf(data, force, def) : 0
+    if (def && isOfTanks(def)) tanks += auxCost
+    else auxUsed += auxCost
     apexUsed += def?.apexCost ?? 0
-    if (def && !isHalved && isOfTanks(def)) tanks++
     if (def?.earnsNoCredits) continue
     const slots = detSlots(data, force, detachment)
     for (const fill of detachment.fills) {
@@ -71,9 +78,9 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }
-  // Half a detachment leaves no room for a whole one. Of two with tanks alone, a Tank Commander brings the second.
-  const pairs = Math.floor(tanks / 2)
-  auxUsed = Math.ceil(auxUsed) - Math.min(pairs, moreTanks)
+  // Of two detachments with tanks alone, a Tank Commander brings the second. Half a one leaves no room for a whole one.
+  const pairs = Math.min(Math.ceil(tanks / 2), moreTanks)
+  auxUsed = pairs + Math.ceil(auxUsed + Math.max(0, tanks - pairs * 2))
   const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed
   const rawApex = Math.min(highCommandCredits + delegatusCredits - apexUsed, rawAux)
   return {
@@ -83,7 +90,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
     auxUsed,
     apexUsed,
     auxAvailable: Math.max(0, rawAux),
-    tanksPaid: tanks % 2 === 1 && pairs < moreTanks,
+    tanksPaid: Math.max(0, pairs * 2 - tanks),
     apexAvailable: Math.max(0, rawApex),
     rawAux,
     rawApex,

@@ -2,7 +2,7 @@ import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
-import { allowance, isOfTanks, tankCommander } from './credits'
+import { allowance, auxCostOf, isOfTanks, tankCommander } from './credits'
 import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
 import { chosenSubFactions, isDoubled, ritePackageFor } from './muster'
 import {
@@ -171,7 +171,7 @@ export function detachmentChoices(
   const bought = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     const { auxCost = 0, apexCost = 0 } = def
     if (auxCost + apexCost === 0) return
-    if (credits.tanksPaid && isOfTanks(def)) return { def }
+    if (isOfTanks(def) && auxCostOf(data, force, def) <= credits.tanksPaid) return { def }
     if (auxCost > credits.auxAvailable) return { def, blocked: shortfall(auxCost, 'auxiliary') }
     if (apexCost > credits.apexAvailable) return { def, blocked: shortfall(apexCost, 'apex') }
     return { def }

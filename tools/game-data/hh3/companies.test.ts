@@ -135,6 +135,10 @@ test('a Tank Commander brings two detachments of tanks, or one of another kind',
   ).toEqual([0, 0])
   expect(rosterTotals(data, two).issues).toEqual([])
   expect(offered(addDetachment(data, force, 'heavy-support'))).not.toContain('Armoured Support')
+
+  const mechanised: HH3Roster = { ...force, subFaction: 'Mechanised Pattern Cohort' }
+  const four = [1, 2, 3, 4].reduce((each) => addDetachment(data, each, 'armour-tercio'), mechanised)
+  expect([offered(four), rosterTotals(data, four).issues]).toEqual([offered(two), []])
 })
 
 test('a regiment gives up a reaction for its own, its allies do not', () => {
