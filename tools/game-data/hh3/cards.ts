@@ -51,9 +51,7 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
   const traits = [
     ...categories.filter((name) => MARK.test(name)),
-    ...(['mechanicum', 'questoris-familia'].includes(home)
-      ? categories.filter((name) => MACHINE_MARK.test(name))
-      : []),
+    ...(home === 'mechanicum' ? categories.filter((name) => MACHINE_MARK.test(name)) : []),
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
@@ -82,3 +80,13 @@ const IN_DETACHMENT = new Map<string, HH3ConditionalRule>([
 
 export const askedInDetachment = ({ name = '' }: Node): HH3ConditionalRule[] =>
   [IN_DETACHMENT.get(name.trim()) ?? []].flat()
+
+const HOUSEHOLD = { name: '[Questoris Familia]', kind: 'trait' }
+const OF_OTHERS = /^(?:Cybernetica|Imperialis Militia|Solar Auxilia)$/
+
+/** Whom a household of knights takes in serves under its trait, in place of that of another army. */
+export function servingIn({ home }: Place, rules: readonly HH3Rule[]): readonly HH3Rule[] {
+  if (home !== 'questoris-familia') return rules
+  const kept = rules.filter(({ name }) => !OF_OTHERS.test(name))
+  return kept.some(({ name }) => name === HOUSEHOLD.name) ? kept : [...kept, HOUSEHOLD]
+}

@@ -213,6 +213,15 @@ test.each([
   expect(unit(name).rules.map((each) => each.name)).toContain(rule)
 })
 
+test('whom a household of knights takes in has its trait, and not that of another army', () => {
+  const household = data.factions.find(({ id }) => id === 'questoris-familia')!
+  const armies = ['[Questoris Familia]', 'Cybernetica', 'Imperialis Militia', 'Solar Auxilia']
+  const traits = household.units.map(({ rules }) =>
+    armies.filter((trait) => rules.some((rule) => rule.name === trait)),
+  )
+  expect(traits).toEqual(household.units.map(() => ['[Questoris Familia]']))
+})
+
 test.each([
   ['Militia Industrial Rig', 'Auto-Repair', []],
   ["Cor'bax Utterblight", 'Feel No Pain', ['Feel No Pain (5+)']],
