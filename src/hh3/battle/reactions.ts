@@ -163,11 +163,13 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   }
 
   for (const reaction of special) {
-    const { source = '', sourceUnits = [], carriedBy, discipline, allegiance, zoneMortalis } = reaction
+    const { source, sourceUnits = [], carriedBy, discipline, allegiance, zoneMortalis } = reaction
     if (zoneMortalis || (allegiance && allegiance !== force.allegiance)) continue
-    const byAdvantage = BY_ADVANTAGE.test(source)
+    const byAdvantage = source !== undefined && BY_ADVANTAGE.test(source)
     const granted =
-      (byAdvantage ? advantages.has(source.replace(BY_ADVANTAGE, '').trim()) : gifts.has(source)) ||
+      (byAdvantage
+        ? advantages.has(source.replace(BY_ADVANTAGE, '').trim())
+        : source !== undefined && gifts.has(source)) ||
       (carriedBy?.some((name) => gifts.has(name)) ?? sourceUnits.some((name) => units.has(name))) ||
       (discipline !== undefined && gifts.has(discipline))
     if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
