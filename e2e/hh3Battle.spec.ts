@@ -78,9 +78,14 @@ test('two players put one phone between them and play a battle to its record', a
   await page.getByRole('switch', { name: 'Wolves holds marker 1' }).click()
   for (let turn = 1; turn <= 4; turn++) {
     for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
-    await press(page, 'Score 3 VP For Wolves')
-    await button(page, 'Scored This Sub-Phase').waitFor()
-    await press(page, 'Pass The Turn')
+    if (turn === 2) {
+      await press(page, 'Pass The Turn')
+      await page.getByTestId('confirm').getByRole('button', { name: 'Score 3 VP For Wolves' }).click()
+    } else {
+      await press(page, 'Score 3 VP For Wolves')
+      await button(page, 'Scored This Sub-Phase').waitFor()
+      await press(page, 'Pass The Turn')
+    }
     await heading(page, 'Machines Acts')
     await playTurn(page, turn < 4 ? `Begin Battle Turn ${turn + 1}` : 'End The Battle')
   }

@@ -10,6 +10,7 @@ import {
   SUDDEN_DEATH_BONUS,
   scoreSecondary,
   scoreVictory,
+  victoryPreview,
 } from './missions'
 import {
   declareReaction,
@@ -200,6 +201,14 @@ export const setMarkerControl =
 
 export const isScored = ({ lastScored, scored }: HH3BattleSession, stamp: string): boolean =>
   lastScored === stamp || (scored !== undefined && Object.hasOwn(scored, stamp))
+
+/** What the acting side would score for the objectives that it holds, once the turn is about to end without that. */
+export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number {
+  const { turn, mission } = session
+  const isLast = !turn.over && isAt(position(turn), 'end', 'victory')
+  if (!isLast || !missionOf(data, mission) || isScored(session, stampOf(session))) return 0
+  return victoryPreview(mission, turn.activeSide, turn).total
+}
 
 /** Once in a player turn, and only where something is held. */
 export const scoreObjectives =

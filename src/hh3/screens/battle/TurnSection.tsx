@@ -13,12 +13,13 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { FactionTheme } from '@/theme/themeRecord'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
-import { advance } from '../../battle/session'
+import { advance, pointsLeftOut, scoreObjectives, stampOf } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import type { RoundView } from './view'
@@ -36,12 +37,12 @@ export const TurnSection = steadySection(
     place,
   }),
   function Turn({ view, hold }) {
-    const { data, id, turn, themes, acting } = view
+    const { id, turn, themes, acting } = view
     const { canUndo, watches } = useHH3Battle(({ canUndo, link }) => ({
       canUndo,
       watches: link?.seat === 'watch',
     }))
-    const goOn = () => hh3Battle.change(advance(data))
+    const goOn = () => leadOn(view)
     const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
     return (
       <Panel accent accentColor={themes[acting].accent} hold={hold}>
@@ -79,6 +80,35 @@ export const TurnSection = steadySection(
 interface TurnProps {
   view: Pick<RoundView, 'forces' | 'themes' | 'acting' | 'ownSide' | 'place'> &
     Pick<HH3BattleSession, 'id' | 'turn'>
+}
+
+/** Asks before a turn ends whose objectives nobody has scored: a linked battle can't be taken back. */
+function leadOn({ data, forces }: Pick<RoundView, 'data' | 'forces'>): void {
+  const { session } = hh3Battle.data.getState()
+  const total = session ? pointsLeftOut(data, session) : 0
+  if (!session || !total) {
+    hh3Battle.change(advance(data))
+    return
+  }
+  const { turn } = session
+  const goOn = (scores: boolean) => () =>
+    hh3Battle.change((now) => {
+      // The other phone may have gone on while the question stood.
+      if (stampOf(now) !== stampOf(session)) return now
+      return advance(data)(scores ? scoreObjectives(data)(now) : now)
+    })
+  confirm({
+    eyebrow: tr('Victory Sub-Phase'),
+    title: tr('Not Scored Yet: {total} VP', { total }),
+    buttons: [
+      {
+        text: tr('Score {total} VP For {name}', { total, name: tg(forces[turn.activeSide].name) }),
+        onPress: goOn(true),
+      },
+      { text: advanceLabel(turn), style: 'destructive', onPress: goOn(false) },
+      { text: tr('Cancel'), style: 'cancel' },
+    ],
+  })
 }
 
 export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTurns }: HH3TurnState): string {
