@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleClock } from '../src/battle/clock'
 import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
+import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { readTexts } from './deviceTexts'
 import { button, restart, startProduct, TABLET, tellsPlace } from './harness'
@@ -28,6 +29,7 @@ async function stored(page: Page) {
   return {
     session: read('quorvel.hh3battle.v1') as HH3BattleSession | null,
     clock: read('quorvel.battleClock.v1') as BattleClock | null,
+    active: texts['quorvel.hh3rosters.active.v1'],
     records: (read('quorvel.hh3battles.v1') ?? []) as HH3BattleRecord[],
   }
 }
@@ -239,4 +241,36 @@ test('two phones play four battle turns, though one loses the network and is sta
       [{ mySide: 0, vp: [5, 12], myForceName: 'Wolves' }],
       [{ mySide: 1, vp: [5, 12], myForceName: 'Machines' }],
     ])
+})
+
+test("Side Two's force stays chosen on her phone until its code has brought it to Side One's", async () => {
+  const one = await heresyDevice(product, [wolves])
+  const two = await heresyDevice(product, [machines])
+  for (const { open } of [one, two]) await open('/hh3/battle/setup')
+  await press(one.page, 'Create A Link')
+  const code = (await one.page.getByText(/^Room /).innerText()).slice('Room '.length)
+  await two.page.getByPlaceholder('CODE').fill(code)
+  await press(two.page, 'Join As Side Two')
+  await button(two.page, /^Machines, .*, Side Two$/).click()
+  await press(one.page, /^Wolves, .*, Side One$/)
+  await one.page.getByRole('radio', { name: /^The Crossing/ }).click()
+  await heading(two.page, 'Side One Chooses')
+  await button(two.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
+  await two.shot('hh3/choices-own')
+  await press(two.page, 'Quorvel QR code')
+  await two.page.getByTestId('qr-code').waitFor()
+  await press(two.page, 'Done')
+
+  await one.shot('hh3/setup-import')
+  await press(one.page, 'Import List')
+  await one.page.getByRole('textbox', { name: 'Army list' }).fill(encodeHH3Share(machines))
+  await press(one.page, 'Import This Force')
+  await heading(one.page, 'Machines')
+  await button(one.page, 'Back').last().click()
+  await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
+  await button(two.page, /^Machines/).waitFor({ state: 'detached' })
+  await two.page.getByText('Machines', { exact: true }).waitFor()
+  await press(one.page, 'Begin The Battle')
+  for (const { page } of [one, two]) await heading(page, 'Wolves Acts')
+  await expect.poll(async () => (await stored(one.page)).active).toBe('a')
 })

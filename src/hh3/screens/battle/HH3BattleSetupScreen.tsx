@@ -19,11 +19,12 @@ import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import type { HH3Roster } from '../../lists/records'
-import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { forces as savedForces, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { askToGiveUp } from './leaving'
 import { Caption } from './parts'
+import { BringAcross } from './setup/BringAcross'
 import { ChoicesPanel } from './setup/ChoicesPanel'
 import { DeploymentPanel } from './setup/DeploymentPanel'
 import { LinkPanel } from './setup/LinkPanel'
@@ -92,7 +93,7 @@ function useToldChoices(
 
 function Setup({ data }: { data: HH3Data }) {
   const router = useRouter()
-  const saved = useHH3Rosters(({ rosters }) => rosters)
+  const { saved, active } = useHH3Rosters(({ rosters, active }) => ({ saved: rosters, active }))
   const { isUnderway, hydrated, seat, choices } = useHH3Battle(({ session, hydrated, link }) => ({
     isUnderway: session !== null,
     hydrated,
@@ -128,8 +129,27 @@ function Setup({ data }: { data: HH3Data }) {
   const begin = () => {
     if (!forces || !mission) return
     hh3Battle.start(data, forces, firstSide, mission)
+    // Of two phones, each shows the battle sheets of its own player, though the other one's force was imported last.
+    const own = seat === 0 || seat === 1 ? picked[seat]! : []
+    if (own[0] && !own.some(({ id }) => id === active?.id)) savedForces.setActive(own[0].id)
     router.replace(ROUND)
   }
+  const panelOf = (side: HH3Side) => (
+    <SidePanel
+      key={side}
+      data={data}
+      side={side}
+      saved={saved}
+      picks={picks}
+      refusal={[one, two][side]?.refusal}
+      onPick={(id) => pick(side, id)}
+      elsewhere={seat === 0 && side === 1}
+    >
+      {seat === 1 && side === 1 && <BringAcross forces={picked[1]!} />}
+    </SidePanel>
+  )
+  // Until Side One’s phone has her force, too, Side Two’s player has it here.
+  const brings = seat === 1 && saved.length > 0 && choices?.forces[1] === undefined
   return (
     <Screen>
       <FactionBanner
@@ -146,20 +166,11 @@ function Setup({ data }: { data: HH3Data }) {
         />
       )}
       <LinkPanel />
-      {follows && choices && <ChoicesPanel choices={choices} data={data} />}
+      {follows && choices && <ChoicesPanel choices={choices} data={data} sides={brings ? [0] : [0, 1]} />}
+      {follows && brings && panelOf(1)}
       {!follows && (
         <>
-          {([0, 1] as const).map((side) => (
-            <SidePanel
-              key={side}
-              data={data}
-              side={side}
-              saved={saved}
-              picks={picks}
-              refusal={[one, two][side]?.refusal}
-              onPick={(id) => pick(side, id)}
-            />
-          ))}
+          {([0, 1] as const).map(panelOf)}
           <MissionPanel
             missions={missions}
             chosen={missionId}
@@ -174,11 +185,6 @@ function Setup({ data }: { data: HH3Data }) {
             onSeize={singleTap(rollToSeize)}
           />
           <DeploymentPanel data={data} forces={[one.force, two.force]} />
-          {!forces && seat === 0 && (
-            <Caption>
-              {tr('Side Two’s force has to be on this phone too: its player shares it, and you import it.')}
-            </Caption>
-          )}
           {!(forces && mission) && (
             <Caption>{forces ? tr('Choose a mission') : tr('Choose both forces')}</Caption>
           )}

@@ -29,7 +29,6 @@ interface ForceExportsProps {
 export function ForceExports({ data, force }: ForceExportsProps) {
   // Its dialog stays, and with it the choice of colour for the next print.
   const [isPrinting, setPrinting] = useState(false)
-  const code = useSheetOf<'code'>()
   const shareText = () =>
     void handOver(
       () => shareMessage(hh3RosterToText(data, force)),
@@ -46,12 +45,22 @@ export function ForceExports({ data, force }: ForceExportsProps) {
           onPress={() => setPrinting(true)}
         />
       )}
-      <AccentButton fullWidth variant="outline" title={tr('Quorvel QR code')} {...code.way('code')} />
+      <ForceCode force={force} title={tr('Quorvel QR code')} />
       <ReferenceDialog
         visible={isPrinting}
         onClose={() => setPrinting(false)}
         onPrint={(choices) => shareHH3ReferencePdf(data, force, choices)}
       />
+    </>
+  )
+}
+
+/** The button that shows the code with which another phone takes the force in. */
+export function ForceCode({ force, title }: { force: HH3Roster; title: string }) {
+  const code = useSheetOf<'code'>()
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={title} {...code.way('code')} />
       <SheetHost of={code}>
         {(_, isOpen) => (
           <Dialog visible={isOpen} onClose={code.close} testID="qr-sheet">

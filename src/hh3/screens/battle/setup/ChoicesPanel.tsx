@@ -5,6 +5,7 @@ import { DataRow } from '@/ui/DataRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import type { HH3Choices } from '../../../battle/battleLink'
+import type { HH3Side } from '../../../battle/records'
 import type { HH3Data } from '../../../data/records'
 import { missionName } from '../../record/names'
 import { sideName } from './sideName'
@@ -12,16 +13,18 @@ import { sideName } from './sideName'
 interface ChoicesPanelProps {
   choices: HH3Choices
   data: HH3Data
+  /** Whose forces it tells. */
+  sides: readonly HH3Side[]
 }
 
 /** What the phone of Side One chooses, on those that follow it. */
-export function ChoicesPanel({ choices, data }: ChoicesPanelProps) {
+export function ChoicesPanel({ choices, data, sides }: ChoicesPanelProps) {
   const { forces, missionId, firstSide } = choices
   const none = tr('Not chosen')
   return (
     <Panel title={tr('Side One Chooses')}>
       <View style={rowStyles.column}>
-        {([0, 1] as const).map((side) => (
+        {sides.map((side) => (
           <DataRow key={side} label={sideName(side)} value={forces[side] && tg(forces[side])} none={none} />
         ))}
         <DataRow label={tr('Mission')} value={missionId && missionName(data, missionId)} none={none} />

@@ -1,3 +1,4 @@
+import { type ReactNode, useRef } from 'react'
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -24,14 +25,24 @@ interface SidePanelProps {
   /** Why the two forces can't fight together. */
   refusal: string | undefined
   onPick: (id: string) => void
+  /** Its player has the force on another phone. */
+  elsewhere?: boolean
+  children?: ReactNode
 }
 
 /** The force of a side, or two that fight as one. */
-export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePanelProps) {
+export function SidePanel(props: SidePanelProps) {
+  const { data, side, saved, picks, refusal, onPick, elsewhere = false, children } = props
   const own = picks[side]
   const theirs = picks[otherSide(side)]
   const free = saved.filter(({ id }) => !theirs.includes(id))
-  const make = useMakeFirst(free, ({ id }) => onPick(id))
+  const newest = useRef<string>(undefined)
+  // Who comes back without a new force has chosen none.
+  const make = useMakeFirst(free, ({ id }) => id !== newest.current && onPick(id))
+  const bringIn = () => {
+    newest.current = free[0]?.id
+    make('/hh3/force/import')
+  }
   return (
     <Panel title={sideName(side)}>
       <View style={rowStyles.column}>
@@ -40,7 +51,16 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
             'Pick one force, or two for a Doubles side: the pair fights as one army and shares the side’s reaction pool.',
           )}
         </Caption>
-        {free.length === 0 && (
+        {elsewhere && own.length === 0 && (
+          <MakeFirst
+            text={tr(
+              'Side Two’s force has to be on this phone too: its player shares it, and you import it.',
+            )}
+            title={tr('Import List')}
+            onMake={bringIn}
+          />
+        )}
+        {!elsewhere && free.length === 0 && (
           <MakeFirst
             text={
               saved.length
@@ -67,6 +87,7 @@ export function SidePanel({ data, side, saved, picks, refusal, onPick }: SidePan
             {tr('This pair cannot form a side: {v}.', { v: refusal })}
           </Text>
         )}
+        {children}
       </View>
     </Panel>
   )
