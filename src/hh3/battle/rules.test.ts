@@ -42,6 +42,7 @@ import {
   applyDamageRoll,
   armourProfiles,
   assignmentRefusal,
+  loseHullPoints,
   newSortie,
   returnToReserves,
   totalHullPoints,
@@ -317,6 +318,14 @@ test('most models set the Leadership of a panic check, and a better leader lifts
     model('Sergeant', { LD: '8', Type: 'Infantry (Sergeant)' }),
   )
   expect([panicCheckTarget(men), panicCheckTarget(men, 2), panicCheckTarget(men, -1)]).toEqual([8, 6, 8])
+})
+
+test.each<[string, number, Partial<HH3UnitCondition>, Partial<HH3UnitCondition>]>([
+  ['is destroyed with its last hull point', 1, { hullPointsLost: 2 }, { hullPointsLost: 3, destroyed: true }],
+  ['is back with the first that it gets', -1, { hullPointsLost: 3, destroyed: true }, { hullPointsLost: 2 }],
+  ['stays as it was marked', -1, { hullPointsLost: 1, destroyed: true }, { destroyed: true }],
+])('a vehicle %s', (_, by, before, after) => {
+  expect(loseHullPoints(tank('Vehicle'), { statuses: [], ...before }, by)).toEqual({ statuses: [], ...after })
 })
 
 test('damage: a status twice costs a hull point, and so does every roll for a flyer', () => {

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Battle, HH3Cells, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
@@ -56,6 +57,21 @@ export function totalHullPoints(unit: HH3Unit): number {
     profilesOf(model).map(({ hp }) => hp * Math.max(1, model.min ?? 1)),
   )
   return each.reduce((total, hp) => total + hp, 0)
+}
+
+export const hullPointsLeft = (unit: HH3Unit, { hullPointsLost = 0 }: HH3UnitCondition): number =>
+  Math.max(0, totalHullPoints(unit) - hullPointsLost)
+
+/** Some more or fewer, within what the vehicle has: with the last one it is destroyed, until it gets one back. */
+export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: number): HH3UnitCondition {
+  const max = totalHullPoints(unit)
+  const before = condition.hullPointsLost ?? 0
+  const lost = Math.min(max, Math.max(0, before + by))
+  const isWreck = (count: number) => max > 0 && count >= max
+  return withFields(condition, {
+    hullPointsLost: lost || undefined,
+    destroyed: isWreck(lost) || (isWreck(before) ? undefined : condition.destroyed),
+  })
 }
 
 /* ---- Damage ---- */

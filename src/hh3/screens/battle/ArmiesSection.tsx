@@ -15,6 +15,7 @@ import { Text } from '@/ui/Text'
 import type { HH3BattleSession, HH3Side, HH3UnitCondition } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
+import { hullPointsLeft, totalHullPoints } from '../../battle/vehicles'
 import { statusName, titleOf } from './changes'
 import { Caption } from './parts'
 import type { RoundSheets, RoundView, SectionProps } from './view'
@@ -103,10 +104,11 @@ const UnitLine = memo(function UnitLine(props: UnitLineProps) {
   const { row, condition, accent, pictured, sheet } = props
   useThemeRepaint()
   const picture = useOwnPicture(pictured ? row.photoKey : undefined)
-  const { statuses, legionState, lockedInCombat, embarked, destroyed } = condition
+  const { statuses, legionState, lockedInCombat, embarked, destroyed, hullPointsLost } = condition
   const marks = [
     ...statuses.map(statusName),
     legionState && statusName(legionState),
+    hullPointsLost && !destroyed && `HP ${hullPointsLeft(row.unit, condition)}/${totalHullPoints(row.unit)}`,
     lockedInCombat && tr('In Combat'),
     embarked && tr('Embarked'),
     destroyed && tr('Destroyed'),

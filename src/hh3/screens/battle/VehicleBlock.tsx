@@ -1,5 +1,4 @@
 import { View } from 'react-native'
-import { withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
@@ -16,6 +15,8 @@ import {
   armourProfiles,
   damageRollBecomesHullPoint,
   type HH3ArmourProfile,
+  hullPointsLeft,
+  loseHullPoints,
   newSortie,
   returnToReserves,
   totalHullPoints,
@@ -83,30 +84,30 @@ function Armour({ profile }: { profile: HH3ArmourProfile }) {
 
 /** One hull point more or less, within what the vehicle has. */
 function changeHull({ row, condition }: ConditionProps, by: 1 | -1, why: PhraseValue): void {
-  const max = totalHullPoints(row.unit)
-  const lost = Math.min(max, Math.max(0, (condition.hullPointsLost ?? 0) + by))
+  const next = loseHullPoints(row.unit, condition, by)
   mark(
     row,
-    withFields(condition, { hullPointsLost: lost || undefined }),
+    next,
     by > 0
       ? trk('{unit} loses a Hull Point ({why}): {left} of {max} left.')
       : trk('{unit} regains a Hull Point ({why}): {left} of {max} left.'),
-    { unit: nameOf(row), why, left: max - lost, max },
+    { unit: nameOf(row), why, left: hullPointsLeft(row.unit, next), max: totalHullPoints(row.unit) },
   )
 }
 
 function HullPoints(props: VehicleProps) {
   const { view, row, condition, accent } = props
   const hpMax = totalHullPoints(row.unit)
-  const lost = condition.hullPointsLost ?? 0
-  const left = Math.max(0, hpMax - lost)
-  const told = left
-    ? tg(view.data.battle?.vehicle?.rules?.penetrating ?? '')
-    : tr('At 0 the vehicle is destroyed; toggle it above.')
+  const left = hullPointsLeft(row.unit, condition)
+  // A phone of an earlier version leaves the mark to the player.
+  const told =
+    left === 0 && !condition.destroyed
+      ? tr('At 0 the vehicle is destroyed; toggle it above.')
+      : left > 0 && tg(view.data.battle?.vehicle?.rules?.penetrating ?? '')
   return (
     <Frame accent={accent}>
       <Text variant="subheading">{tr('Hull Points: {v} of {hpMax}', { v: left, hpMax })}</Text>
-      <Caption>{told}</Caption>
+      {told ? <Caption>{told}</Caption> : null}
       <View style={rowStyles.row}>
         <AccentButton
           variant="outline"
@@ -118,7 +119,7 @@ function HullPoints(props: VehicleProps) {
         <AccentButton
           variant="ghost"
           title={tr('Undo')}
-          disabled={lost === 0}
+          disabled={!condition.hullPointsLost}
           style={rowStyles.half}
           onPress={() => changeHull(props, -1, phrase('correction'))}
         />
