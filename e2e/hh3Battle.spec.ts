@@ -4,6 +4,7 @@ import type { BattleClock } from '../src/battle/clock'
 import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
 import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
+import { TEST_PACK } from '../src/hh3/testing/pack'
 import { readTexts } from './deviceTexts'
 import { button, restart, startProduct, TABLET, tellsPlace } from './harness'
 import { heresyDevice } from './heresyDevice'
@@ -166,6 +167,25 @@ test('a check that was held can be held again once that is undone', async () => 
     await press(page, 'Undo the last action')
     await line.waitFor({ state: 'detached' })
   }
+})
+
+test('a power that has spent its unit can still have brought Perils', async () => {
+  const foresight = {
+    name: 'Foresight',
+    discipline: 'Wolf Captain',
+    kind: 'blessing',
+    window: { phase: 'start', subPhase: 'effects' },
+    effect: 'The unit sees it coming.',
+  }
+  const pack = { ...TEST_PACK, battle: { ...TEST_PACK.battle, psychic: [foresight] } }
+  const texts = { 'file:hh3-data.json': JSON.stringify(pack) }
+  const { page, open } = await heresyDevice(product, [wolves, machines], texts)
+  await open('/hh3/battle/setup')
+  await muster(page)
+  await press(page, 'Manifested')
+  await button(page, 'Manifested').waitFor({ state: 'detached' })
+  await press(page, 'Perils 2-5: Stunned')
+  await page.getByText('Wolf Captain suffers Ætheric Feedback and is Stunned.').waitFor()
 })
 
 test('two phones play four battle turns, though one loses the network and is started anew', async () => {

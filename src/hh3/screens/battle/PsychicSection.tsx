@@ -85,7 +85,9 @@ function PsykerBlock({ view, row, powers }: Psyker & { view: RoundView }) {
           isOpen={refusal === undefined}
         />
       ))}
-      {refusal === undefined ? <Perils row={row} view={view} /> : <Caption>{refusal}</Caption>}
+      {refusal !== undefined && <Caption>{refusal}</Caption>}
+      {/* They come with the check of a power, which spends the unit. */}
+      {!condition.embarked && <Perils row={row} view={view} />}
     </Frame>
   )
 }
