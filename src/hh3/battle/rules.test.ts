@@ -226,7 +226,10 @@ test('statuses: routed stands alone, vehicles never rout, the lowest Cool counts
   expect(target(pinned)).toMatchObject({ statName: 'Cool', target: 7 })
   expect(target({ ...pinned, legionState: 'lost-to-the-nails' })).toMatchObject({ target: 10 })
   expect(target(routed, 'routed')).toMatchObject({ statName: 'Leadership', target: 7 })
-  expect(removalCheckFor(tank('Vehicle'), 'stunned')).toEqual({ kind: 'repair', target: 6 })
+  const repair = (...rules: string[]) => removalCheckFor(tank('Vehicle'), 'stunned', undefined, rules)
+  expect(repair()).toEqual({ kind: 'repair', target: 6 })
+  expect(repair('Auto-Repair (5+)')).toMatchObject({ target: 5 })
+  expect(repair('Auto-Repair (5+)', 'Scion Aspirant')).toMatchObject({ target: 6 })
 })
 
 const [crossing, breach] = battle.missions! as [NonNullable<HH3Battle['missions']>[0], never]

@@ -63,17 +63,25 @@ export const toggleMark = (
 
 export type HH3RemovalCheck =
   | { kind: 'auto' }
-  | { kind: 'repair'; target: 6 }
+  | { kind: 'repair'; target: number }
   | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number }
 
-/** What has to be rolled to take a status off. */
+/** A 6, or less for a vehicle that repairs itself; a Scion's does so worse by 1. */
+function repairTarget(rules: readonly string[]): number {
+  const worse = rules.includes('Scion Aspirant') ? 1 : 0
+  const own = rules.flatMap((rule) => /^Auto-Repair \((\d)\+\)/i.exec(rule)?.[1] ?? [])
+  return Math.min(6, ...own.map((value) => Number(value) + worse))
+}
+
+/** What has to be rolled to take a status off a unit with these rules. */
 export function removalCheckFor(
   unit: HH3Unit,
   status: HH3Status,
   condition?: HH3UnitCondition,
+  rules: readonly string[] = [],
 ): HH3RemovalCheck {
   if (clearsByItself(status)) return { kind: 'auto' }
-  if (isVehicleUnit(unit)) return { kind: 'repair', target: 6 }
+  if (isVehicleUnit(unit)) return { kind: 'repair', target: repairTarget(rules) }
   const stat = status === 'routed' ? 'LD' : 'CL'
   const values = valuesOf(unit, stat).map(({ value }) => value)
   const lowest = values.length ? Math.min(...values) : 7

@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { mark, nameOf, statusName, tell, titleOf } from './changes'
+import { dieOf, mark, nameOf, statusName, tell, titleOf } from './changes'
 import { Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -45,7 +45,7 @@ interface StatusCheckProps {
 function StatusCheck({ view, row, status }: StatusCheckProps) {
   const { accent } = view.themes[view.acting]
   const condition = conditionOf(view.session, row.key)
-  const check = removalCheckFor(row.unit, status, condition)
+  const check = removalCheckFor(row.unit, status, condition, row.rules)
   const vars = { label: nameOf(row), st: statusName(status) }
   const [heldAt, setHeldAt] = useState<string>()
   // Undone, the line is gone from the log.
@@ -53,14 +53,17 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
   return (
     <Frame accent={accent}>
       <Text>{`${titleOf(row)} · ${statusName(status)}`}</Text>
-      <Caption>
-        {check.kind === 'check'
-          ? tr('{statName} check, 2d6 at or under {target}', {
-              statName: tr(check.statName),
-              target: check.target,
-            })
-          : tr('Repair Test: a 6 clears it')}
-      </Caption>
+      {check.kind === 'check' && (
+        <Caption>
+          {tr('{statName} check, 2d6 at or under {target}', {
+            statName: tr(check.statName),
+            target: check.target,
+          })}
+        </Caption>
+      )}
+      {check.kind === 'repair' && (
+        <Caption>{tr('Repair Test: a {v} clears it', { v: dieOf(check.target) })}</Caption>
+      )}
       <View style={rowStyles.row}>
         <AccentButton
           accentColor={accent}

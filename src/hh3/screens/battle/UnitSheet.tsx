@@ -17,7 +17,7 @@ import {
 } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import type { HH3Data } from '../../data/records'
-import { mark, nameOf, statusName, titleOf } from './changes'
+import { dieOf, mark, nameOf, statusName, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
 import { useView } from './view'
@@ -69,9 +69,9 @@ export interface ConditionProps {
 }
 
 function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3UnitCondition): string {
-  const check = removalCheckFor(row.unit, status, condition)
+  const check = removalCheckFor(row.unit, status, condition, row.rules)
   if (check.kind === 'auto') return tr('Clears by itself in this turn’s End Phase, no check')
-  if (check.kind === 'repair') return tr('Clears on a Repair Test of 6')
+  if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: dieOf(check.target) })
   const { statName, target } = check
   return tr('Clears on a {statName} check at or under {target}', { statName: tr(statName), target })
 }

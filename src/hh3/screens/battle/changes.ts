@@ -34,3 +34,6 @@ export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row)
 /** "lost-to-the-nails" as "Lost to the nails". */
 export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
+
+/** What a die has to show: "5+", or "6". */
+export const dieOf = (target: number): string => (target < 6 ? `${target}+` : '6')
