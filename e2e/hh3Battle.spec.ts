@@ -65,6 +65,9 @@ test('two players put one phone between them and play a battle to its record', a
   await page.getByText('2 reaction points left this turn', { exact: false }).waitFor()
 
   await press(page, /^Grey Pack 2/)
+  await press(page, 'View Full Datasheet')
+  await button(page, 'MARK DESTROYED').waitFor()
+  await button(page, 'Back').last().click()
   await press(page, /^Pinned/)
   await press(page, 'Done')
   await page.getByText('Grey Pack 2 gains Pinned.').waitFor()

@@ -3,9 +3,11 @@ import { RulesText } from '@/datasheets/RulesText'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { LinkButton } from '@/ui/LinkButton'
 import { PickerSheet } from '@/ui/PickerSheet'
+import { useWayTo } from '@/ui/preparedPage'
 import { bundleFor } from '../../battle/reactions'
-import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES } from '../../battle/records'
+import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES, unitKey } from '../../battle/records'
 import {
   applyLegionState,
   applyRefusal,
@@ -17,6 +19,9 @@ import {
 } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import type { HH3Data } from '../../data/records'
+import { detLegion } from '../../lists/force'
+import type { HH3Roster } from '../../lists/records'
+import type { SheetParams } from '../datasheets/UnitDatasheet'
 import { dieOf, mark, nameOf, statusName, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
@@ -49,9 +54,17 @@ export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
 const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps, 'row' | 'accent'>) {
   useThemeRepaint()
   const view = useView()
+  const wayTo = useWayTo()
   const condition = conditionOf(view.session, row.key)
   return (
     <>
+      <LinkButton
+        roomy
+        align="flex-start"
+        label={tr('View Full Datasheet')}
+        // The sheet is there again once the player is back.
+        {...wayTo('unit/[id]', datasheetOf(view.forces[row.side], row))}
+      />
       {STATUSES.map((status) => (
         <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
       ))}
@@ -61,6 +74,24 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
     </>
   )
 })
+
+/** How the page of the datasheet finds the unit in its force. */
+function datasheetOf(force: HH3Roster, { side, key, unit }: HH3BattleUnitRow): SheetParams | undefined {
+  for (const detachment of force.detachments) {
+    const fill = detachment.fills.find(({ slotKey }) => unitKey(side, detachment.key, slotKey) === key)
+    if (!fill) continue
+    const legion = detLegion(force, detachment)
+    return {
+      id: unit.id,
+      faction: fill.factionId,
+      ...(legion && { legion }),
+      roster: force.id,
+      det: detachment.key,
+      slot: fill.slotKey,
+      battle: '1',
+    }
+  }
+}
 
 export interface ConditionProps {
   row: HH3BattleUnitRow

@@ -25,6 +25,7 @@ import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
+import { withPresentNames } from '../../lists/nameChanges'
 import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import type { Seat } from '../../lists/seat'
@@ -74,7 +75,10 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   const { id, faction, roster = '', det = '', slot = '', battle } = params
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(faction)
-  const force = useForce(roster)
+  const saved = useForce(roster)
+  // The other player's force may be on their phone alone.
+  const fighting = useHH3Battle(({ session }) => session?.linkedRosters?.find((force) => force.id === roster))
+  const force = saved ?? (data && fighting && withPresentNames(data, fighting))
   const Frame = embedded ? SplitPane : Screen
   const unit = data && getHH3Unit(faction, id)
   if (!unit) {
@@ -248,7 +252,7 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
       )}
       <UnitUpgrades unit={unit} legion={legion} />
       <SpecialRules {...rulesOf(data, unit, seat)} inForce={seat !== undefined} />
-      {seat && <Notes seat={seat} />}
+      {seat && forces.get(seat.force.id) && <Notes seat={seat} />}
       <Gambits data={data} unit={unit} />
     </>
   )
