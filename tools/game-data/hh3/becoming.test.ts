@@ -346,6 +346,14 @@ test('a unit infiltrates as a whole: the carriage of a gun is Bulky', () => {
   expect(effectiveRules(seat).map(({ name }) => name)).not.toContain('Infiltrate (18)')
 })
 
+test('Discipline Masters are units of their own: those on foot infiltrate, whatever the others ride', () => {
+  const modelCounts = { 'Discipline Master': 2, 'Mounted Discipline Master': 1 }
+  const place = { config: { modelCounts } }
+  const seat = seated('imperialis-militia', 'Discipline Master Cadre', place, { subFaction: 'Voidbourne' })
+  const infiltrating = effectiveRules(seat).find(({ name }) => name === 'Infiltrate (18)')
+  expect(infiltrating?.models).toEqual(['Discipline Master'])
+})
+
 test.each<[string, string, string | undefined, string, Record<string, string>]>([
   ['Tactical Squad', 'The Broken Helix', 'Clone', 'Legionary', { S: '4', A: '1', LD: '6', CL: '6', IN: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '5', A: '2', LD: '6', WP: '6' }],

@@ -29,6 +29,9 @@ interface Effect {
   rules?: readonly string[]
 }
 
+/** With one of these rules each model fights as a unit of its own. */
+const APART: readonly string[] = ['among the ranks', 'medicae support']
+
 const IRREGULARS = { whose: 'Irregulars' }
 const INFANTRY = { ...IRREGULARS, type: 'Infantry' }
 
@@ -153,7 +156,9 @@ export function changedByProvenances(read: Read): Body {
 /** The rules that provenances bring to a unit, and to whom in it. */
 export function provenanceRules(read: Read): HH3ConditionalRule[] {
   const all = allModels(read.body)
+  const isApart = read.rules.some(({ name }) => APART.includes(ruleStem(name)))
   return EFFECTS.flatMap((effect) => {
+    const whole = effect.whole && !isApart
     const reached = all.flatMap((model) => {
       const barred = barredBy(effect, model, read)
       const others = (model.variants ?? []).filter(({ statline }) => !isOfType(effect, statline))
@@ -161,10 +166,10 @@ export function provenanceRules(read: Read): HH3ConditionalRule[] {
     })
     const [first, ...more] = reached
     const rest = all.filter((model) => !reached.some(({ name }) => name === model.name))
-    if (!first || (effect.whole && rest.some(({ min }) => min))) return []
+    if (!first || (whole && rest.some(({ min }) => min))) return []
     const without = first.without.filter((pick) => more.every((other) => other.without.includes(pick)))
-    if (effect.whole) without.push(...rest.map(({ name }) => name))
-    const models = !effect.whole && rest.length > 0 && { models: reached.map(({ name }) => name) }
+    if (whole) without.push(...rest.map(({ name }) => name))
+    const models = !whole && rest.length > 0 && { models: reached.map(({ name }) => name) }
     return (effect.rules ?? [])
       .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name)))
       .map((name) => ({ name, ...models, when: under(effect, without) }))
