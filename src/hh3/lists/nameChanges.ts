@@ -25,6 +25,7 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['gravis power fist and one combi-bolter', 'Gravis power fist with in-built ranged weapon'],
   ['gravis chainfist and one combi-bolter', 'Gravis chainfist with in-built ranged weapon'],
   ['quad launcher - (frag) (shatter)', 'Quad launcher with frag and shatter shells'],
+  ['2 illiastus assault cannon', 'Two Iliastus Assault Cannons'],
   [
     'telemon caestus and one twin netronium cascade projector',
     'Telemon caestus and one twin neutronium cascade projector',

@@ -258,6 +258,12 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     },
     { choices: { 'Sanguinary Guard#2': { 'Legion standard': 2 } } },
   ],
+  [
+    'legiones-astartes',
+    'Leviathan Dreadnought',
+    { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
+    { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
+  ],
   // What took the place of a pistol still does, and nothing else takes it.
   [
     'imperialis-militia',
