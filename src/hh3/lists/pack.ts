@@ -18,7 +18,8 @@ export const SHARED_LIST = 'legiones-astartes'
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
 export const SHATTERED = 'shattered-legions'
-const SHARED_LIST_TRAIT = '[Legiones Astartes]'
+/** On a datasheet it opens the shared list to the unit's army. */
+export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
 /** By a key; of two with the same one the first counts. */
 function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string): ReadonlyMap<string, T> {

@@ -14,7 +14,7 @@ import { borneGroups, exchangedPicks, optionNamed } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
 import { effectiveRules } from './rulesInEffect'
-import { RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { DOMINIONS, MECHANICUM_TRAITS, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import {
   cappedRuleCarriers,
   causeFightText,
@@ -299,16 +299,6 @@ function creditIssues(data: HH3Data, force: HH3Roster): string[] {
   ]
 }
 
-const MECHANICUM_TRAITS: readonly string[] = [
-  'Reductor',
-  'Cybernetica',
-  'Lacrymaerta',
-  'Myrmidax',
-  'Macrotek',
-  'Malagra',
-  'Archimandrite',
-]
-
 function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion !== MECHANICUM) return []
   const allied = seats.filter(({ detachment }) => {
@@ -328,17 +318,6 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
     ),
   )
 }
-
-const DOMINIONS: readonly string[] = [
-  'Encroaching Ruin',
-  'Formless Distortion',
-  'Heedless Slaughter',
-  'Infernal Tempest',
-  'Malevolent Artifice',
-  'Putrid Corruption',
-  'Rapturous Sensation',
-  'Ravenous Dissolution',
-]
 
 /** Those of the traits that the units have, printed or picked. */
 function traitsAmong(

@@ -25,6 +25,29 @@ export const INDUCTII = 'Inductii'
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
 export const MENDICANT = 'Questoris Mendicant'
 
+/** The Faction Traits of the Mechanicum. */
+export const MECHANICUM_TRAITS: readonly string[] = [
+  'Reductor',
+  'Cybernetica',
+  'Lacrymaerta',
+  'Myrmidax',
+  'Macrotek',
+  'Malagra',
+  'Archimandrite',
+]
+
+/** The Ætheric Dominions of Daemons. */
+export const DOMINIONS: readonly string[] = [
+  'Encroaching Ruin',
+  'Formless Distortion',
+  'Heedless Slaughter',
+  'Infernal Tempest',
+  'Malevolent Artifice',
+  'Putrid Corruption',
+  'Rapturous Sensation',
+  'Ravenous Dissolution',
+]
+
 /** A rule that gives its carrier's detachment slots of their own. */
 export interface RuleSlotGrant {
   rule: string

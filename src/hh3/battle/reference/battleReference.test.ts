@@ -29,7 +29,7 @@ test('a reference has a card for every unit, and each rule’s text once', () =>
     expect(names.length).toBeGreaterThan(20)
     expect(new Set(names).size).toBe(names.length)
     expect(document).toContain('Us &amp; &lt;them&gt;')
-    expect(document).not.toMatch(/<them>|undefined|\[object/)
+    expect(document).not.toMatch(/<them>|undefined|\[object|\[Allegiance\]|\[Legiones Astartes\]/)
   }
 })
 

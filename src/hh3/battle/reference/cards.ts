@@ -23,6 +23,7 @@ import { modeCells, modeRuleTokens } from '../../datasheets/weaponRules'
 import { unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
+import { settledInForce } from '../../lists/openTraits'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { bearersNote, effectiveRules, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
@@ -55,7 +56,7 @@ export function seatOf(
     ...slot,
     unit,
     models: modelsInForce(seat),
-    rules: effectiveRules(seat),
+    rules: settledInForce(seat, effectiveRules(seat)),
     loadout: configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
   }
 }

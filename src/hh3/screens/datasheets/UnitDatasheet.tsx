@@ -26,6 +26,7 @@ import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { withPresentNames } from '../../lists/nameChanges'
+import { settledInForce, settledInList } from '../../lists/openTraits'
 import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import type { Seat } from '../../lists/seat'
@@ -251,7 +252,7 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
         <PrintedWargear unit={unit} legion={legion} />
       )}
       <UnitUpgrades unit={unit} legion={legion} />
-      <SpecialRules {...rulesOf(data, unit, seat)} inForce={seat !== undefined} />
+      <SpecialRules {...rulesOf(data, unit, legion, seat)} inForce={seat !== undefined} />
       {seat && forces.get(seat.force.id) && <Notes seat={seat} />}
       <Gambits data={data} unit={unit} />
     </>
@@ -279,11 +280,13 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
   )
 }
 
-function rulesOf(data: HH3Data, unit: HH3Unit, seat: Place | undefined) {
-  if (!seat) return { rules: unit.rules, others: conditionalBeside(unit, unit.rules) }
+function rulesOf(data: HH3Data, unit: HH3Unit, legion: string | undefined, seat: Place | undefined) {
+  if (!seat) {
+    return { rules: settledInList(data, unit, legion), others: conditionalBeside(unit, unit.rules) }
+  }
   const here = { data, ...seat, unit }
   const rules = effectiveRules(here)
-  return { rules, others: unearnedRules(here, rules) }
+  return { rules: settledInForce(here, rules), others: unearnedRules(here, rules) }
 }
 
 function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Place }) {

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { testForce, withUnits } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { addDetachment } from './detachments'
+import { unitOfFill } from './force'
+import { setSubFaction } from './muster'
+import { settledInForce, settledInList } from './openTraits'
+import type { HH3Roster } from './records'
+
+const PRINTED = ['[Legiones Astartes]', '[Allegiance]', '[Company]', '[Mechanicum]', 'Reductor'].map(
+  (name) => ({ name, kind: 'trait' }),
+)
+
+const shownIn = (army: HH3Roster, place: string, name: string) => {
+  const force = withUnits(army, { [place]: name })
+  const detachment = force.detachments.find(({ fills }) => fills.length)!
+  const [fill] = detachment.fills
+  const seat = { data: TEST_PACK, force, detachment, fill: fill!, unit: unitOfFill(TEST_PACK, fill!)! }
+  return settledInForce(seat, PRINTED).map((rule) => rule.name)
+}
+
+test('a force settles what its units print in brackets, each trait once', () => {
+  const wolves = testForce()
+  expect(shownIn(wolves, 'primary/Command#0', 'Wolf Captain')).toEqual([
+    'Space Wolves',
+    'Loyalist',
+    '[Company]',
+    'Reductor',
+  ])
+  const sworn = setSubFaction(wolves, 'Great Company')
+  expect(shownIn(sworn, 'primary/Command#0', 'Wolf Captain')).toContain('Great Company')
+})
+
+test.each([
+  ['Fenris Walker', 'Space Wolves'],
+  ['Great Tank', '[Legiones Astartes]'],
+])('who is hired by another army is of its own Legion: %s, %s', (name, legion) => {
+  const hiring = addDetachment(TEST_PACK, testForce({ legion: 'mechanicum' }), 'lord-of-war')
+  expect(shownIn(hiring, 'lord-of-war-1/Lord of War#0', name)).toContain(legion)
+})
+
+test('what is only browsed keeps the brackets that its list leaves open', () => {
+  const units = TEST_PACK.factions.flatMap((faction) => faction.units)
+  const browsed = (name: string, list?: string) => {
+    const unit = { ...units.find((each) => each.name === name)!, rules: PRINTED.slice(0, 2) }
+    return settledInList(TEST_PACK, unit, list).map((rule) => rule.name)
+  }
+  expect(browsed('Centurion')).toEqual(['[Legiones Astartes]', '[Allegiance]'])
+  expect(browsed('Captain Varro', 'space-wolves')).toEqual(['Space Wolves', 'Loyalist'])
+})

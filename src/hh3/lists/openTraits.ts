@@ -1,0 +1,64 @@
+import { distinctBy } from '@/basics/grouping'
+import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
+import { fillLegion } from './force'
+import { detSubFaction, type SubFactionsInForce } from './muster'
+import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
+import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS } from './ruleTables'
+import type { Seat } from './seat'
+
+/**
+ * Datasheets leave some traits open, in brackets: "[Legiones Astartes]" is the name of the unit's Legion. Rules, checks and
+ * searches know them by what is printed; this only tells what to show in their place.
+ */
+
+/** Of these the unit has one among its rules. */
+const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
+  ['[Mechanicum]', [...MECHANICUM_TRAITS, ...RULE_SLOT_GRANTS.map(({ trait }) => trait.to)]],
+  ['[Ætheric Dominion]', DOMINIONS],
+  ['[Crew]', ['Minoris', 'Senioris', 'Majoris']],
+])
+
+const SIDES: Readonly<Record<HH3Allegiance, string>> = { loyalist: 'Loyalist', traitor: 'Traitor' }
+
+interface Army {
+  legion?: string
+  allegiance?: HH3Allegiance
+  chosen?: SubFactionsInForce
+}
+
+function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Army): T[] {
+  const { legion, allegiance, chosen } = army
+  const settledNames = (open: string): readonly string[] => {
+    if (open === '[Allegiance]') return allegiance ? [SIDES[allegiance]] : []
+    if (open === SHARED_LIST_TRAIT) {
+      const list = legion === SHARED_LIST ? undefined : factionById(data, legion)
+      return list ? [list.name] : []
+    }
+    if (open === chosen?.system?.placeholder) return chosen.subFactions
+    return ONE_OF.get(open)?.filter((trait) => rules.some(({ name }) => name === trait)) ?? []
+  }
+  const shown = rules.flatMap((rule) => {
+    const names = rule.kind === 'trait' ? settledNames(rule.name) : []
+    return names.length ? names.map((name) => ({ ...rule, name })) : rule
+  })
+  return distinctBy(shown, ({ kind, name }) => `${kind} ${name}`)
+}
+
+/** The rules of a unit with the traits that its force has settled. */
+export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[]): T[] => {
+  const { data, force, detachment, fill } = seat
+  return settled(data, rules, {
+    legion: fillLegion(data, force, detachment, fill),
+    allegiance: force.allegiance,
+    chosen: detSubFaction(data, force, detachment),
+  })
+}
+
+/** The rules as a list prints them: with the traits that all its armies have. */
+export function settledInList(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
+  const [side, ...others] = allegiancesOf(data, list)
+  return settled(data, unit.rules, {
+    legion: list,
+    allegiance: unit.allegiance ?? (others.length ? undefined : side),
+  })
+}
