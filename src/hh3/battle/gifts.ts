@@ -2,11 +2,9 @@ import { modelsInForce } from '../datasheets/profiles'
 import { pickedOptions, pickedUpgrades, untouchedDefaults } from '../lists/optionGroups'
 import { effectiveRules } from '../lists/rulesInEffect'
 import type { Seat } from '../lists/seat'
+import { isArcane } from '../lists/statMods'
 import { modelTypeLine } from '../lists/unitTraits'
 import { isVehicleUnit, modelsOf } from './unitModels'
-
-/** Whether a unit fights as Thousand Sons, who are all psykers. */
-export const isArcane = (legion: string | undefined): boolean => legion === 'thousand-sons'
 
 /**
  * Names by which a unit has powers, gambits and reactions where it stands: its own, those of its rules and types, of what

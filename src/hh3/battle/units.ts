@@ -9,13 +9,13 @@ import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { ritePackageFor } from '../lists/muster'
 import { withPresentNames } from '../lists/nameChanges'
 import { ruleStem } from '../lists/names'
-import { advantageNamed, detachmentDef } from '../lists/pack'
+import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
 import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
-import { withAdvantage, withOwnChanges } from '../lists/statMods'
-import { giftsIn, isArcane } from './gifts'
+import { modelsAsFielded } from '../lists/statMods'
+import { giftsIn } from './gifts'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -62,19 +62,12 @@ function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
   })
 }
 
-/** The Thousand Sons have 1 more Willpower than is printed. Guns have a 1, which nobody checks. */
-function withArcana(model: HH3Model): HH3Model {
-  const printed = Number(model.statline?.WP)
-  return printed > 1 ? { ...model, statline: { ...model.statline, WP: String(printed + 1) } } : model
-}
-
-function asMustered(seat: Seat, legion: string | undefined): HH3Unit {
-  const { data, unit } = seat
-  const { config, advantage } = seat.fill
+function asMustered(seat: Seat): HH3Unit {
+  const { unit } = seat
+  const { config } = seat.fill
   const changed = (models: HH3Model[]): HH3Model[] => {
     const counts = models.map(({ min = 0 }) => min)
-    const own = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, advantage))
-    return isArcane(legion) ? own.map(withArcana) : [...own]
+    return [...modelsAsFielded(models, counts, seat)]
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
@@ -108,7 +101,7 @@ const rowsOf = (side: HH3Side) =>
               rules: rules.map(({ name }) => name),
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
-              unit: asMustered(seat, legion),
+              unit: asMustered(seat),
               gifts: giftsIn(seat, legion),
               within: detachmentDef(data, detachment.defId)?.kind,
             },

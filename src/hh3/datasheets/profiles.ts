@@ -6,10 +6,9 @@ import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
 import { gateAllows } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
-import { advantageNamed } from '../lists/pack'
 import type { HH3FillConfig } from '../lists/records'
 import type { Seat } from '../lists/seat'
-import { withAdvantage, withOwnChanges } from '../lists/statMods'
+import { modelsAsFielded } from '../lists/statMods'
 import { allModels } from '../lists/unitTraits'
 
 /** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
@@ -83,8 +82,8 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
 
 /** The unit's models as they fight in their force, those of its sub-units last. */
 export const modelsInForce = (seat: Seat): readonly HH3Model[] => {
-  const { data, fill, unit } = seat
-  const { config, advantage } = fill
+  const { unit } = seat
+  const { config } = seat.fill
   const worn = allModels({ ...unit, models: modelsAsWorn(unit, config) })
   const counts = [
     ...unit.models.map(({ name }) => modelCount(unit, config, name)),
@@ -92,7 +91,7 @@ export const modelsInForce = (seat: Seat): readonly HH3Model[] => {
       models.map((model) => subUnitCount(unit, config, name) * subModelCount(model)),
     ),
   ]
-  return withAdvantage(withOwnChanges(worn, seat), counts, advantageNamed(data, advantage))
+  return modelsAsFielded(worn, counts, seat)
 }
 
 /* ---- Vehicles, guns and structures ---- */

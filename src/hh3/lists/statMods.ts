@@ -1,7 +1,8 @@
 import { rememberPair } from '@/basics/remember'
 import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
+import { fillLegion } from './force'
 import { choiceOf, detOaths, detSubFaction } from './muster'
-import { advantageOfSlot } from './pack'
+import { advantageNamed, advantageOfSlot } from './pack'
 import { ruleWhenHolds } from './rulesInEffect'
 import type { Seat } from './seat'
 import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
@@ -75,7 +76,7 @@ export function withAdvantageStats(
 }
 
 /** The models that a unit has, so many of each. What isn't for all of them changes one: its like stay as they are. */
-export function withAdvantage(
+function withAdvantage(
   models: readonly HH3Model[],
   counts: readonly number[],
   advantage: HH3PrimeAdvantage | undefined,
@@ -107,10 +108,28 @@ const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) =>
   })
 
 /** The models as their army, their slot and the choices of their unit make them. */
-export function withOwnChanges(models: readonly HH3Model[], seat: Seat): readonly HH3Model[] {
+function withOwnChanges(models: readonly HH3Model[], seat: Seat): readonly HH3Model[] {
   const own = changedWhere(models, (when) => ruleWhenHolds(seat, when))
   const { statMods } = advantageOfSlot(seat.data, seat.fill.slotKey)?.seated ?? {}
   return statMods ? own.map((model) => changedBy(model, statMods)) : own
+}
+
+/** Whether a unit fights as Thousand Sons, who are all psykers. */
+export const isArcane = (legion: string | undefined): boolean => legion === 'thousand-sons'
+
+const ARCANA: readonly HH3StatMod[] = [{ stat: 'WP', add: 1 }]
+
+/** The models of a unit as they fight in its force, so many of each. */
+export function modelsAsFielded(
+  models: readonly HH3Model[],
+  counts: readonly number[],
+  seat: Seat,
+): readonly HH3Model[] {
+  const { data, force, detachment, fill } = seat
+  const changed = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, fill.advantage))
+  if (!isArcane(fillLegion(data, force, detachment, fill))) return changed
+  // Guns have a 1, which nobody checks.
+  return changed.map((model) => (Number(model.statline?.WP) > 1 ? changedBy(model, ARCANA) : model))
 }
 
 const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>

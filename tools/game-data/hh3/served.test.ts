@@ -8,13 +8,13 @@ import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
-import { modelsAsWorn } from '@/hh3/datasheets/profiles'
+import { modelsAsWorn, modelsInForce } from '@/hh3/datasheets/profiles'
 import { primeAdvantageBlock, setFillAdvantage } from '@/hh3/lists/advantages'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { allowance } from '@/hh3/lists/credits'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { gateIssues } from '@/hh3/lists/fillChecks'
-import { newHH3Roster, setFillConfig } from '@/hh3/lists/force'
+import { newHH3Roster, setFillConfig, unitOfFill } from '@/hh3/lists/force'
 import { type HH3OfferContext, offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
@@ -540,13 +540,18 @@ test('a Titan fires with the Ballistic Skill of its crew', () => {
   expect(armourProfiles({ ...reaver, models }).map(({ bs }) => bs)).toEqual(['-', '5', '5', '-'])
 })
 
-test('the Thousand Sons manifest with 1 more Willpower than is printed', () => {
+test('the Thousand Sons have 1 more Willpower than is printed, on their datasheets and in battle', () => {
   const psykers = fielding({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
     'primary/High Command#0': 'Ahzek Ahriman',
     'primary/Command#0': 'Librarian',
   })
   expect(['Ahzek Ahriman', 'Librarian'].map((name) => focusWillpower(unit(name)))).toEqual([9, 9])
   expect(battleUnits(data, psykers, 0).map((row) => focusWillpower(row.unit))).toEqual([10, 10])
+  const [detachment] = psykers.detachments
+  const sheets = detachment!.fills.map((fill) =>
+    modelsInForce({ data, force: psykers, detachment: detachment!, fill, unit: unitOfFill(data, fill)! }),
+  )
+  expect(sheets.map(([model]) => model!.statline!.WP)).toEqual(['10', '10'])
 })
 
 test('whoever fights as Thousand Sons can nullify a psychic power; transports have no mind for it', () => {

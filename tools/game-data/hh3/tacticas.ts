@@ -86,7 +86,8 @@ export const TACTICAS: HH3Tactica[] = [
       'These models can move up to 4", without a Rush, and still use the Heavy Special Rule. Difficult terrain doesn\'t slow them down.',
   }),
   rite('thousand-sons', 'Fortress of the Mind', 'Prophetic Duellist', {
-    'Cult Arcana': 'These models are Psykers and have 1 more Willpower than is printed.',
+    'Cult Arcana':
+      'These models are Psykers and have 1 more Willpower, which the datasheets of a force include.',
   }),
   rite('sons-of-horus', 'Warrior Pride', 'Merciless Strike', {
     'Death Dealers': "The volleys of these models aren't snap shots.",
