@@ -104,13 +104,14 @@ test('a copy goes into the next free slot that takes it, without what belongs to
     'an army may include only one model with Consul-Delegatus',
   )
   const varro = withUnits(testForce(), { 'primary/High Command#0': 'Captain Varro' })
-  expect(duplicateFill(TEST_PACK, varro, 'primary', 'High Command#0').error).toBe(
-    'Captain Varro is limited to 1 per army',
-  )
+  expect(duplicateFill(TEST_PACK, varro, 'primary', 'High Command#0')).toEqual({
+    error: 'Captain Varro is limited to 1 per army',
+    final: true,
+  })
   const carrier = withUnits(testForce(), { 'primary/Transport#0': 'Armoured Carrier' })
-  expect(duplicateFill(TEST_PACK, carrier, 'primary', 'Transport#0').error).toMatch(
-    /^No free Transport slot is left for another Armoured Carrier/,
-  )
+  expect(duplicateFill(TEST_PACK, carrier, 'primary', 'Transport#0')).toEqual({
+    error: expect.stringMatching(/^No free Transport slot is left for another Armoured Carrier/),
+  })
 })
 
 test('models that share a size start at its least, and one of them grows with it', () => {

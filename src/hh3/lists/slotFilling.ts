@@ -300,21 +300,25 @@ const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
   return { ...copy, choices: Object.fromEntries(kept) }
 }
 
+/** An error is `final` where no further slot would help. */
 export type Duplicate =
   | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
-  | { error: string; roster?: undefined }
+  | { error: string; final?: true; roster?: undefined }
 
 /** Puts a copy into the next free slot that takes it: in its own detachment, then in the others. */
 export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, slotKey: string): Duplicate {
   const own = detachmentOf(force, detKey)
   const source = fillOf(own, slotKey)
   const unit = source && unitOfFill(data, source)
-  if (!own || !source || !unit) return { error: tr('That unit is no longer in this force.') }
+  if (!own || !source || !unit) {
+    return { error: tr('That unit is no longer in this force.'), final: true }
+  }
   const { factionId, unitId, config, notes, role } = source
 
-  // Where an army may have no more of them, a further slot would be no help.
+  // Its own slot refuses another one only where the army may have no more of them.
   const taken = slotOf(detSlots(data, force, own), slotKey)
-  let reason = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
+  const limit = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
+  let reason: string | undefined
   for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
     if (!warlordDetachmentShown(data, force, detachment)) continue
     const free = detSlots(data, force, detachment).filter((slot) => !fillOf(detachment, slot.slotKey))
@@ -331,6 +335,7 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
       return { roster, detKey: at[0], slotKey: at[1] }
     }
   }
+  if (limit !== undefined) return { error: limit, final: true }
   const none = tr(
     'No free {role} slot is left for another {name}. Add a detachment that has one, then try again.',
     { role, name: unit.name },

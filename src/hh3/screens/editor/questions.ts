@@ -142,7 +142,7 @@ export function duplicateUnit(
       title: tr('Cannot Duplicate {name}', { name }),
       message: copy.error,
       buttons: [
-        ...(onAddDetachment ? [{ text: tr('Add Detachment'), onPress: onAddDetachment }] : []),
+        ...(onAddDetachment && !copy.final ? [{ text: tr('Add Detachment'), onPress: onAddDetachment }] : []),
         { text: tr('OK'), style: 'cancel' },
       ],
     })
