@@ -38,16 +38,17 @@ export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)
 
-/** Each power once, though a unit may have it by several names. */
+/** Each power once, though a unit may have it by several names. Without a side those of both. */
 export function powersFor(
   battle: HH3Battle | undefined,
   gifts: ReadonlySet<string>,
-  side: HH3Allegiance,
+  side?: HH3Allegiance,
 ): HH3PsychicPower[] {
   const powers = new Map<string, HH3PsychicPower>()
   for (const power of battle?.psychic ?? []) {
-    const { name, discipline, allegiance = side } = power
-    if (gifts.has(discipline) && allegiance === side && !powers.has(name)) powers.set(name, power)
+    const { name, discipline, allegiance } = power
+    const isTheirs = !side || !allegiance || allegiance === side
+    if (gifts.has(discipline) && isTheirs && !powers.has(name)) powers.set(name, power)
   }
   return [...powers.values()]
 }

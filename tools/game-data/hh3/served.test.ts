@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { giftsIn } from '@/hh3/battle/gifts'
-import { focusWillpower, powersFor } from '@/hh3/battle/psychic'
+import { powersIn, powersOffered, powersPrinted } from '@/hh3/battle/powers'
+import { focusWillpower } from '@/hh3/battle/psychic'
 import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
@@ -109,22 +109,28 @@ test('what the sources tell of a unit by a category alone is among its traits an
   expect(told('Alexis Polux')).not.toContain('Feel No Pain (5+)')
 })
 
-test('a model has the powers of each discipline that it always has', () => {
-  const powers = (name: string) => {
-    const force = ownForce('thousand-sons')
-    const hero = unit(name)
-    const fill = {
-      slotKey: 'Warlord#0',
-      role: 'Warlord',
-      prime: false,
-      factionId: force.legion!,
-      unitId: hero.id,
-    }
-    const gifts = giftsIn({ data, force, detachment: force.detachments[0]!, fill, unit: hero }, force.legion)
-    return powersFor(data.battle, gifts, 'traitor').map((power) => power.name)
-  }
-  expect(powers('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
-  expect(powers('Ahzek Ahriman')).toEqual(expect.arrayContaining(['Fated Shots', 'Tranquillity']))
+test('the datasheet of a Psyker tells the powers that it has, and those of the disciplines that it can take', () => {
+  const told = (name: string) => powersPrinted(data, unit(name)).rules.map((rule) => rule.name)
+  expect(told('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
+  expect(told('Zardu Layak')).toEqual(['Breach the Veil', 'Soul Binding'])
+
+  const force = fielding({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
+    'primary/High Command#0': 'Ahzek Ahriman',
+  })
+  const [detachment] = force.detachments
+  const [fill] = detachment!.fills
+  const seat = { data, force, detachment: detachment!, fill: fill!, unit: unit('Ahzek Ahriman') }
+  const { rules, gambits } = powersIn(seat)
+  expect(rules).toContainEqual(expect.objectContaining({ name: 'Tranquillity', source: 'Thaumaturgy' }))
+  expect(gambits.map(({ name }) => name)).toEqual(['Every Strike Foreseen'])
+
+  const offered = powersOffered(data, unit('Librarian'), 'ultramarines')
+  expect(offered.map(({ when }) => when.option)).toEqual([
+    'Biomancy',
+    'Divination',
+    'Telepathy',
+    'Thaumaturgy',
+  ])
 })
 
 test('a mount decides which rules its rider has, and their values', () => {

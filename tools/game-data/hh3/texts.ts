@@ -120,14 +120,15 @@ export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: s
       if (!description && rule.kind !== 'trait') open.add(rule.name)
       return description ? { ...rule, description } : rule
     }
+  const toldOf = (name: string) => wargearText(books, name) ?? reactions.get(fold(name))
   const toldWeapon = (weapon: HH3Weapon): HH3Weapon => {
-    const text = wargearText(books, weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
+    const text = toldOf(weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
     return text ? { ...weapon, wargearText: text } : weapon
   }
   // The app finds powers, rites and rules by the name of an option itself.
   const toldOption = (option: HH3Option, unit: string): HH3Option => {
     if (TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
-    const text = wargearText(books, option.name) ?? reactions.get(fold(option.name))
+    const text = toldOf(option.name)
     return text ? { ...option, wargearText: text } : option
   }
   const toldGroup = (group: HH3OptionGroup, unit: string): HH3OptionGroup => ({

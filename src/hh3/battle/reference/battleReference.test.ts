@@ -44,6 +44,13 @@ test('empty detachments and units that the data lacks have their lines', () => {
   expect(document).toContain('ALLIED DETACHMENT · MECHANICUM <span>0</span>')
 })
 
+test('a card names the powers of its unit, and their texts stand behind the cards', () => {
+  const force = withUnits(testForce(), { 'primary/Command#0': 'Wolf Captain' })
+  const [cards, glossary] = hh3ReferenceHtml(TEST_PACK, force, COLOURS).split('<h3>SPECIAL RULES</h3>')
+  expect(cards).toContain('Storm Call')
+  expect(glossary).toContain('A storm.')
+})
+
 test.each([
   ['Fear (2)', 'Fear (X)'],
   ['Deep Strike (Infantry only)', 'Deep Strike'],

@@ -46,7 +46,7 @@ export function hh3ReferenceHtml(data: HH3Data, force: HH3Roster, options: Refer
 </section>`,
     html`
 <section class="sheets">
-<h2>${tr('DATASHEETS')}</h2>${seats.map((seat) => datasheetCard(data, seat))}
+<h2>${tr('DATASHEETS')}</h2>${seats.map(datasheetCard)}
 </section>`,
     rulesSection(data, force, seats),
   ]

@@ -27,6 +27,8 @@ import { settledInForce } from '../../lists/openTraits'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { bearersNote, effectiveRules, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
+import type { HH3Gambit } from '../challenges'
+import { powersIn } from '../powers'
 
 /** A filled slot on paper. */
 export interface PrintedSlot {
@@ -38,6 +40,7 @@ export interface PrintedSlot {
   /** What the unit is and has in its slot. */
   models: readonly HH3Model[]
   rules: readonly RuleEntry[]
+  gambits: readonly HH3Gambit[]
   loadout: readonly LoadoutBlock[]
 }
 
@@ -50,13 +53,15 @@ export function seatOf(
 ): PrintedSlot {
   const unit = unitOfFill(data, fill)
   const slot = { fill, detachment, def }
-  if (!unit) return { ...slot, models: [], rules: [], loadout: [] }
+  if (!unit) return { ...slot, models: [], rules: [], gambits: [], loadout: [] }
   const seat = { data, force, detachment, fill, unit }
+  const { rules, gambits } = powersIn(seat)
   return {
     ...slot,
     unit,
     models: modelsInForce(seat),
-    rules: settledInForce(seat, effectiveRules(seat)),
+    rules: [...settledInForce(seat, effectiveRules(seat)), ...rules],
+    gambits,
     loadout: configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
   }
 }
@@ -68,15 +73,14 @@ export function seatTags({ role, prime, advantage, advantageRole }: HH3Fill): st
   return tags.filter((tag): tag is string => !!tag)
 }
 
-export function datasheetCard(data: HH3Data, seat: PrintedSlot): Html {
-  const { unit, fill, def, models, rules, loadout } = seat
+export function datasheetCard(seat: PrintedSlot): Html {
+  const { unit, fill, def, models, rules, gambits, loadout } = seat
   if (!unit) {
     return html`
 <article class="sheet"><div class="shead"><span class="sname">${fill.unitId}</span></div><p class="missing">${tr(
       'No datasheet in this app for that unit, so there is nothing to print here. The list above still carries its points.',
     )}</p></article>`
   }
-  const gambits = (data.battle?.gambits ?? []).filter((gambit) => gambit.unit === unit.name)
   return html`
 <article class="sheet"><div class="shead"><span class="sname">${tg(unit.name)}</span><span class="spts">${tr(
     '{cost} pts',

@@ -7,7 +7,8 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { HH3ConditionalRule, HH3Data, HH3Unit } from '../../data/records'
+import type { HH3Gambit } from '../../battle/challenges'
+import type { HH3ConditionalRule } from '../../data/records'
 import { bearersNote, describeRuleWhen, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 
 interface SpecialRulesProps {
@@ -87,15 +88,14 @@ const Rule = ({ name, note, text, quiet = false }: RuleProps) => (
   </View>
 )
 
-/** The gambits that only this unit knows. */
-export function Gambits({ data, unit }: { data: HH3Data; unit: HH3Unit }) {
+/** The gambits that not every unit knows. */
+export function Gambits({ gambits }: { gambits: readonly HH3Gambit[] }) {
   useThemeRepaint()
-  const own = (data.battle?.gambits ?? []).filter((gambit) => gambit.unit === unit.name)
-  if (!own.length) return null
+  if (!gambits.length) return null
   return (
     <Panel accent title={tr('Gambits')}>
       <View style={styles.rules}>
-        {own.map(({ name, effect }) => (
+        {gambits.map(({ name, effect }) => (
           <Rule key={name} name={tg(name)} text={effect} />
         ))}
       </View>

@@ -18,6 +18,7 @@ import { Screen } from '@/ui/Screen'
 import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { powersIn, powersOffered, powersPrinted } from '../../battle/powers'
 import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
@@ -244,6 +245,7 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
 function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyProps, 'seat'>) {
   const complete = useDeferredValue(true, false)
   if (!complete) return null
+  const { gambits, ...rules } = rulesOf(data, unit, legion, seat)
   return (
     <>
       {seat ? (
@@ -252,9 +254,9 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
         <PrintedWargear unit={unit} legion={legion} />
       )}
       <UnitUpgrades unit={unit} legion={legion} />
-      <SpecialRules {...rulesOf(data, unit, legion, seat)} inForce={seat !== undefined} />
+      <SpecialRules {...rules} inForce={seat !== undefined} />
       {seat && forces.get(seat.force.id) && <Notes seat={seat} />}
-      <Gambits data={data} unit={unit} />
+      <Gambits gambits={gambits} />
     </>
   )
 }
@@ -282,11 +284,14 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 
 function rulesOf(data: HH3Data, unit: HH3Unit, legion: string | undefined, seat: Place | undefined) {
   if (!seat) {
-    return { rules: settledInList(data, unit, legion), others: conditionalBeside(unit, unit.rules) }
+    const { rules, gambits } = powersPrinted(data, unit)
+    const others = [...conditionalBeside(unit, unit.rules), ...powersOffered(data, unit, legion)]
+    return { rules: [...settledInList(data, unit, legion), ...rules], others, gambits }
   }
   const here = { data, ...seat, unit }
-  const rules = effectiveRules(here)
-  return { rules: settledInForce(here, rules), others: unearnedRules(here, rules) }
+  const { rules, gambits } = powersIn(here)
+  const own = effectiveRules(here)
+  return { rules: [...settledInForce(here, own), ...rules], others: unearnedRules(here, own), gambits }
 }
 
 function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Place }) {

@@ -1,0 +1,64 @@
+import type { HH3Allegiance, HH3ConditionalRule, HH3Data, HH3Unit } from '../data/records'
+import { fillLegion } from '../lists/force'
+import { gateAllows, inCompany, primarchsIn } from '../lists/gates'
+import { groupsOf, isPrinted, untouchedDefaults } from '../lists/optionGroups'
+import type { RuleEntry } from '../lists/rulesInEffect'
+import type { Seat } from '../lists/seat'
+import { gambitsFor, type HH3Gambit } from './challenges'
+import { giftsIn } from './gifts'
+import { powersFor } from './psychic'
+import { modelsOf } from './unitModels'
+
+/** What a unit can do in battle beside its special rules. */
+export interface Powers {
+  /** Psychic powers and cybertheurgic rites, as rules with what brings them. */
+  rules: RuleEntry[]
+  gambits: HH3Gambit[]
+}
+
+function powersBy(data: HH3Data, unit: HH3Unit, gifts: ReadonlySet<string>, side?: HH3Allegiance): Powers {
+  const { battle } = data
+  const psychic = powersFor(battle, gifts, side).map(({ name, discipline, effect }) => ({
+    name,
+    description: effect,
+    ...(discipline !== unit.name && { source: discipline }),
+  }))
+  const rites = (battle?.cybertheurgy?.rites ?? [])
+    .filter(({ name }) => gifts.has(name))
+    .map(({ name, effect }) => ({ name, description: effect }))
+  const gambits = gambitsFor(data, unit, gifts).filter(({ via }) => via !== 'core')
+  return { rules: [...psychic, ...rites], gambits }
+}
+
+export function powersIn(seat: Seat): Powers {
+  const { data, force, detachment, fill } = seat
+  const unit = inCompany(seat.unit, primarchsIn(data, force))
+  const legion = fillLegion(data, force, detachment, fill)
+  return powersBy(data, unit, giftsIn({ ...seat, unit }, legion), force.allegiance)
+}
+
+/** By what the unit has from the start, wherever it stands. */
+export function powersPrinted(data: HH3Data, unit: HH3Unit): Powers {
+  const wargear = modelsOf(unit).flatMap(({ fixedWeapons = [] }) => fixedWeapons)
+  const usual = untouchedDefaults(unit, undefined).map(({ option }) => option)
+  return powersBy(data, unit, new Set([unit, ...wargear, ...usual, ...unit.rules].map(({ name }) => name)))
+}
+
+/** What the options of a unit bring that its Legion can take. */
+export function powersOffered(
+  data: HH3Data,
+  unit: HH3Unit,
+  legion: string | undefined,
+): HH3ConditionalRule[] {
+  const offered = groupsOf(unit).flatMap(({ group }) =>
+    group.options.filter(
+      (option) => !isPrinted(group, option.name) && [group, option].every((node) => gateAllows(node, legion)),
+    ),
+  )
+  const { rules } = powersBy(data, unit, new Set(offered.map(({ name }) => name)))
+  return rules.map(({ name, description, source: option = name }) => ({
+    name,
+    description,
+    when: { option },
+  }))
+}
