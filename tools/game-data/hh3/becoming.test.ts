@@ -190,6 +190,8 @@ test('industrial weapons are for Exo-riggers, of whom each detachment has one tr
     T: '4',
     SAV: '3+',
   })
+  const tending = effectiveRules(troop(exo)).find(({ name }) => name === 'Battlesmith (1)')
+  expect(tending!.models).toEqual(['Grenadier Sergeant'])
   const [first, second] = [troop(exo), troop({ ...exo, slotKey: 'x#1' })]
   const detachment = { ...first.detachment, fills: [first.fill, second.fill] }
   const repeated = [first, second].map((seat) =>

@@ -129,11 +129,14 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
     return infoOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
-  /** The models that have a rule, where others of the unit lack it. */
-  const onlyOf = (name: string): Pick<HH3Rule, 'models'> => {
+  /** The models that have a rule, or can gain it, where others of the unit lack it. */
+  const onlyOf = (name: string, isThere = true): Pick<HH3Rule, 'models'> => {
     const bearers = new Set(
       told
-        .filter(({ info, equipped }) => !isHidden(info, place.world) && ruleName(info, equipped) === name)
+        .filter(
+          ({ info, equipped }) =>
+            isHidden(info, place.world) !== isThere && ruleName(info, equipped) === name,
+        )
         .map(({ bearer }) => bearer),
     )
     if (bearers.has(undefined) || bearers.size === models.length) return {}
@@ -166,7 +169,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     }
     if (isThere && !rules.has(name)) rules.set(name, { ...rule, ...onlyOf(name) })
     const when = whenOf(info, place, isThere)
-    if (when) conditional.push({ ...rule, when, ...(isThere && { hides: true as const }) })
+    if (when) conditional.push({ ...rule, ...(isThere ? { hides: true } : onlyOf(name, false)), when })
     if (!isThere || isTrait) continue
     for (const { when, value } of valuesOf(info, place))
       if (value !== name && (!when.option || offered.has(when.option)))
