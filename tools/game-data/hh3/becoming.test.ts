@@ -288,7 +288,8 @@ test.each([
   ['legiones-astartes', 'Warmonger', 'Deep Strike'],
   ['legiones-astartes', 'Mounted Esoterist', 'Anathemata Discipline'],
   ['legio-custodes', 'Shield Captain', 'Praesidium shield'],
-])('what wargear and disciplines bring is told: %s, %s', (list, name, rule) => {
+  ['anathema-psykana', 'Anathema Cadre', 'Anathema'],
+])('what wargear, disciplines and the trait of an army bring is told: %s, %s', (list, name, rule) => {
   expect(effectiveRules(seated(list, name)).map((each) => each.name)).toContain(rule)
 })
 

@@ -31,6 +31,9 @@ const IRREGULARS = 'Irregulars'
 /** Traits that nothing in the sources tells of, by the unit's name. */
 const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
+/** What its own trait brings to everybody in an army but vehicles. */
+const OF_ALL = new Map([['anathema-psykana', 'Anathema']])
+
 const DEEP_STRIKE = { name: 'Deep Strike' }
 
 /** What wargear and disciplines bring to all who have them. The sources tell it in words alone, or on one card of several. */
@@ -64,8 +67,10 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
     ({ modifier }) =>
       modifier.field === 'category' && tree.target(String(modifier.value))?.name === IRREGULARS,
   )
+  const ofAll = models.some(({ statline }) => statline) && OF_ALL.get(home)
   return [
     ...categories.filter((name) => RANK.test(name)).map((name) => ({ name })),
+    ...(ofAll ? [{ name: ofAll }] : []),
     ...(isIrregular ? [{ name: IRREGULARS }] : []),
     ...(isDelegate ? [{ name: 'Consul-Delegatus' }] : []),
     ...traits.map((name) => ({ name, kind: 'trait' })),
