@@ -14,5 +14,17 @@ export const ruleStem = (name: string): string =>
 export const sameRule = (a: string, b: string): boolean =>
   ruleStem(a) === ruleStem(b) && (/\d/.test(a + b) || !(a.includes('(') && b.includes('(')) || a === b)
 
+const NUMBER = /\((\d+)(\+?)\)$/
+/** Of several values the lowest counts. */
+const COUNTS_LEAST = /^(?:expendable|support unit) /i
+
+/** Whether one value of a rule counts before another that the same unit has: "(4+)" before "(6+)", "(2)" before "(1)". */
+export function outdoes(name: string, other: string): boolean {
+  const [, value, roll] = NUMBER.exec(name) ?? []
+  const [, known] = NUMBER.exec(other) ?? []
+  if (value === undefined || known === undefined || value === known) return false
+  return roll || COUNTS_LEAST.test(name) ? Number(value) < Number(known) : Number(value) > Number(known)
+}
+
 /** Whether two names differ in letter case alone. */
 export const sameLetters = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()

@@ -5,7 +5,7 @@ import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from 
 import { detLegion, unitOfFill } from './force'
 import { modelCount, NO_CONFIG } from './modelCounts'
 import { choiceOf, detOaths, detSubFaction } from './muster'
-import { foldSpaces, ruleStem, sameRule } from './names'
+import { foldSpaces, outdoes, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
@@ -50,7 +50,9 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
   }
   const add = (rule: RuleEntry) => {
     const isLike = (known: RuleEntry) => stemOf(known) === stemOf(rule) && sameRule(known.name, rule.name)
-    if (!rules.some(isLike)) rules.push(rule)
+    const at = rules.findIndex(isLike)
+    if (at < 0) rules.push(rule)
+    else if (!rule.models && outdoes(rule.name, rules[at]!.name)) rules[at] = rule
   }
 
   const grant = ruleGrantOfSlot(fill.slotKey)

@@ -297,6 +297,8 @@ test.each([
   ['raven-guard', 'legiones-astartes', 'Delegatus', 'Corvid Pattern Jump Pack', 'Deep Strike'],
   ['white-scars', 'white-scars', 'Mounted Stormseer', 'Stormcalling', 'Move Through Cover'],
   ['space-wolves', 'space-wolves', 'Caster of Runes', 'Runecasting', 'Caster of Runes'],
+  // In place of the (6+) that he has by nature.
+  ['thousand-sons', 'thousand-sons', 'Magnus the Red', 'Telekinesis', 'Shrouded (4+)'],
 ])('%s: %s %s with %s has %s', (legion, list, name, pick, rule) => {
   const { unit } = seated(list, name)
   const key = keyOffering(unit, unit.models[0]!.name, pick)
@@ -344,9 +346,13 @@ test('printed wargear is no choice, and one piece that was picked once leaves th
   )
 })
 
-test('a unit infiltrates as a whole: the carriage of a gun is Bulky', () => {
-  const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Voidbourne' })
-  expect(effectiveRules(seat).map(({ name }) => name)).not.toContain('Infiltrate (18)')
+test.each([
+  ['Heavy Ordnance Battery', []], // the carriage of its gun is Bulky
+  ['Infantry Troop', ['Infiltrate (18)']],
+  ['Reconnaissance Troop', ['Infiltrate (18)']], // more than the 9" of its own
+])('a Voidbourne %s infiltrates as a whole, or not: %j', (name, expected) => {
+  const rules = effectiveRules(seated('imperialis-militia', name, {}, { subFaction: 'Voidbourne' }))
+  expect(rules.flatMap((rule) => (rule.name.startsWith('Infiltrate') ? rule.name : []))).toEqual(expected)
 })
 
 test('Discipline Masters are units of their own: those on foot infiltrate, whatever the others ride', () => {

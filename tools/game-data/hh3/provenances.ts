@@ -8,7 +8,7 @@ import type {
   HH3SubUnit,
   HH3UnitBody,
 } from '@/hh3/data/records'
-import { ruleStem, sameRule } from '@/hh3/lists/names'
+import { outdoes, ruleStem, sameRule } from '@/hh3/lists/names'
 import { allModels } from '@/hh3/lists/unitTraits'
 import { weaponsIn } from './texts.ts'
 
@@ -171,7 +171,7 @@ export function provenanceRules(read: Read): HH3ConditionalRule[] {
     if (whole) without.push(...rest.map(({ name }) => name))
     const models = !whole && rest.length > 0 && { models: reached.map(({ name }) => name) }
     return (effect.rules ?? [])
-      .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name)))
+      .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name) && !outdoes(name, rule.name)))
       .map((name) => ({ name, ...models, when: under(effect, without) }))
   })
 }
