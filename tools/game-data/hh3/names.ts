@@ -43,6 +43,8 @@ const SPELT: [RegExp, string][] = [
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
+  // The star of a footnote: nobody has said yet how half a point is rounded.
+  [/\*\)$/, ')'],
   // The gun in the fist is another one once it is exchanged.
   [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
   [/\bLasrifle - Volley\b/, 'Lasrifle'],

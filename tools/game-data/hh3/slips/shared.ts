@@ -90,6 +90,14 @@ export const SHARED_SLIPS: readonly Slip[] = [
       if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
     },
   ],
+  // Half of Vanguard (2) is 1, as the Destroyers have it.
+  [
+    'd0f2-f03d-cc9b-f556',
+    (loot) =>
+      eachNode(loot, (node) => {
+        if (node.value === '1.5*') node.value = '1'
+      }),
+  ],
   // This shrapnel bolter is closed twice to all but one Legion.
   ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
   // A shrapnel bolter or pistol of one Legion is an asphyx one of another. The catalogue forgets these for officers, and
