@@ -5,7 +5,7 @@ import { REFERENCE_LAYOUTS } from '@/paper/referenceLayouts'
 import { bigForce } from '../../../../tools/benchmarks/bigForce'
 import type { HH3Data } from '../../data/records'
 import { addDetachment } from '../../lists/detachments'
-import { unitOfFill } from '../../lists/force'
+import { newHH3Roster, unitOfFill } from '../../lists/force'
 import { testForce, withUnits } from '../../testing/forces'
 import { TEST_PACK } from '../../testing/pack'
 import { hh3ReferenceHtml } from './battleReference'
@@ -13,10 +13,16 @@ import { glossaryName } from './rules'
 
 const COLOURS = { accent: '#112233', accentBright: '#445566' }
 const count = (text: string, part: string) => text.split(part).length - 1
+const path = join(import.meta.dirname, '../../../../server/files/data/hh3.json')
+const data: HH3Data = JSON.parse(readFileSync(path, 'utf8'))
+/** The names of the rules from one title on, or up to another one. */
+const namesUnder = (document: string, title: string, next?: string): (string | undefined)[] => {
+  const [, group = ''] = document.split(`<h3>${title}</h3>`)
+  const [told = ''] = next ? group.split(`<h3>${next}</h3>`) : [group]
+  return [...told.matchAll(/<div class="an">([^<]*)/g)].map(([, name]) => name?.trim())
+}
 
 test('a reference has a card for every unit, and each rule’s text once', () => {
-  const path = join(import.meta.dirname, '../../../../server/files/data/hh3.json')
-  const data: HH3Data = JSON.parse(readFileSync(path, 'utf8'))
   const force = { ...bigForce(data), name: 'Us & <them>' }
   const fills = force.detachments.flatMap((detachment) => detachment.fills)
   for (const { id: layout } of REFERENCE_LAYOUTS) {
@@ -24,13 +30,23 @@ test('a reference has a card for every unit, and each rule’s text once', () =>
     expect(count(document, '<article class="sheet">')).toBe(fills.length)
     for (const fill of fills)
       expect(document).toContain(unitOfFill(data, fill)!.name.replaceAll('"', '&quot;'))
-    const [, glossary = ''] = document.split('<h3>SPECIAL RULES</h3>')
-    const names = [...glossary.matchAll(/<div class="an">([^<]*)/g)].map(([, name]) => name)
+    const names = namesUnder(document, 'SPECIAL RULES')
     expect(names.length).toBeGreaterThan(20)
     expect(new Set(names).size).toBe(names.length)
     expect(document).toContain('Us &amp; &lt;them&gt;')
     expect(document).not.toMatch(/<them>|undefined|\[object|\[Allegiance\]|\[Legiones Astartes\]/)
   }
+})
+
+test.each([
+  ['world-eaters', {}, ['Violent Overkill']],
+  ['world-eaters', { ritePackage: 'hereticus' as const }, ['Brutal Dismemberment']],
+  ['space-wolves', {}, ['A Saga Woven of Glory', 'No Prey Escapes']],
+])('a reference of %s with %o tells of their own gambits', (legion, fields, expected) => {
+  const force = newHH3Roster(data, { name: 'F', legion, allegiance: 'traitor' })
+  const document = hh3ReferenceHtml(data, { ...force, ...fields }, { ...COLOURS, layout: 'compact' })
+  const names = namesUnder(document, 'GAMBITS', 'SPECIAL RULES')
+  expect(names.slice(names.indexOf('Finishing Blow') + 1)).toEqual(expected)
 })
 
 test('empty detachments and units that the data lacks have their lines', () => {

@@ -26,7 +26,7 @@ ${[
     html`
 <h3>${tr('REACTIONS')}</h3>
 <div class="strats">${cards.map((card) => reactionCard(data, card))}</div>`,
-  group(tr('GAMBITS'), gambits(data, legions)),
+  group(tr('GAMBITS'), gambits(data, force, legions)),
   group(tr('SPECIAL RULES'), specialRules(seats)),
   group(tr('WEAPON RULES'), weaponRules(data, seats)),
 ]}
@@ -91,14 +91,18 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
   )
 }
 
-function gambits(data: HH3Data, legions: readonly string[]): Html[] {
+/** Those that everybody has, and those of each legion: by its rite, or of all who belong to it. */
+function gambits(data: HH3Data, force: HH3Roster, legions: readonly string[]): Html[] {
   const { battle } = data
   const core = (battle?.challenge?.coreGambits ?? []).map(({ name, effect }) =>
     ruleBlock(tg(name), tr('Core'), tg(effect)),
   )
-  const ofLegions = (battle?.gambits ?? []).flatMap(({ name, effect, legion }) =>
-    legion && legions.includes(legion) ? [ruleBlock(tg(name), legionName(data, legion), tg(effect))] : [],
-  )
+  const ofLegions = legions.flatMap((legion) => {
+    const ofRite = bundleFor(battle, legion, ritePackageFor(force, legion))?.gambit
+    return (battle?.gambits ?? [])
+      .filter((gambit) => gambit.name === ofRite || gambit.legion === legion)
+      .map(({ name, effect }) => ruleBlock(tg(name), legionName(data, legion), tg(effect)))
+  })
   return [...core, ...ofLegions]
 }
 
