@@ -1,7 +1,15 @@
 import { ownValue } from '@/basics/ownValue'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { remember, rememberPair } from '@/basics/remember'
-import type { HH3Data, HH3DetachmentKind, HH3Model, HH3RitePackage, HH3Unit } from '../data/records'
+import type {
+  HH3Battle,
+  HH3Data,
+  HH3DetachmentKind,
+  HH3LegionStateRecord,
+  HH3Model,
+  HH3RitePackage,
+  HH3Unit,
+} from '../data/records'
 import { modelsAsWorn } from '../datasheets/profiles'
 import { detLegion, fillLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
@@ -16,6 +24,7 @@ import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
 import { giftsIn } from './gifts'
+import { bundleFor } from './reactions'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -170,3 +179,19 @@ export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?:
   bringingPoints(rows).filter((bearers) =>
     bearers.some(({ key }) => !(session && conditionOf(session, key).destroyed)),
   ).length
+
+/** The states that a unit can enter: those of its legion's rite, and those that one of its kin brings. */
+export function legionStatesFor(
+  battle: HH3Battle | undefined,
+  { legion, rite }: HH3BattleUnitRow,
+  kin: readonly HH3BattleUnitRow[],
+): HH3LegionStateRecord[] {
+  const bundle = bundleFor(battle, legion, rite)
+  return (battle?.legionStates ?? []).filter(
+    ({ id, broughtBy, ...state }) =>
+      state.legion === legion &&
+      (!bundle ||
+        bundle.rules.some((rule) => rule.state === id) ||
+        kin.some((row) => row.legion === legion && row.rules.some((rule) => rule === broughtBy))),
+  )
+}

@@ -516,8 +516,17 @@ export interface HH3Battle {
   }
   cybertheurgy?: { rites?: { name: string; pinName?: string; effect: string }[] }
   vehicle?: HH3VehicleRules
-  legionStates?: { id: string; legion: string; name: string; effect: string }[]
+  legionStates?: HH3LegionStateRecord[]
   statuses?: { list?: { name: string; effect: string }[] }
+}
+
+export interface HH3LegionStateRecord {
+  id: string
+  legion: string
+  name: string
+  effect: string
+  /** A rule of a unit by which others of its legion can enter it, whatever their rite. */
+  broughtBy?: string
 }
 
 /** A phase and a step of the turn, each possibly "any"; "setup" and "deploy" before the first turn. */

@@ -3,7 +3,7 @@ import { championModels } from '@/hh3/battle/challenges'
 import { unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { modelsOf } from '@/hh3/battle/unitModels'
-import { battleUnits } from '@/hh3/battle/units'
+import { battleUnits, legionStatesFor } from '@/hh3/battle/units'
 import type { HH3Model } from '@/hh3/data/records'
 import { modelsInForce } from '@/hh3/datasheets/profiles'
 import { primeAdvantageChoices } from '@/hh3/lists/advantages'
@@ -409,4 +409,14 @@ test('Exemplars of a Legion keep to its own tactics', () => {
     false,
     true,
   ])
+})
+
+test.each<[string, Partial<HH3Fill>, Partial<HH3Roster>, string[]]>([
+  ['an Apothecary', {}, {}, []],
+  ['a Butcher Surgeon', { advantage: 'Butcher Surgeon' }, {}, ['Lost to the Nails']],
+  ['an Apothecary', {}, { allegiance: 'traitor', ritePackage: 'hereticus' }, ['Lost to the Nails']],
+])('World Eaters with %s (%o, %o) can enter: %j', (_, fields, army, states) => {
+  const { force } = seated('legiones-astartes', 'Apothecary', fields, { legion: 'world-eaters', ...army })
+  const rows = battleUnits(data, force, 0)
+  expect(legionStatesFor(data.battle, rows[0]!, rows).map(({ name }) => name)).toEqual(states)
 })

@@ -156,6 +156,7 @@ export const LEGION_STATES: NonNullable<HH3Battle['legionStates']> = [
     id: 'lost-to-the-nails',
     legion: 'world-eaters',
     name: 'Lost to the Nails',
+    broughtBy: 'Exhortation of Butchery',
     effect:
       'The unit loses all tactical statuses. It has 1 more Attacks, 1" more for Set-up Moves, and at least Leadership, Cool and Willpower 10.\nAs your Charge sub-phase starts, it has to charge the closest enemy within 12". If there is none, the state ends.',
   },

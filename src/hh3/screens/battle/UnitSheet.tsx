@@ -6,7 +6,6 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { useWayTo } from '@/ui/preparedPage'
-import { bundleFor } from '../../battle/reactions'
 import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES, unitKey } from '../../battle/records'
 import {
   applyLegionState,
@@ -17,15 +16,14 @@ import {
   removeStatus,
   toggleMark,
 } from '../../battle/statuses'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import type { HH3Data } from '../../data/records'
+import { conditionOf, type HH3BattleUnitRow, legionStatesFor } from '../../battle/units'
 import { detLegion } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import type { SheetParams } from '../datasheets/UnitDatasheet'
 import { dieOf, mark, nameOf, statusName, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
-import { useView } from './view'
+import { type RoundView, useView } from './view'
 
 interface UnitSheetProps {
   row: HH3BattleUnitRow
@@ -68,7 +66,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
       {STATUSES.map((status) => (
         <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
       ))}
-      <LegionStates data={view.data} row={row} condition={condition} accent={accent} />
+      <LegionStates view={view} row={row} condition={condition} accent={accent} />
       <Marks row={row} condition={condition} accent={accent} />
       {row.vehicle && <VehicleBlock view={view} row={row} condition={condition} accent={accent} />}
     </>
@@ -127,16 +125,8 @@ function StatusRow({ row, condition, status, accent }: ConditionProps & { status
   )
 }
 
-/** Those that the rules of the legion's rite name, or all of a legion without a rite. */
-function legionStatesOf({ battle }: HH3Data, { legion, rite }: HH3BattleUnitRow) {
-  const bundle = bundleFor(battle, legion, rite)
-  return (battle?.legionStates ?? []).filter(
-    (state) => state.legion === legion && (!bundle || bundle.rules.some((rule) => rule.state === state.id)),
-  )
-}
-
-function LegionStates({ data, row, condition, accent }: ConditionProps & { data: HH3Data }) {
-  return legionStatesOf(data, row).map(({ id, name, effect }) => {
+function LegionStates({ view, row, condition, accent }: ConditionProps & { view: RoundView }) {
+  return legionStatesFor(view.data.battle, row, view.units[row.side]).map(({ id, name, effect }) => {
     const state = LEGION_STATES.find((each) => each === id)
     if (!state) return null
     const held = condition.legionState === state
