@@ -7,6 +7,7 @@ import { inCompany, primarchsIn } from '../lists/gates'
 import { ritePackageFor, subFactionsOf } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { giftsIn } from './gifts'
+import type { PricedReaction } from './reactionCosts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
 
@@ -52,11 +53,11 @@ export function refusalFor(
 /** The ledger once a reaction that `refusalFor` allows is paid for. */
 export const declareReaction = (
   ledger: HH3ReactionLedger,
-  reaction: HH3Reaction,
+  reaction: PricedReaction,
   unit: string,
 ): HH3ReactionLedger => ({
   pool: ledger.pool - reaction.cost,
-  unitReacted: { ...ledger.unitReacted, [unit]: true },
+  unitReacted: { ...ledger.unitReacted, [unit]: true, ...(reaction.saving && { [reaction.saving]: true }) },
   onceUsed: reaction.oncePerBattle ? { ...ledger.onceUsed, [reaction.name]: true } : ledger.onceUsed,
 })
 

@@ -50,7 +50,7 @@ export interface HH3TurnState {
 export interface HH3ReactionLedger {
   /** Points left in this player turn. */
   pool: number
-  /** By unit key, for this player turn. */
+  /** By unit key, for this player turn; rules that have made one of them cheaper as well. */
   unitReacted: Record<string, true>
   /** By the reaction's name, for the whole battle. */
   onceUsed: Record<string, true>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { championModels } from '@/hh3/battle/challenges'
-import { unitReactionRefusal } from '@/hh3/battle/reactions'
+import { pricedFor } from '@/hh3/battle/reactionCosts'
+import { declareReaction, newLedger, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { modelsOf } from '@/hh3/battle/unitModels'
 import { battleUnits, legionStatesFor } from '@/hh3/battle/units'
@@ -419,4 +420,46 @@ test.each<[string, Partial<HH3Fill>, Partial<HH3Roster>, string[]]>([
   const { force } = seated('legiones-astartes', 'Apothecary', fields, { legion: 'world-eaters', ...army })
   const rows = battleUnits(data, force, 0)
   expect(legionStatesFor(data.battle, rows[0]!, rows).map(({ name }) => name)).toEqual(states)
+})
+
+test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
+  ['legiones-astartes', 'Tactical Squad', { legion: 'iron-hands' }, 'Return Fire', ['shooting'], [1]],
+  // Once in the turn, whatever the phase.
+  [
+    'legiones-astartes',
+    'Tactical Squad',
+    { legion: 'ultramarines' },
+    'Return Fire',
+    ['movement', 'shooting'],
+    [0, 1],
+  ],
+  // Once in each phase.
+  [
+    'solar-auxilia',
+    'Lasrifle Section',
+    { subFaction: 'Ultima Pattern Cohort' },
+    'Return Fire',
+    ['movement', 'shooting', 'shooting'],
+    [0, 0, 1],
+  ],
+  // For this reaction alone, and as often as he makes it.
+  [
+    'emperors-children',
+    'Fulgrim Transfigured',
+    {},
+    'Heroic Intervention',
+    ['assault', 'assault', 'assault'],
+    [0, 0, 0],
+  ],
+  ['emperors-children', 'Fulgrim Transfigured', {}, 'Return Fire', ['shooting'], [1]],
+])('%s: %s of %o makes %s in %j for %j points', (list, name, army, reactionName, phases, costs) => {
+  const [row] = battleUnits(data, seated(list, name, {}, army).force, 0)
+  const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
+  let ledger = newLedger(3)
+  const paid = phases.map((phase, n) => {
+    const priced = pricedFor(data.battle, reaction, row!, ledger, phase)
+    ledger = declareReaction(ledger, priced, `unit ${n}`)
+    return priced.cost
+  })
+  expect(paid).toEqual(costs)
 })

@@ -79,6 +79,12 @@ const EFFECTS: readonly Effect[] = [
   },
   { provenance: 'Tainted Flesh', ...IRREGULARS, rules: ['Aflame (1)', 'Impact (I)'] },
   {
+    provenance: 'Ultima Pattern Cohort',
+    whose: 'Solar Auxilia',
+    units: ['Lasrifle Section'],
+    rules: ['Ultima Pattern Cohort'],
+  },
+  {
     provenance: 'Unending Horde',
     ...IRREGULARS,
     units: ['Infantry Troop', 'Levy Troop'],

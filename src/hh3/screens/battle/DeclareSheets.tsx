@@ -5,6 +5,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'
+import { type PricedReaction, pricedFor, savingNote } from '../../battle/reactionCosts'
 import { controllerReminder, declarationRefusal, hasController } from '../../battle/reactions'
 import { refund } from '../../battle/session'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
@@ -24,19 +25,19 @@ interface DeclareSheetProps {
 
 /** Which unit makes a reaction. */
 export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
-  const { session, themes, units, sheets } = view
+  const { data, session, themes, units, place, sheets } = view
   const { reactive } = useSidesAtOpening(view)
   const { accent } = themes[reactive]
   const [refused, setRefused] = useState<string>()
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
   const controller = rows.some(hasController)
-  const declare = (row: HH3BattleUnitRow) => {
+  const declare = (row: HH3BattleUnitRow, priced: PricedReaction) => {
     // Another phone may have spent the points since the rows were drawn.
-    const refusal = hh3Battle.declare(reaction, row.key, nameOf(row))
+    const refusal = hh3Battle.declare(priced, row.key, nameOf(row))
     setRefused(refusal)
     if (refusal !== undefined) return
     onClose()
-    if (reaction.costOnPass) sheets.check.way({ reaction, row }).onPress()
+    if (reaction.costOnPass) sheets.check.way({ reaction: priced, row }).onPress()
   }
   return (
     <PickerSheet
@@ -51,7 +52,9 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       {rows.map((row) => {
         const { key, label, legion, flyer, gifts, unit } = row
         const condition = conditionOf(session, key)
-        const refusal = declarationRefusal(session.ledgers[reactive], reaction, key, {
+        const ledger = session.ledgers[reactive]
+        const priced = pricedFor(data.battle, reaction, row, ledger, place.phase)
+        const refusal = declarationRefusal(ledger, priced, key, {
           name: label,
           legion,
           flyer,
@@ -63,10 +66,10 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           <MarkRow
             key={key}
             title={titleOf(row)}
-            caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row)}
+            caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row) ?? savingNote(priced)}
             refused={refusal !== undefined}
             accent={accent}
-            onPress={() => declare(row)}
+            onPress={() => declare(row, priced)}
           />
         )
       })}
