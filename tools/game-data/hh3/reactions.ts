@@ -248,7 +248,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     when: 'assault/charge',
     trigger: "An enemy's charge at a unit of the Shattered Legions has succeeded; at the end of step 5.",
     effect:
-      'The unit has 1 more Toughness until the phase ends. You can spend a second point: then it also has 1 more Attacks against that enemy. And a third one: then 1 more Strength as well. Take the further points off by hand.',
+      'The unit has 1 more Toughness until the phase ends. You can spend a second point: then it also has 1 more Attacks against that enemy. And a third one: then 1 more Strength as well. Only the first point is taken off here: mind the others yourself.',
   }),
 
   // Custodes, Knights, Assassins and single characters
