@@ -2,6 +2,7 @@ import { withFields } from '@/basics/fields'
 import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
+import { ritePackageFor } from '../lists/muster'
 import type { HH3Detachment, HH3Roster } from '../lists/records'
 
 /** Two forces that fight as one side. */
@@ -38,6 +39,8 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
   id: `${first.id}+${second.id}`,
   name: `${first.name} & ${second.name}`,
   pointsLimit: first.pointsLimit + second.pointsLimit,
+  // Only this one list has them.
+  ...(first.legion !== 'solar-auxilia' && second.designation && { designation: second.designation }),
   detachments: [
     ...first.detachments,
     ...second.detachments.map((detachment) => {
@@ -46,7 +49,7 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
         ...choicesFor(second, detachment),
         ...detachment,
         key: PARTNER_MARK + detachment.key,
-        ...(legion && { legion }),
+        ...(legion && { legion, ritePackage: ritePackageFor(second, legion) }),
         ...(detachment.linkedTo && { linkedTo: PARTNER_MARK + detachment.linkedTo }),
       }
     }),

@@ -95,6 +95,7 @@ const BY_ADVANTAGE = / prime advantage$/i
 function grantsOf(data: HH3Data, force: HH3Roster) {
   /** With the gifts of each of their units. */
   const legions = new Map<string, ReadonlySet<string>[]>()
+  const rites = new Map<string, Set<HH3RitePackage>>()
   const units = new Set<string>()
   const advantages = new Set<string>()
   const gifts = new Set<string>()
@@ -108,10 +109,12 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       const here = inCompany(unit, primarchsIn(data, force))
       const own = giftsIn({ data, force, detachment, fill, unit: here }, legion)
       for (const gift of own) gifts.add(gift)
-      if (legion) legions.set(legion, [...(legions.get(legion) ?? []), own])
+      if (!legion) continue
+      legions.set(legion, [...(legions.get(legion) ?? []), own])
+      rites.set(legion, (rites.get(legion) ?? new Set()).add(ritePackageFor(force, legion, detachment)))
     }
   }
-  return { legions, units, advantages, gifts }
+  return { legions, rites, units, advantages, gifts }
 }
 
 /** Rules whose bearers never react, or in no other way than these. */
@@ -138,7 +141,7 @@ function kindRefusal(
 function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   const reactions = data.battle?.reactions ?? []
   const special = reactions.filter(({ kind }) => kind === 'faction')
-  const { legions, units, advantages, gifts } = grantsOf(data, force)
+  const { legions, rites, units, advantages, gifts } = grantsOf(data, force)
   const subFactions = [force, ...force.detachments].flatMap(subFactionsOf)
 
   const cards: HH3ReactionCard[] = reactions
@@ -146,9 +149,11 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
     .map((reaction) => ({ reaction, via: 'core' }))
 
   const ofLegion = (legion: string): HH3Reaction[] => {
-    const advanced = bundleFor(data.battle, legion, ritePackageFor(force, legion))?.advancedReaction
-    const own = advanced && reactions.findLast(({ name }) => name === advanced)
-    if (own) return [own]
+    const advanced = [...rites.get(legion)!].map(
+      (rite) => bundleFor(data.battle, legion, rite)?.advancedReaction,
+    )
+    const own = reactions.filter(({ name }) => advanced.includes(name))
+    if (own.length) return own
     return special.filter(
       (row) =>
         row.legionGate?.includes(legion) &&

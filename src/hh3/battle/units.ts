@@ -106,7 +106,7 @@ const rowsOf = (side: HH3Side) =>
               label: unit.name,
               photoKey: hh3PhotoKey(fill.factionId, unit.id, detLegion(force, detachment)),
               ...(legion && { legion }),
-              rite: ritePackageFor(force, legion),
+              rite: ritePackageFor(force, legion, detachment),
               rules: rules.map(({ name }) => name),
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),

@@ -245,7 +245,13 @@ export const setDesignation = (force: HH3Roster, designation?: string): HH3Roste
   withFields(touch(force), { designation: designation || undefined })
 
 /** The rite under which a legion fights in this force: only the force's own chooses one. */
-export const ritePackageFor = (force: HH3Roster, legion?: string): HH3RitePackage => {
+export const ritePackageFor = (
+  force: HH3Roster,
+  legion?: string,
+  detachment?: HH3Detachment,
+): HH3RitePackage => {
+  // Of two forces that fight as one, the second has its own.
+  if (detachment?.ritePackage) return legion === detachment.legion ? detachment.ritePackage : 'astartes'
   const own = force.legion && (legion ?? force.legion) === force.legion
   return (own && force.ritePackage) || 'astartes'
 }

@@ -46,6 +46,8 @@ export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
   legion?: string
   /** Key of the allied detachment that it extends. */
   linkedTo?: string
+  /** Of a force that fights beside another one, with its own rite. */
+  ritePackage?: HH3RitePackage
 }
 
 export interface HH3Fill {

@@ -52,6 +52,7 @@ const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
   ...SUB_FACTIONS,
   legion: may(isText),
   linkedTo: may(isText),
+  ritePackage: may(oneOf(...HH3_RITE_PACKAGES)),
 }
 
 function readDetachment(record: Fields): Fields | undefined {

@@ -173,6 +173,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       defId: record.i,
       legion: asText(record.l),
       linkedTo: asText(record.t),
+      ritePackage: undefined,
       subFaction: asText(record.sf),
       secondSubFaction: asText(record.s2),
       ...readSworn(record),

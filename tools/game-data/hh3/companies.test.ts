@@ -215,6 +215,28 @@ test('of two forces that fight as one, each keeps its own oaths', () => {
   ])
 })
 
+test('of two forces that fight as one, each has its own rite and regiment', () => {
+  const corrupted = { legion: 'emperors-children', ritePackage: 'hereticus' as const }
+  const squad = { 'primary/Troops#0': 'Tactical Squad' }
+  const regiment = { legion: 'solar-auxilia', designation: 'Ultramar High Guard' }
+  const section = { 'primary/Command#0': 'Line Command Section' }
+  const [hereticus, astartes] = [corrupted, { legion: 'emperors-children' }].map((fields) =>
+    fielding(fields, [], squad),
+  ) as [HH3Roster, HH3Roster]
+  const rites = (...pair: [HH3Roster, HH3Roster]) =>
+    battleUnits(data, mergeForces(...pair), 0).map(({ rite }) => rite)
+  expect([rites(hereticus, astartes), rites(astartes, hereticus)]).toEqual([
+    ['hereticus', 'astartes'],
+    ['astartes', 'hereticus'],
+  ])
+  const daemons = fielding({ legion: 'daemons-of-the-ruinstorm' }, [], {})
+  const reactions = (partner: HH3Roster) =>
+    armyReactionCards(data, mergeForces(daemons, partner)).map(({ reaction }) => reaction.name)
+  expect(reactions(hereticus)).toContain('Twisted Desire')
+  expect(reactions(hereticus)).not.toContain('Perfect Counter')
+  expect(reactions(fielding(regiment, [], section))).toContain('Combined Arms')
+})
+
 test.each<[string, HH3Roster, number]>([
   [
     'Samus in a Lord of War Detachment of Daemons',
