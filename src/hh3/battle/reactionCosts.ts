@@ -14,10 +14,13 @@ interface Saving {
   reaction?: string
   /** For one unit in each of these. */
   once?: 'turn' | 'phase'
+  /** It costs something else, and so is only for who has no points left. */
+  atWorst?: true
 }
 
 const SAVINGS: readonly Saving[] = [
   { rule: 'Avatar of Perfection', reaction: 'Heroic Intervention' },
+  { rule: 'Phalanx Formation', reaction: 'Shieldwall!', atWorst: true },
   { rule: 'Ultima Pattern Cohort', once: 'phase' },
   { rule: 'Tactical Flexibility', once: 'turn' },
 ]
@@ -34,14 +37,17 @@ export function pricedFor(
   battle: HH3Battle | undefined,
   reaction: HH3Reaction,
   { legion, rite, rules }: HH3BattleUnitRow,
-  { unitReacted }: HH3ReactionLedger,
+  { pool, unitReacted }: HH3ReactionLedger,
   phase: string,
 ): PricedReaction {
   if (!reaction.cost) return reaction
   const ofRite = bundleFor(battle, legion, rite)?.rules.map(({ name }) => name) ?? []
-  for (const { rule, reaction: only = reaction.name, once } of SAVINGS) {
+  for (const { rule, reaction: only = reaction.name, once, atWorst } of SAVINGS) {
     const saving = once === 'phase' ? `${rule}: ${phase}` : rule
-    const isOpen = only === reaction.name && !(once && Object.hasOwn(unitReacted, saving))
+    const isOpen =
+      only === reaction.name &&
+      !(once && Object.hasOwn(unitReacted, saving)) &&
+      !(atWorst && pool >= reaction.cost)
     if (isOpen && [...rules, ...ofRite].includes(rule)) {
       return { ...reaction, cost: reaction.cost - 1, savedBy: rule, ...(once && { saving }) }
     }

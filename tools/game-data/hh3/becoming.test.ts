@@ -452,6 +452,15 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     [0, 0, 0],
   ],
   ['emperors-children', 'Fulgrim Transfigured', {}, 'Return Fire', ['shooting'], [1]],
+  // Pinned for it, once the side's three points are spent.
+  [
+    'imperial-fists',
+    'Phalanx Warder-Squad',
+    {},
+    'Shieldwall!',
+    ['shooting', 'shooting', 'shooting', 'shooting'],
+    [1, 1, 1, 0],
+  ],
 ])('%s: %s of %o makes %s in %j for %j points', (list, name, army, reactionName, phases, costs) => {
   const [row] = battleUnits(data, seated(list, name, {}, army).force, 0)
   const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
