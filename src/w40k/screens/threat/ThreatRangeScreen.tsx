@@ -193,7 +193,8 @@ export function ThreatRangeScreen() {
           <View
             onLayout={({ nativeEvent: { layout } }) => {
               if (!run || !followsTarget.current) return
-              followsTarget.current = false
+              // On a slow phone the rest of the page may still be to come, and push it once more.
+              followsTarget.current = !complete
               page.current?.scrollTo({ y: layout.y - Spacing.three, animated: false })
             }}
           >
