@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { KEPT_MS } from '../src/ui/buildAhead'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
@@ -66,18 +67,26 @@ test('on a tablet the datasheet stands beside the list, and the next one takes i
 
 /** Resolves as soon as the page holds this text, seen or unseen, however soon it goes again. */
 const comes = (page: Page, text: string) =>
-  page.evaluateHandle((text) => {
-    const isThere = () => document.evaluate(`//*[text()="${text}"]`, document).iterateNext() !== null
-    const coming = new Promise<void>((resolve) => {
-      new MutationObserver((_, observer) => {
-        if (!isThere()) return
-        observer.disconnect()
-        resolve()
-      }).observe(document.body, { childList: true, subtree: true })
-    })
-    // In an object, since the handle would else wait for it.
-    return { coming }
-  }, text)
+  page.evaluateHandle(
+    ([text, keptMs]) => {
+      const isThere = () => document.evaluate(`//*[text()="${text}"]`, document).iterateNext() !== null
+      const coming = new Promise<void>((resolve) => {
+        new MutationObserver((_, observer) => {
+          if (!isThere()) return
+          observer.disconnect()
+          resolve()
+        }).observe(document.body, { childList: true, subtree: true })
+      })
+      // What nobody opens goes after a moment, on a slow machine before it stands: here its time begins then.
+      const wait = setTimeout
+      const waitOnceThere = (...given: Parameters<typeof wait>) =>
+        given[1] === keptMs ? void coming.then(() => wait(...given)) : wait(...given)
+      Object.assign(window, { setTimeout: waitOnceThere })
+      // In an object, since the handle would else wait for it.
+      return { coming }
+    },
+    [text, KEPT_MS] as const,
+  )
 
 test('a datasheet is built under the finger, and gone when the finger moves on', async () => {
   const { page, open, errors } = await opened('/')
