@@ -349,10 +349,8 @@ test.each(['mouse', 'finger'])(
     await tile.waitFor()
     const { x, y } = (await tile.boundingBox())!
     if (by === 'mouse') await page.mouse.dblclick(x, y)
-    else {
-      await page.touchscreen.tap(x, y)
-      await page.touchscreen.tap(x, y)
-    }
+    // No finger waits until a busy page has answered its first tap.
+    else await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)])
     const question = page.getByText('Muster This Army?')
     await question.waitFor()
     await page.waitForTimeout(500)
