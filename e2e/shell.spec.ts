@@ -8,7 +8,7 @@ import { TEST_PACK } from '../src/hh3/testing/pack'
 import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
-import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -339,10 +339,14 @@ test('an open page follows a change of the colour mode wholly', async () => {
   await expect.poll(differing, { timeout: 15_000 }).toEqual([])
 })
 
-test.each(['mouse', 'finger'])(
+test.each(['mouse', 'finger', 'finger on an iPhone'])(
   'the second tap of a %s does not fall on what the first one opened',
   async (by) => {
-    const { page, open, seed } = await product.device()
+    const onIphone = by.endsWith('iPhone')
+    const { page, open, seed } = await product.device(PHONE, onIphone ? { userAgent: IPHONE } : {})
+    // An iPhone counts no taps: each is the first.
+    if (onIphone)
+      await page.addInitScript(() => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 }))
     await seed(SETTLED)
     await open('/roster/new')
     const tile = page.getByText('Chaos Knights')
