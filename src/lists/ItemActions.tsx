@@ -17,19 +17,22 @@ interface ItemActionsProps {
   deleteLabel: string
   /** What is lost with it: on this device alone, or in the account too. */
   losses: { here: string; everywhere: string }
+  /** Whether an unfinished battle goes with it. */
+  isInBattle: () => boolean
   onDelete: () => void
 }
 
 /** At the foot of the page of a roster or gang. */
 export function ItemActions(props: ItemActionsProps) {
-  const { name, eyebrow, shareLabel, text, deleteLabel, losses, onDelete } = props
+  const { name, eyebrow, shareLabel, text, deleteLabel, losses, isInBattle, onDelete } = props
   const { identity } = useAuth()
   const goBack = useGoBack()
-  const ask = () =>
+  const ask = () => {
+    const message = identity && identity !== ANON ? losses.everywhere : losses.here
     confirm({
       eyebrow,
       title: tr('Delete {name}?', { name }),
-      message: identity && identity !== ANON ? losses.everywhere : losses.here,
+      message: isInBattle() ? `${message} ${tr('Its unfinished battle is deleted too.')}` : message,
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         {
@@ -42,6 +45,7 @@ export function ItemActions(props: ItemActionsProps) {
         },
       ],
     })
+  }
   return (
     <>
       <AccentButton

@@ -225,6 +225,11 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     editAside: (id: string, next: (item: T) => T) => replace(id, next, stampAside),
     /** A new item comes into use at once. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
+    /** Whether an unfinished battle is played with the item. */
+    isInBattle(id: string): boolean {
+      const { battle, waiting } = view()
+      return [battle, ...waiting].some((one) => one && form.playedWith(one) === id)
+    },
     /** Its battle ends with it. */
     remove(id: string): void {
       const item = get(id)

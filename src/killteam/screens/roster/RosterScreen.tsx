@@ -226,6 +226,7 @@ const Actions = memo(function Actions({ id, name }: Pick<KTRoster, 'id' | 'name'
           'The roster, its operatives and its games are deleted from this device and from your account.',
         ),
       }}
+      isInBattle={() => rosters.isInBattle(id)}
       onDelete={() => rosters.remove(id)}
     />
   )

@@ -97,6 +97,7 @@ function Gang({ gang }: { gang: NecroGang }) {
             'The gang, its fighters and its log are deleted from this device and from your account.',
           ),
         }}
+        isInBattle={() => gangs.isInBattle(id)}
         onDelete={() => gangs.remove(id)}
       />
     </Screen>
