@@ -80,6 +80,10 @@ test.each([
   await restart(page)
   await page.getByText('Their Turn to Activate', { exact: true }).waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  // Ended by mistake, it goes on.
+  await button(page, 'Undo').click()
+  await page.getByText('Assault Intercessor Warrior Activating', { exact: true }).waitFor()
+  await button(page, 'End Activation').click()
 
   const minus = button(page, 'Eliminator Sniper: Wounds down')
   await minus.dblclick()

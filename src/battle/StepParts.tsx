@@ -22,10 +22,10 @@ export const StepCaption = ({ children }: { children: string }) => (
   </Text>
 )
 
-/** Takes back the last activation of theirs; absent while there is none. */
+/** Takes back the last activation, ours or theirs; absent while there is none. */
 type OnUndo = (() => void) | undefined
 
-export const UndoTheirs = ({ onUndo }: { onUndo: OnUndo }) =>
+export const UndoLast = ({ onUndo }: { onUndo: OnUndo }) =>
   onUndo && (
     <AccentButton variant="ghost" title={tr('Undo')} style={rowStyles.half} onPress={singleTap(onUndo)} />
   )
@@ -59,7 +59,7 @@ export const OurTurn = ({ caption, theyCan, onUndo, onTheyActivated }: OurTurnPr
     <Text variant="heading">{tr('Your Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
     <View style={rowStyles.row}>
-      <UndoTheirs onUndo={onUndo} />
+      <UndoLast onUndo={onUndo} />
       {theyCan && (
         <AccentButton
           variant="ghost"
@@ -85,7 +85,7 @@ export const TheirTurn = ({ caption, onUndo, onTheyActivated, children }: TheirT
     <Text variant="heading">{tr('Their Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
     <View style={rowStyles.row}>
-      <UndoTheirs onUndo={onUndo} />
+      <UndoLast onUndo={onUndo} />
       <AccentButton
         title={tr('They Activated')}
         style={rowStyles.half}

@@ -10,6 +10,8 @@ interface Activations {
   /** Absent once nobody is left. */
   turn?: ActingSide
   theirActivations?: number
+  /** Who has activated, one after the other: the ids of ours, and "" for each of theirs. */
+  acted?: string[]
 }
 
 /** How many of theirs have activated, of those that they have in the battle. Some may have fallen since. */
@@ -24,11 +26,12 @@ interface Models {
   theirs: number
 }
 
-/** After an activation it is the other side's turn, as long as it has anybody left. */
-export function passTurn<T extends Activations>(battle: T, after: ActingSide, { ready, theirs }: Models): T {
+/** After an activation, by its entry in `acted`, it is the other side's turn, as long as it has anybody left. */
+export function passTurn<T extends Activations>(battle: T, who: string, { ready, theirs }: Models): T {
   const left = { us: ready.length > 0, them: theirsLeft(battle, theirs) > 0 }
+  const after: ActingSide = who ? 'us' : 'them'
   const turn = [otherSide(after), after].find((side) => left[side])
-  return withFields(battle, { turn } as Partial<T>)
+  return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
 }
 
 /**
@@ -42,11 +45,28 @@ export function turnNow({ turn }: Activations, { ready, theirs }: Models): Actin
 
 export function countTheirActivation<T extends Activations>(battle: T, models: Models): T {
   const theirActivations = Math.min((battle.theirActivations ?? 0) + 1, models.theirs)
-  return passTurn({ ...battle, theirActivations }, 'them', models)
+  return passTurn({ ...battle, theirActivations }, '', models)
 }
 
-export const undoTheyActivated = <T extends Activations>(battle: T, theirs: number): T => ({
-  ...battle,
-  theirActivations: Math.max(0, theirsDone(battle, theirs) - 1),
-  turn: 'them',
-})
+/** Who activated last, as in `acted`; battles that were begun without it only count theirs. */
+function lastActed(battle: Activations, theirs: number): string | undefined {
+  const last = battle.acted?.at(-1) ?? ''
+  return last || theirsDone(battle, theirs) ? last : undefined
+}
+
+export const canUndo = (battle: Activations, theirs: number): boolean =>
+  lastActed(battle, theirs) !== undefined
+
+/** Takes back the activation that ended last, whoever's it was; one of ours then goes on by `resume`. */
+export function undoLast<T extends Activations>(
+  battle: T,
+  theirs: number,
+  resume: (battle: T, id: string) => T,
+): T {
+  const last = lastActed(battle, theirs)
+  if (last === undefined) return battle
+  const before = withFields(battle, { acted: battle.acted?.slice(0, -1) } as Partial<T>)
+  return last
+    ? resume(before, last)
+    : { ...before, theirActivations: Math.max(0, theirsDone(battle, theirs) - 1), turn: 'them' }
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { theirsDone, undoTheyActivated } from '@/battle/activations'
+import { theirsDone } from '@/battle/activations'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
@@ -20,6 +20,7 @@ import {
   toggleOut,
   turnOf,
   undoActivate,
+  undoLastActivation,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { markedSince, reach } from './moments'
@@ -68,15 +69,24 @@ test('activations pass between the sides until nobody is left', () => {
   expect(battle.turn).toBe('them')
   battle = theyActivated(battle)
   expect([battle.turn, theyActivated(battle).theirActivations]).toEqual(['us', 1])
-  expect(undoTheyActivated(battle, 1)).toMatchObject({ turn: 'them', theirActivations: 0 })
   battle = endActivation(activate(battle, 'op1'))
   expect([battle.turn, firefightDone(battle)]).toEqual([undefined, true])
+})
+
+test('what is undone is the last activation, whoever ended it', () => {
+  const begun = startFirefight(setInitiative(testBattle(2, { enemyStart: 3 }), 'them'))
+  const theirs = theyActivated(begun)
+  const acting = activate(theirs, 'op0')
+  const ours = endActivation(acting)
+  expect(undoLastActivation(theyActivated(ours))).toEqual(ours)
+  expect(undoLastActivation(ours)).toEqual(acting)
+  expect(undoLastActivation(theirs)).toMatchObject({ turn: 'them', theirActivations: 0 })
 })
 
 test('of theirs who activated and then fell, none is counted or taken back', () => {
   const battle = testBattle(1, { enemyStart: 4, enemyDown: 2, theirActivations: 3 })
   expect([theirsDone(battle, 2), theirReady(battle)]).toEqual([2, 0])
-  expect(theirReady(undoTheyActivated(battle, 2))).toBe(1)
+  expect(theirReady(undoLastActivation(battle))).toBe(1)
 })
 
 test.each([

@@ -1,5 +1,13 @@
 import { withFields } from '@/basics/fields'
-import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
+import {
+  type ActingSide,
+  canUndo,
+  countTheirActivation,
+  passTurn,
+  theirsLeft,
+  turnNow,
+  undoLast,
+} from '@/battle/activations'
 import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
@@ -34,11 +42,24 @@ export const activate = (battle: KTBattle, uid: string): KTBattle => ({
 export const undoActivate = (battle: KTBattle): KTBattle => withFields(battle, { activeUid: undefined })
 
 export function endActivation(battle: KTBattle): KTBattle {
-  const expended = changeOp(battle, battle.activeUid, (op) => ({ ...op, expended: true }))
-  return passTurn(withFields(expended, { activeUid: undefined }), 'us', modelsOf(expended))
+  const { activeUid } = battle
+  if (activeUid === undefined) return battle
+  const expended = changeOp(battle, activeUid, (op) => ({ ...op, expended: true }))
+  return passTurn(withFields(expended, { activeUid: undefined }), activeUid, modelsOf(expended))
 }
 
 export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivation(battle, modelsOf(battle))
+
+export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, enemyStanding(battle))
+
+/** An operative of ours is then activating again. */
+export const undoLastActivation = (battle: KTBattle): KTBattle =>
+  undoLast(battle, enemyStanding(battle), (before, uid) =>
+    activate(
+      changeOp(before, uid, (op) => ({ ...op, expended: false })),
+      uid,
+    ),
+  )
 
 // ---- Our operatives ----
 

@@ -28,6 +28,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
     turn: battle.initiative,
     activeUid: undefined,
     theirActivations: 0,
+    acted: undefined,
   })
 }
 
@@ -43,6 +44,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
     turn: undefined,
     activeUid: undefined,
     theirActivations: 0,
+    acted: undefined,
     seen: [],
   })
 }

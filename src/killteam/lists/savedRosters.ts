@@ -175,6 +175,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
   turn: may(isSide),
   activeUid: may(isText),
   theirActivations: may(isNumber),
+  acted: may(isTexts),
 }
 
 export const readBattle = (value: unknown): KTBattle | undefined =>

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { undoTheyActivated } from '@/battle/activations'
 import type { NecroBattle } from '../lists/records'
 import { testBattle, testFighter, testGang } from '../testing'
 import {
@@ -28,6 +27,7 @@ import {
   toggleTactic,
   turnOf,
   undoActivate,
+  undoLastActivation,
 } from './rounds'
 import { startBattle } from './startBattle'
 
@@ -77,6 +77,15 @@ test('whoever began Suppressed shakes it off, whoever became so does not', () =>
 test('who was activated by mistake is as ready as before', () => {
   const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
   expect(undoActivate(activateFighter(battle, 'f0'))).toEqual(battle)
+})
+
+test.each([
+  ['suppressed', undefined],
+  ['active', 'suppressed'],
+] as const)('an activation that ended by mistake goes on as it was: begun %s', (before, during) => {
+  const begun = activateFighter(setStatus(battleOf(2, { acted: [] }), 'f0', before), 'f0')
+  const battle = during ? setStatus(begun, 'f0', during) : begun
+  expect(undoLastActivation(endActivation(battle))).toEqual(battle)
 })
 
 test('a fighter that has left the gang holds nothing up', () => {
@@ -157,7 +166,7 @@ test('their fighters are counted from 0 to 40, and an activation can be taken ba
     0, 40,
   ])
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
-  expect(undoTheyActivated(battle, 1)).toMatchObject({ theirActivations: 0, turn: 'them' })
+  expect(undoLastActivation(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
   const uncounted = battleOf(1, { turn: 'them' })
   expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])

@@ -1,4 +1,12 @@
-import { type ActingSide, countTheirActivation, passTurn, theirsLeft, turnNow } from '@/battle/activations'
+import {
+  type ActingSide,
+  canUndo,
+  countTheirActivation,
+  passTurn,
+  theirsLeft,
+  turnNow,
+  undoLast,
+} from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { changeEntry, type Fighters, hasLeft } from './crew'
@@ -18,7 +26,9 @@ export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBat
 
 /** The side with priority begins. */
 export const beginAction = (battle: NecroBattle): NecroBattle =>
-  battle.priority ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0 } : battle
+  battle.priority
+    ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0, acted: [] }
+    : battle
 
 /** Everybody is ready again, and nothing has come up yet. */
 export function nextRound(battle: NecroBattle): NecroBattle {
@@ -28,6 +38,7 @@ export function nextRound(battle: NecroBattle): NecroBattle {
     round: battle.round + 1,
     crew: battle.crew.map((entry) => (entry.activated ? { ...entry, activated: false } : entry)),
     theirActivations: 0,
+    acted: [],
     seen: [],
     ...(!isManualTracking(battle) && { step: 'priority' }),
   }
@@ -67,9 +78,11 @@ const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
 export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
   turnNow(battle, { ready: ourToActivate(battle, fighters), theirs: battle.theirCrew ?? 1 })
 
+const entryOf = ({ crew }: NecroBattle, id: string) => crew.find(({ fighterId }) => fighterId === id)
+
 export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
   const { activeStart: _, ...rest } = battle
-  const status = battle.crew.find((entry) => entry.fighterId === fighterId)?.status
+  const status = entryOf(battle, fighterId)?.status
   return { ...rest, activeId: fighterId, turn: 'us', ...(status && { activeStart: { status } }) }
 }
 
@@ -85,13 +98,28 @@ export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBa
   const ended = changeEntry(rest, activeId, (entry) => ({
     ...entry,
     activated: true,
+    began: activeStart?.status ?? entry.status,
     status: activeStart?.status === 'suppressed' && entry.status === 'suppressed' ? 'active' : entry.status,
   }))
-  return passTurn(ended, 'us', modelsOf(ended, fighters))
+  return passTurn(ended, activeId, modelsOf(ended, fighters))
 }
 
 export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBattle =>
   countTheirActivation(battle, modelsOf(battle, fighters))
+
+export const canUndoLast = (battle: NecroBattle): boolean => canUndo(battle, battle.theirCrew ?? 0)
+
+/** A fighter of ours is then activating again, as Suppressed as it was. */
+export const undoLastActivation = (battle: NecroBattle): NecroBattle =>
+  undoLast(battle, battle.theirCrew ?? 0, (before, activeId) => {
+    const status = entryOf(before, activeId)?.began
+    const again = changeEntry(before, activeId, ({ began, ...entry }) => ({
+      ...entry,
+      activated: false,
+      status: began === 'suppressed' && entry.status === 'active' ? began : entry.status,
+    }))
+    return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
+  })
 
 export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({
   ...battle,

@@ -138,6 +138,8 @@ export interface NecroBattle {
   /** Enemies still standing. */
   theirCrew?: number
   theirActivations?: number
+  /** Who has activated this round, one after the other: ids of ours, and "" for each of theirs. */
+  acted?: string[]
   priority?: 'us' | 'them'
   turn?: 'us' | 'them'
   /** The fighter that is activating, and its status when it began. */
@@ -162,6 +164,8 @@ export interface NecroCrewEntry {
   status: BattleStatus
   wounds: number
   activated: boolean
+  /** Its status when its last activation began. */
+  began?: BattleStatus
   conditions: BattleCondition[]
   /** Weapons without ammunition; a jammed one isn't among them. */
   out: string[]

@@ -1,9 +1,9 @@
 import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
-import { theirsDone, undoTheyActivated } from '@/battle/activations'
+import { theirsDone } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
+import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -14,6 +14,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
+  canUndoLast,
   endActivation,
   enemyStanding,
   firefightDone,
@@ -22,6 +23,7 @@ import {
   theyActivated,
   turnOf,
   undoActivate,
+  undoLastActivation,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
@@ -150,9 +152,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
 )
 
 const undoOf = (battle: KTBattle) =>
-  theirsDone(battle, enemyStanding(battle))
-    ? () => rosters.editBattle((now) => undoTheyActivated(now, enemyStanding(now)))
-    : undefined
+  canUndoLast(battle) ? () => rosters.editBattle(undoLastActivation) : undefined
 
 function Firefight(props: StepPanelProps) {
   const { battle, reach } = props
@@ -171,7 +171,7 @@ function Firefight(props: StepPanelProps) {
         <>
           <Text variant="heading">{tr('Every operative has activated.')}</Text>
           <View style={rowStyles.row}>
-            <UndoTheirs onUndo={undo} />
+            <UndoLast onUndo={undo} />
             <AccentButton
               title={tr('End Firefight Phase')}
               style={rowStyles.half}

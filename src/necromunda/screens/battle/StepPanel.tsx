@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
-import { theirsDone, undoTheyActivated } from '@/battle/activations'
+import { theirsDone } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoTheirs } from '@/battle/StepParts'
+import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -19,6 +19,7 @@ import {
   actionDone,
   activeFighter,
   beginAction,
+  canUndoLast,
   endActivation,
   nextRound,
   ourToActivate,
@@ -29,6 +30,7 @@ import {
   theyActivated,
   turnOf,
   undoActivate,
+  undoLastActivation,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -137,9 +139,7 @@ const Priority = ({ battle }: StepPanelProps) => (
 )
 
 const undoOf = (battle: NecroBattle) =>
-  theirsDone(battle, battle.theirCrew ?? 0)
-    ? () => gangs.editBattle((now) => undoTheyActivated(now, now.theirCrew ?? 0))
-    : undefined
+  canUndoLast(battle) ? () => gangs.editBattle(undoLastActivation) : undefined
 
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
@@ -159,7 +159,7 @@ function Action(props: StepPanelProps) {
         <>
           <Text variant="heading">{tr('Every fighter has activated.')}</Text>
           <View style={rowStyles.row}>
-            <UndoTheirs onUndo={undo} />
+            <UndoLast onUndo={undo} />
             <AccentButton
               title={tr('End Phase')}
               style={rowStyles.half}
