@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Keyboard, ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -7,7 +7,7 @@ import { Dialog } from './Dialog'
 import { DialogButtons } from './DialogButtons'
 import type { IconName } from './Icon'
 import { SheetHeader } from './SheetHeader'
-import { LeavingContext, useLeftFields } from './typedText'
+import { LeavingContext, TypingContext, useLeftFields } from './typedText'
 
 interface CrusadeSheetProps {
   visible: boolean
@@ -28,19 +28,28 @@ interface CrusadeSheetProps {
   testID?: string
 }
 
-/** The dialog in which campaigns, gangs, kill teams and events ask for something. */
+/**
+ * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text has been typed that its
+ * button saves, a press beside it no longer closes it.
+ */
 export function CrusadeSheet(props: CrusadeSheetProps) {
   const { visible, onClose, eyebrow, icon = 'crusade', title, caption, chip, primary, footer } = props
   const { fields, afterFields } = useLeftFields()
   const action = useRef<() => void>(undefined)
   action.current = primary?.disabled ? undefined : primary?.onPress
+  const typed = useRef(false)
+  const [onTyping] = useState(() => () => {
+    typed.current = true
+  })
+  useEffect(() => {
+    if (!visible) typed.current = false
+  }, [visible])
+  const pressBeside = () => {
+    if (Keyboard.isVisible()) Keyboard.dismiss()
+    else if (!primary || !typed.current) onClose()
+  }
   return (
-    <Dialog
-      visible={visible}
-      onClose={onClose}
-      onPressBeside={() => (Keyboard.isVisible() ? Keyboard.dismiss() : onClose())}
-      testID={props.testID}
-    >
+    <Dialog visible={visible} onClose={onClose} onPressBeside={pressBeside} testID={props.testID}>
       <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
       <LeavingContext value={fields}>
         <ScrollView
@@ -49,7 +58,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           style={styles.body}
           contentContainerStyle={styles.content}
         >
-          {props.children}
+          <TypingContext value={onTyping}>{props.children}</TypingContext>
         </ScrollView>
         {footer}
       </LeavingContext>

@@ -31,6 +31,9 @@ export function useLeftFields() {
   return { fields, afterFields }
 }
 
+/** Hears that something is typed into a sheet, which a slip of the finger must not put away then. */
+export const TypingContext = createContext<(() => void) | undefined>(undefined)
+
 /** Saves when the page is left, and when the app is: the system may end it there. */
 export function useSaveOnLeaving(save: () => void): void {
   const latest = useRef(save)
