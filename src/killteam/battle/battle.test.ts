@@ -219,6 +219,22 @@ test('the re-roll is used as often as there are points, any other ploy once', ()
   expect(usePloy(endTurningPoint(once), 'Rush').us.cp).toBe(1)
 })
 
+test('a tactic that a ploy has swapped comes back once the turning point is over', () => {
+  const picked = (...names: string[]) => ({ 'Chapter Tactics': names })
+  const begun = testBattle(1, { teamId: 'angels-of-death', choices: picked('Aggressive', 'Hardy') })
+  const battle = setInitiative(begun, 'us')
+  const swapped = {
+    ...battle,
+    choices: { ...picked('Aggressive', 'Mobile'), 'Combat Doctrine': ['Assault'] },
+  }
+  // Without the ploy it is a correction.
+  expect(endTurningPoint(swapped).choices).toEqual(swapped.choices)
+  expect(endTurningPoint(usePloy(swapped, 'Adaptive Tactics')).choices).toEqual({
+    ...swapped.choices,
+    ...begun.choices,
+  })
+})
+
 test('what is used for a turning point is free in the next one, what is used for the battle is not', () => {
   const marked = toggleSpent(toggleSpent(testBattle(1), 'a', 'tp'), 'b', 'battle')
   expect([spentNow(marked), spentNow({ ...marked, tp: 2 })]).toEqual([

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
 import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
@@ -26,7 +27,7 @@ const NO_DEAL: NonNullable<KTBattle['cards']> = NO_HANDS
 /** Readies everybody. Chosen again, the command points of this turning point move instead of growing. */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle
-  const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0 }
+  const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0, choices: battle.choices }
   const gain = { us: cpGain(tp, side === 'us'), them: cpGain(tp, side === 'them') }
   const refreshed = (name: KTSideName) => ({
     ...battle[name],
@@ -35,7 +36,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const next: KTBattle = {
     ...battle,
     initiative: side,
-    ready: { tp, ...gain },
+    ready: withFields({ tp, ...gain, choices: before.choices }),
     us: refreshed('us'),
     them: refreshed('them'),
     ops: battle.ops.map((op) =>

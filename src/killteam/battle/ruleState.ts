@@ -1,5 +1,5 @@
 import { ownValue } from '@/basics/ownValue'
-import { COMMAND_REROLL, PLOY_COST } from '../data/rules'
+import { COMMAND_REROLL, ktTeamRules, PLOY_COST, picksOf, selectionRules } from '../data/rules'
 import type { KTBattle } from '../lists/records'
 
 /** Which ploys and rules are used, which options are picked, and what the team counts. */
@@ -64,6 +64,18 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
   ...battle,
   choices: { ...battle.choices, [rule]: names },
 })
+
+/** The choices once the turning point is over: what a ploy has swapped is as it was before. */
+export function choicesAfter(battle: KTBattle): KTBattle['choices'] {
+  const rules = ktTeamRules(battle.teamId)
+  const used = ploysUsed(battle)
+  if (!rules?.strategy.some(({ name, swaps }) => swaps && used.includes(name))) return battle.choices
+  const before = selectionRules(rules).flatMap(({ name }) => {
+    const picked = picksOf(battle.ready?.choices, name)
+    return picked.length ? [[name, [...picked]]] : []
+  })
+  return { ...battle.choices, ...Object.fromEntries(before) }
+}
 
 export const poolValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>
   ownValue(pools, name) ?? 0

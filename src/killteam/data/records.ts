@@ -168,6 +168,8 @@ export interface KTRule {
   killOpCat?: string
   /** A firefight ploy that, once used, also works while the enemy acts. */
   lasts?: true
+  /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
+  swaps?: true
   /** With it the team takes one more piece of equipment. */
   gear?: true
   /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
