@@ -73,7 +73,7 @@ function Fighter({ gangId, id }: { gangId: string; id: string }) {
       <WargearPanel wargear={wargear} edit={edit} />
       <SkillsPanel skills={skills} edit={edit} />
       <ExperiencePanel fighter={fighter} edit={edit} />
-      <InjuriesPanel injuries={injuries} edit={edit} />
+      <InjuriesPanel injuries={injuries} isDead={state === 'dead'} edit={edit} />
       <Notes notes={notes} edit={edit} />
       <Remove gangId={gangId} id={id} name={fighterName(fighter)} />
     </>

@@ -11,7 +11,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { injuryName } from '../../data/injuries'
+import { injuryName, isDeadly } from '../../data/injuries'
 import { injure } from '../../lists/gang'
 import type { D66, NecroInjury } from '../../lists/records'
 import { D66Picker, d66Of } from '../D66Picker'
@@ -19,11 +19,15 @@ import type { EditFighter } from './editFighter'
 
 interface InjuriesPanelProps {
   injuries: readonly NecroInjury[]
+  isDead: boolean
   edit: EditFighter
 }
 
-export const InjuriesPanel = memo(function InjuriesPanel({ injuries, edit }: InjuriesPanelProps) {
+export const InjuriesPanel = memo(function InjuriesPanel(props: InjuriesPanelProps) {
   useFactionTheme()
+  const { isDead, edit } = props
+  // Whoever lives has not died of one, whatever was rolled.
+  const injuries = props.injuries.filter(({ band }) => isDead || !isDeadly(band))
   const rolling = useSheetOf<'new'>()
   return (
     <Panel title={tr('Lasting Injuries')}>
