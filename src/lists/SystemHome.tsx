@@ -2,6 +2,7 @@ import { type Href, useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
+import { paired } from '@/i18n/tr'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
@@ -44,6 +45,8 @@ interface SystemHomeProps {
   /** In its place while the player has none. */
   none: { title: string; make: Way }
   battle: Way
+  /** The name of what the running battle is played with, where that is not in use. */
+  otherPlayed: string | undefined
   /** Said first. */
   notices?: ReactNode
   tiles: readonly QuickActionTile[]
@@ -72,7 +75,7 @@ export function SystemHome({ system, simulator, tiles, loaded, notices, ...activ
 
 type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' | 'loaded' | 'notices'>
 
-function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) {
+function ActivePanel({ title, trouble, inUse, none, battle, otherPlayed }: ActivePanelProps) {
   const router = useRouter()
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
@@ -103,7 +106,12 @@ function ActivePanel({ title, trouble, inUse, none, battle }: ActivePanelProps) 
               left={<Icon name="chevron-right" size={16} color={inkOn(accent)} />}
               {...wayTo(inUse.open.path)}
             />
-            <AccentButton fullWidth variant="outline" title={battle.title} {...wayTo(battle.path)} />
+            <AccentButton
+              fullWidth
+              variant="outline"
+              title={otherPlayed === undefined ? battle.title : paired(battle.title, otherPlayed)}
+              {...wayTo(battle.path)}
+            />
           </>
         ) : (
           <>

@@ -50,6 +50,8 @@ export interface ShelfState<T, B> {
   items: readonly T[]
   /** Counts only while the item exists that it is played with. */
   battle: B | null
+  /** The item that it is played with. */
+  played: T | undefined
   /** Unfinished ones that the player can take up in its place. */
   waiting: readonly B[]
   /** The chosen item, else the first. */
@@ -130,11 +132,13 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
-    const isPlayed = (one: B) => items.some(({ id }) => id === form.playedWith(one))
+    const playedIn = (one: B) => items.find(({ id }) => id === form.playedWith(one))
+    const played = battle ? playedIn(battle) : undefined
     return {
       items,
-      battle: battle && isPlayed(battle) ? battle : null,
-      waiting: waitingIn(extras.waiting).filter(isPlayed),
+      battle: played ? battle : null,
+      played,
+      waiting: waitingIn(extras.waiting).filter(playedIn),
       active: items.find(({ id }) => id === extras.active) ?? items[0],
       loaded,
       trouble,

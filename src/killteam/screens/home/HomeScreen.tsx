@@ -11,8 +11,9 @@ import { rosterCaption } from '../words'
 /** The HQ of the section. */
 export function HomeScreen() {
   const router = useRouter()
-  const { roster, loaded, trouble, turningPoint, waiting } = useKillTeam((state) => ({
+  const { roster, played, loaded, trouble, turningPoint, waiting } = useKillTeam((state) => ({
     roster: state.active,
+    played: state.played,
     loaded: state.loaded,
     trouble: state.trouble,
     turningPoint: state.battle?.tp,
@@ -47,6 +48,7 @@ export function HomeScreen() {
         make: { title: tr('Build a Roster'), path: { pathname: '/killteam/rosters', params: { pick: '1' } } },
       }}
       battle={battle}
+      otherPlayed={played === roster ? undefined : played?.name}
       notices={
         <>
           <RosterOffer forBattle />

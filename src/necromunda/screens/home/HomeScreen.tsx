@@ -12,8 +12,9 @@ import { gangCaption } from '../words'
 /** The HQ of the section. */
 export function HomeScreen() {
   const router = useRouter()
-  const { gang, count, loaded, trouble, playing, waiting } = useNecromunda((state) => ({
+  const { gang, played, count, loaded, trouble, playing, waiting } = useNecromunda((state) => ({
     gang: state.active,
+    played: state.played,
     count: state.items.length,
     loaded: state.loaded,
     trouble: state.trouble,
@@ -47,6 +48,7 @@ export function HomeScreen() {
         make: { title: tr('Found a Gang'), path: { pathname: '/necromunda/gangs', params: { found: '1' } } },
       }}
       battle={battle}
+      otherPlayed={played === gang ? undefined : played?.name}
       notices={
         <>
           <GangOffer forBattle />
