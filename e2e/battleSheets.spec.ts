@@ -79,6 +79,23 @@ test('models are lost one by one until the squad is destroyed, and come back; al
   expect(errors).toEqual([])
 })
 
+test('a list that is deleted during its battle is played on', async () => {
+  const { page, open, shot, errors } = await inBattle('/rosters')
+  await button(page, 'Delete list').click()
+  await button(page, 'Delete').click()
+  await page.getByText('No lists yet').waitFor()
+  await page.waitForTimeout(500)
+  await open('/battle/round/2')
+  await button(page, /^Anna\s*Strike Force/).click()
+  await shot('battle/deleted')
+  await page
+    .getByTestId('army-sheet')
+    .getByRole('button', { name: /Captain/ })
+    .click()
+  await button(page, 'MARK DESTROYED').first().waitFor()
+  expect(errors).toEqual([])
+})
+
 test('a stratagem that was forgotten is paid for, and entered where it was used', async () => {
   const { page, shot, errors } = await inBattle(sheetOf('alone'))
   await button(page, 'Stratagems').click()

@@ -5,6 +5,7 @@ import type { PhaseId, PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 
 /** A battle as the device keeps it: the running one (`BattleSession`) and those of the log (`BattleRecord`). */
@@ -208,6 +209,8 @@ export interface BattleSession extends BattlePosition, EventTags {
 
   rosterId?: string
   rosterName?: string
+  /** The player's own list as it was when it was deleted. While the device has it, that one counts. */
+  keptList?: Roster
   myName?: string
   myFactionId?: string
   myDetachments?: string[]

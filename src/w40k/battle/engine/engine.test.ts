@@ -36,6 +36,7 @@ async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK) {
   store.startSession(openBattle(battle({ rosterId: 'mine', opponentArmy: aeldari, ...fields }), necrons))
   return {
     store,
+    engine,
     notify,
     get now() {
       return engine.data.getState()
@@ -216,6 +217,18 @@ test('a battle of which no record can be made goes on, and the player is told', 
   game.store.updateSession({ opponentArmy: broken })
   expect(game.now.endBattle()).toBeUndefined()
   expect([game.now.session?.opponentArmy, game.notify.mock.calls.length]).toEqual([broken, 1])
+})
+
+test('a list that is deleted stays in its battle, also after an undo and a restart, and in the record', async () => {
+  const game = await play()
+  await game.tap(() => game.now.advancePhase())
+  await game.tap(() => game.engine.surround({ getRoster: () => undefined }))
+  await game.tap(() => game.now.undoLast())
+  const restarted = createBattleEngine(game.store)
+  stops.push(restarted.stop)
+  const { ownList, choiceUnits, endBattle } = restarted.data.getState()
+  expect([ownList, choiceUnits.me]).toEqual([necrons, necrons.units])
+  expect(game.store.getBattle(endBattle()!)?.myList?.units).toMatchObject([{ name: 'Imotekh the Stormlord' }])
 })
 
 test('a battle ended on its last turn counts as completed', async () => {

@@ -96,12 +96,21 @@ export type RunningEngine = ReturnType<typeof createBattleEngine>
 export function createBattleEngine(store: BattleStore) {
   let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
 
-  const battleOf = (session: BattleSession): Battle => ({
-    session,
-    roster: session.rosterId === undefined ? undefined : surroundings.getRoster(session.rosterId),
-    link: surroundings.link,
-    priorities: surroundings.priorities,
-  })
+  /** The list of the battle as it was last there. */
+  let played: Roster | undefined
+
+  /** Who deletes the list of a battle still plays it. */
+  function rosterOf(id: string | undefined): Roster | undefined {
+    if (id === undefined) return undefined
+    const kept = [played, store.data.getState().session?.keptList]
+    return surroundings.getRoster(id) ?? kept.find((list) => list?.id === id)
+  }
+
+  function battleOf(session: BattleSession): Battle {
+    const roster = rosterOf(session.rosterId)
+    played = roster ?? played
+    return { session, roster, link: surroundings.link, priorities: surroundings.priorities }
+  }
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
   /** Changes the battle as it is now, and tells the player what there is to tell. */
@@ -178,8 +187,21 @@ export function createBattleEngine(store: BattleStore) {
     })
   }
 
+  /**
+   * Once the event is over, so that what it stores itself comes first. What is kept stays: other windows of this device
+   * may know of the deletion later, and would take it back.
+   */
+  const keepList = () =>
+    store.updateSession(({ rosterId = '', keptList }) => {
+      const isSafe = surroundings.getRoster(rosterId) !== undefined || keptList?.id === rosterId
+      return isSafe ? undefined : { keptList: rosterOf(rosterId) }
+    }, false)
+
   const data = createStore(look)
-  const show = () => data.setState(look(), true)
+  const show = () => {
+    data.setState(look(), true)
+    queueMicrotask(keepList)
+  }
   const end = store.data.subscribe((now, before) => {
     if (now.session !== before.session || now.canUndo !== before.canUndo) show()
   })
@@ -192,7 +214,7 @@ export function createBattleEngine(store: BattleStore) {
       show()
     },
     carryOut,
-    rosterOf: (id: string | undefined) => (id === undefined ? undefined : surroundings.getRoster(id)),
+    rosterOf,
     stop: end,
   }
 }

@@ -46,6 +46,8 @@ export const VIEWS = {
   ...markedUnitViews,
   ...choiceViews,
   ...cardViews,
+  /** The player's own, also where it was deleted since. */
+  ownList: ({ roster }: Battle) => roster,
   linked: ({ session }: Battle) => isLinked(session),
   connected: ({ link }: Battle) => link.connected,
   channelUp: ({ link }: Battle) => link.channelUp,

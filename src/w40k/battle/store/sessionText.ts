@@ -7,6 +7,7 @@ import { isSide } from '@/battle/sides'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { phraseOf } from '@/i18n/phrase'
 import { isPhaseId } from '@/w40k/data/phases'
+import { readRoster } from '@/w40k/lists/savedLists'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, SideScore, TurnOrderAsk } from '../records'
 import { LAST_ROUND } from '../rules/positions'
@@ -32,6 +33,7 @@ const repairs = {
       cp: finite(cp),
     }),
   ),
+  list: remember(readRoster),
   rounds: remember(readPrimaryByRound),
   ticks: remember(readTicks),
   windowPoints: remember(readWindowPoints),
@@ -65,9 +67,11 @@ function migrateSession(stored: Fields): BattleSession {
   const activeTurn = isSide(stored.activeTurn) ? stored.activeTurn : 'me'
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
   const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
+  const keptList = asRecord(stored.keptList)
   const ticks = asRecord(stored.ticks)
   const windowPoints = asRecord(stored.windowPoints)
   const repaired = {
+    keptList: keptList && repairs.list(keptList),
     cpLog: keepOnly(stored.cpLog, isLedgerRow),
     secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
     primaryByRound: repairs.rounds(fieldsOf('primaryByRound')),

@@ -5,6 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme } from '@/theme/ThemeProvider'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { Setup } from '@/w40k/battle/setup/setup'
 import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
@@ -14,6 +15,7 @@ const SetupContext = createContext<SetupStore | null>(null)
 
 function useSurroundings(): Surroundings {
   const battle = useBattles(({ session }) => session)
+  const played = useBattleEngine(({ ownList }) => ownList)
   const myName = useAuth().profile?.displayName || undefined
   const { themePref } = useFactionTheme()
   const { loaded, rosters, active, getRoster } = useRosters((state) => ({
@@ -32,10 +34,12 @@ function useSurroundings(): Surroundings {
       battle,
       myName,
       themePref,
-      lists: loaded ? { getRoster, active } : undefined,
+      lists: loaded
+        ? { getRoster: (id) => getRoster(id) ?? (played?.id === id ? played : undefined), active }
+        : undefined,
       usual: { tracking, battlePoints: points, manualDraws: mine, oppManualDraws: theirs },
     }),
-    [battle, myName, themePref, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
+    [battle, played, myName, themePref, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
   )
 }
 

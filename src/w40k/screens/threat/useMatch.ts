@@ -2,11 +2,12 @@ import { useDeferredValue, useMemo, useRef, useState, useSyncExternalStore } fro
 import { recordCrash } from '@/app-services/crashLog'
 import type { SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
 import { usePageEffect } from '@/ui/pageOpening'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEditionId } from '@/w40k/data/edition'
 import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
 import type { EditionId } from '@/w40k/data/records'
-import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
+import { dataVersion, listsOf, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { type ComparedAttacker, type Comparison, compareAttackers } from '@/w40k/threat/compare'
@@ -25,7 +26,7 @@ import { attackerSlots } from '@/w40k/threat/state'
 export type Rules = 'here' | 'coming' | 'failed'
 
 export interface Match {
-  /** The player's own, and the opponent's of a battle. */
+  /** The player's own, with one that is gone but for its battle, and the opponent's of a battle. */
   lists: readonly Roster[]
   attacker: ResolvedSide | null
   defender: ResolvedSide | null
@@ -152,8 +153,12 @@ export function useMatch(state: ThreatState, opponent: string | undefined, compl
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const own = useRosters(({ rosters }) => rosters)
   const army = useBattles(({ session }) => session?.opponentArmy)
+  const played = useBattleEngine(({ ownList }) => ownList)
   const theirs = opponent === BATTLE_OPPONENT_ROSTER_ID && army ? opponentRoster(army) : undefined
-  const lists = useMemo(() => (theirs ? [...own, theirs] : own), [own, theirs])
+  const lists = useMemo(() => {
+    const kept = played && !own.some(({ id }) => id === played.id) ? [played] : []
+    return [...own, ...listsOf(kept, edition), ...(theirs ? [theirs] : [])]
+  }, [own, played, edition, theirs])
   const attacker = useSide(state.attacker, lists, edition, version)
   const defender = useSide(state.defender, lists, edition, version)
 

@@ -7,9 +7,9 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
@@ -38,8 +38,8 @@ export const RoundScreen = memo(function RoundScreen() {
 
 /** In the colours of the player's list. */
 const Tracker = memo(function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
-  const { edition, myFactionId, rosterId } = useSessionFields('edition', 'myFactionId', 'rosterId')
-  const colour = useRosters((state) => (rosterId ? state.getRoster(rosterId)?.colour : undefined))
+  const { edition, myFactionId } = useSessionFields('edition', 'myFactionId')
+  const colour = useBattleEngine(({ ownList }) => ownList?.colour)
   usePageFaction(myFactionId, colour)
   return (
     <RulesKeywordsProvider value={keywordsOf(edition)}>

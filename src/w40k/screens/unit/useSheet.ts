@@ -54,7 +54,11 @@ export function useSheet(params: SheetParams): Opened {
   const army = viewed ?? inBattle
   const fromShare = opp === '1' || viewed !== undefined
   const own = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
-  const list = army ? sharedArmyToRoster(army) : own
+  /** Of the battle alone: there is nothing left to note or change. */
+  const kept = useBattleEngine(({ ownList }) =>
+    own || fromShare || ownList?.id !== roster ? undefined : ownList,
+  )
+  const list = army ? sharedArmyToRoster(army) : (own ?? kept)
 
   const battle = useBattleEngine((engine) => sheetBattle(params, engine, list))
   const { side, list: markList, reads, writes, own: ownBattle, onTable } = battle
@@ -75,7 +79,7 @@ export function useSheet(params: SheetParams): Opened {
       unit,
       list,
       listUnit,
-      own: !fromShare,
+      own: !fromShare && !kept,
       reference,
       play,
       onTable,
@@ -104,6 +108,7 @@ export function useSheet(params: SheetParams): Opened {
     params.spawned,
     list,
     fromShare,
+    kept,
     play,
     onTable,
     round,
@@ -112,5 +117,5 @@ export function useSheet(params: SheetParams): Opened {
     choices,
     version,
   ])
-  return { sheet, own, army, fromShare, waits }
+  return { sheet, own: own ?? kept, army, fromShare, waits }
 }

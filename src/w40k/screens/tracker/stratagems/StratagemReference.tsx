@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import type { BySide } from '@/battle/sides'
 import type { HoldHandlers } from '@/ui/Panel'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isPatrolGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NAMED, playerNames } from '../names'
 import { useSessionFields } from '../useSession'
 import type { SideLook } from '../view'
@@ -23,8 +23,8 @@ export const StratagemReference = ({ sides, hold }: StratagemReferenceProps) => 
 )
 
 function Groups({ sides }: Pick<StratagemReferenceProps, 'sides'>) {
-  const battle = useSessionFields(...ARMIES, ...NAMED, 'rosterId', 'gameType')
-  const mine = useRosters((state) => (battle.rosterId ? state.getRoster(battle.rosterId) : undefined))
+  const battle = useSessionFields(...ARMIES, ...NAMED, 'gameType')
+  const mine = useBattleEngine(({ ownList }) => ownList)
   const groups = useMemo(() => {
     const armies = battleArmiesForStratagems(battle, mine, playerNames(battle))
     const barredCore = isPatrolGame(battle) ? PATROL.barredCoreStratagems : []

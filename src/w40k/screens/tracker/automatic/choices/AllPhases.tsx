@@ -4,16 +4,17 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { useSheetOf } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
 import { useSessionFields } from '../../useSession'
 
 /** Opens the order of all phases, where the player orders rows at all. */
 export function AllPhases({ accent }: { accent: string }) {
   const sheet = useSheetOf<'priorities'>()
-  const isOn = useBattleEngine((engine) => engine.prioritiesOn)
-  const { rosterId, opponentFactionId } = useSessionFields('rosterId', 'opponentFactionId')
-  const roster = useRosters((state) => (rosterId ? state.getRoster(rosterId) : undefined))
+  const { isOn, roster } = useBattleEngine(({ prioritiesOn, ownList }) => ({
+    isOn: prioritiesOn,
+    roster: ownList,
+  }))
+  const { opponentFactionId } = useSessionFields('opponentFactionId')
   if (!isOn || !roster) return null
   return (
     <>

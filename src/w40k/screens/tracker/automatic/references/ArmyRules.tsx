@@ -7,11 +7,11 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
-import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NAMED, playerNames } from '../../names'
 import type { SteadySectionProps } from '../../steadySection'
 import { ARMIES, battleArmiesForStratagems, type StratagemArmy } from '../../stratagems/stratagemGroups'
@@ -19,8 +19,8 @@ import { useSessionFields } from '../../useSession'
 
 /** The armies of both sides, as far as their rules go. */
 export function useArmies(): StratagemArmy[] {
-  const battle = useSessionFields(...ARMIES, ...NAMED, 'rosterId')
-  const mine = useRosters((state) => (battle.rosterId ? state.getRoster(battle.rosterId) : undefined))
+  const battle = useSessionFields(...ARMIES, ...NAMED)
+  const mine = useBattleEngine(({ ownList }) => ownList)
   return useMemo(() => battleArmiesForStratagems(battle, mine, playerNames(battle)), [battle, mine])
 }
 
