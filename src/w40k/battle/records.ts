@@ -265,6 +265,11 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppSecondaries?: string[]
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
+  /**
+   * The ids of this side's units, in the order by which picks for cards tell their places: that of the list as the first
+   * one was made. The list may have changed since. It stays on this phone.
+   */
+  pickOrder?: string[]
   peerChoices?: PeerChoice[]
 
   /** The furthest position reached; absent fields are those of the current one. */

@@ -18,6 +18,7 @@ import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
 import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
 import { swapBars } from '../rules/rows/swapBars'
 import { type Battle, type Change, isLinked } from './battle'
+import { keptPick } from './choices'
 import { forcesOf } from './forces'
 import { cardSide } from './scoring'
 
@@ -93,10 +94,12 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
   const card = own.find(isActive) ?? own.find((event) => event.choice) ?? own.at(-1)
+  const { pick, ...order } = keptPick(battle, side, name, choice)
   return {
+    ...order,
     secondaryEvents: card
-      ? changeEvent(events, card, { choice })
-      : [...events, { ...newEvent(side, name, session.round), choice }],
+      ? changeEvent(events, card, { choice: pick })
+      : [...events, { ...newEvent(side, name, session.round), choice: pick }],
   }
 }
 

@@ -6,6 +6,7 @@ import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { secondaryInfo } from '../rules/cards/secondaryCards'
 import type { ChoosingArmy } from '../rules/choices/armyChoicePicks'
 import {
   type ArmyChoice,
@@ -15,7 +16,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { type ChoiceUnit, unitChoiceOptions } from '../rules/choices/cardChoices'
+import { type ChoiceUnit, inOrderOf, unitChoiceOptions } from '../rules/choices/cardChoices'
 import type { Option } from '../rules/choices/optionLists'
 import { forceKindOf } from '../rules/formats/doubles'
 import { unitChoiceLabels } from '../rules/unitLabels'
@@ -155,7 +156,36 @@ const choices = keepLast(makeChoices, ({ session, roster }) => [
   session.opponentPartnerName,
 ])
 
+// ---- Picks for cards: a list can change while it is played, but what was picked stays picked ----
+
+/** Whether the card of this side names units of the player's own side. */
+const namesOwn = (side: Side, name: string) =>
+  (secondaryInfo(name)?.choice?.from === 'owner') === (side === 'me')
+
+function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
+  const now = choices(battle).units.me.map(({ uid, name }) => uid ?? name)
+  const { pickOrder = [] } = battle.session
+  // Another list counts its units anew.
+  return { now, kept: pickOrder.some((id) => now.includes(id)) ? pickOrder : now }
+}
+
+/** What a battle keeps of a pick that was made in the list of today. */
+export function keptPick(battle: Battle, side: Side, name: string, pick: string) {
+  if (!namesOwn(side, name)) return { pick }
+  const { now, kept } = ordersOf(battle)
+  const pickOrder = [...kept, ...now.filter((id) => !kept.includes(id))]
+  return { pick: inOrderOf(pick, now, pickOrder), pickOrder }
+}
+
+/** A kept pick, as the list of today tells it. */
+const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | undefined) => {
+  if (!pick || !namesOwn(side, name)) return pick
+  const { now, kept } = ordersOf(battle)
+  return inOrderOf(pick, kept, now)
+}
+
 export const choiceViews = {
+  pickToday,
   offeredChoices: (battle: Battle) => choices(battle).offered,
   /** Rules that a sheet of their own asks for, by folded name. */
   choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { RosterUnit } from '@/w40k/lists/records'
 import type { BattleSession, SecondaryEvent } from '../records'
 import { newEvent } from '../rules/cards/secondaryDeck'
 import { battleCommandPhaseSources, type CpSource } from '../rules/rows/cpSources'
@@ -229,6 +230,26 @@ test('a list that is deleted stays in its battle, also after an undo and a resta
   const { ownList, choiceUnits, endBattle } = restarted.data.getState()
   expect([ownList, choiceUnits.me]).toEqual([necrons, necrons.units])
   expect(game.store.getBattle(endBattle()!)?.myList?.units).toMatchObject([{ name: 'Imotekh the Stormlord' }])
+})
+
+test('what is picked for a card stays with its unit while the list changes', async () => {
+  const orks = myList('orks', [{ name: 'Boyz' }, { name: 'Gretchin' }, { name: 'Nobz' }])
+  const [boyz, gretchin, nobz] = orks.units as [RosterUnit, RosterUnit, RosterUnit]
+  const game = await play()
+  const field = (units: RosterUnit[]) =>
+    game.tap(() => game.engine.surround({ getRoster: () => ({ ...orks, units }) }))
+  const picked = () =>
+    game.session.secondaryEvents.map(({ name, choice }) => game.now.pickToday('me', name, choice))
+
+  await field([boyz, gretchin, nobz])
+  await game.tap(() => game.now.setSecondaryChoice('Beacon', '[2]'))
+  await field([gretchin, nobz])
+  await game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"home":0,"centre":1}'))
+  expect(picked()).toEqual(['[1]', '{"home":0,"centre":1}'])
+  // As the other phone counts, which has the list that the battle began with.
+  expect(game.session.secondaryEvents.map(({ choice }) => choice)).toEqual(['[2]', '{"home":1,"centre":2}'])
+  await field([nobz, boyz])
+  expect(picked()).toEqual(['[0]', '{"centre":0}'])
 })
 
 test('a battle ended on its last turn counts as completed', async () => {

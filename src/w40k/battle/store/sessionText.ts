@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { asRecord, type Fields, finite, keepOnly, within } from '@/basics/readers'
+import { asRecord, asTexts, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { BattleForm } from '@/battle/runningBattle'
 import type { BySide } from '@/battle/sides'
@@ -74,6 +74,7 @@ function migrateSession(stored: Fields): BattleSession {
     keptList: keptList && repairs.list(keptList),
     cpLog: keepOnly(stored.cpLog, isLedgerRow),
     secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
+    pickOrder: asTexts(stored.pickOrder),
     primaryByRound: repairs.rounds(fieldsOf('primaryByRound')),
     destroyedLog: readLog(stored.destroyedLog, isDestroyedRow),
     armyChoices: readLog(stored.armyChoices, isPickRow),

@@ -85,6 +85,20 @@ export function markedUnitNames(
   return [...new Set(names.filter((name): name is string => Boolean(name)))]
 }
 
+/** The pick with the places of the same units in another order of their ids; a unit that is not in it goes. */
+export function inOrderOf(text: string, from: readonly string[], to: readonly string[]): string {
+  const value = parsed(text)
+  if (typeof value !== 'object' || value === null) return text
+  const placeOf = (unit: unknown) => {
+    const id = isNumber(unit) ? from[unit] : undefined
+    return id === undefined || to[unit as number] === id ? unit : to.indexOf(id)
+  }
+  const entries = Object.entries(value)
+    .map(([key, unit]) => [key, placeOf(unit)] as const)
+    .filter(([, unit]) => unit !== -1)
+  return JSON.stringify(Array.isArray(value) ? entries.map(([, unit]) => unit) : Object.fromEntries(entries))
+}
+
 /** Whether the pick has to be made anew in this turn. */
 export const choiceAskedAgain = (
   choice: CardChoice,

@@ -9,14 +9,15 @@ import { isCurrent } from './steps'
 
 /** Asks for what a secondary card lets a player pick. */
 
-type Link = Pick<BattleEngine, 'linked' | 'peerChoiceFor'>
+type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
 
 /** What is picked for the card; on a linked phone, what its player has just answered for the other one's card. */
 export const pickedFor = (
-  { linked, peerChoiceFor }: Link,
+  { linked, peerChoiceFor, pickToday }: Picks,
   side: Side,
   { name, choice, active }: SecondaryRow,
-): string | undefined => (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || choice
+): string | undefined =>
+  (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || pickToday(side, name, choice)
 
 /** Whether the choice is entered on this phone: by its player, or for the other one, whose phone doesn't ask for it. */
 export const choosesHere = (
