@@ -25,6 +25,7 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
     // They start sooner than processes.
     pool: 'threads',
+    setupFiles: 'src/platform/testing/ownWindows.ts',
     server: { deps: { inline: [/react-native/] } },
     globalSetup: 'server/testSetup.ts',
     // A slow or busy machine takes its time.
