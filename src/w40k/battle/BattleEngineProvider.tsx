@@ -5,6 +5,7 @@ import { shallow } from 'zustand/shallow'
 import { createStore } from 'zustand/vanilla'
 import { lateBackend } from '@/backend/lateBackend'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
+import { storage } from '@/platform/storage'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { confirm } from '@/ui/confirm'
 import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
@@ -17,7 +18,7 @@ import { createLastWord } from './link/lastWord'
 import { positionOf } from './rules/positions'
 
 const engine = createBattleEngine(battles)
-createBattleLink(battles, engine, lateBackend)
+createBattleLink(battles, engine, lateBackend, storage)
 createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 

@@ -542,6 +542,35 @@ test('conceding closes the link once, for good', async () => {
 
 // ---- The end ----
 
+test.each<[string, (phone: Phone) => unknown, RegExp]>([
+  ['has ended the battle', ({ now }) => now.endBattle(), /^Battle ended/],
+  ['has conceded', ({ now }) => now.endBattle({ conceded: 'me' }), /^Opponent conceded/],
+  ['has given the battle up', ({ now }) => now.abandonBattle(), /^Battle ended/],
+  ['goes on alone', ({ now }) => now.goSolo(), /^Link closed/],
+])('who was away hears it when they come back: the other phone %s', async (_, leave, notice) => {
+  const { ana, bo } = await table()
+  bo.online(false)
+  ana.now.scorePrimary(7)
+  leave(ana)
+  await wait(90_000)
+  await ana.restart()
+  expect([bo.notices, bo.now.linked]).toEqual([[], true])
+  bo.online(true)
+  await wait(20_000)
+  expect([bo.notices, bo.now.linked]).toEqual([[expect.stringMatching(notice)], false])
+  expect(bo.session.opponent.primary).toBe(7)
+})
+
+test('a farewell that got lost comes again', async () => {
+  const { channels, ana, bo } = await table()
+  channels.weather = () => []
+  ana.now.endBattle()
+  await wait(100)
+  channels.weather = SOUND
+  await wait(20_000)
+  expect(bo.notices).toEqual([expect.stringMatching(/^Battle ended/)])
+})
+
 const recordOf = (phone: Phone) => phone.store.data.getState().battles[0]!
 const outcome = ({ result, myScore, opponentScore }: BattleRecord) => [result, myScore, opponentScore]
 

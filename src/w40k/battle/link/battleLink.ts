@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
+import type { TextStore } from '@/platform/textStore'
 import { isLinked } from '../engine/battle'
 import type { RunningEngine } from '../engine/engine'
 import { type BattleLink, IDLE_LINK } from '../engine/link'
@@ -8,6 +9,7 @@ import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
 import { adoptState, isOwnState, mustWait, theirPosition } from './adopt'
+import { createFarewell } from './farewell'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { type Parting, partingOutcome } from './partings'
@@ -21,7 +23,12 @@ import { followTurnOrder } from './turnOrder'
  * Keeps the running battle in step with the one on the other phone. Whatever changes the battle, this phone's side is
  * sent once the event is over, and only if the other phone doesn't know it yet.
  */
-export function createBattleLink(store: BattleStore, engine: RunningEngine, client: Channels) {
+export function createBattleLink(
+  store: BattleStore,
+  engine: RunningEngine,
+  client: Channels,
+  storage: TextStore,
+) {
   /** The battle as it was last while linked. */
   let linked: BattleSession | undefined
   /** What the other phone has been told. */
@@ -37,6 +44,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     verdict: (verdict) => sync.sendVerdict(verdict),
     state: () => tell(true),
   })
+  const farewell = createFarewell(storage, client)
   const sync = createLiveSync(client, {
     onState: receive,
     onStateRequest: () => tell(true),
@@ -64,10 +72,12 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     sync.push(state, beginningOf(linked))
   }
 
-  /** A farewell comes after the last points. */
-  const afterState = (say: () => void) => () => {
+  /** After the last points. */
+  function leave(how: Parting): void {
+    if (!linked) return
     tell()
-    say()
+    sync.part(how)
+    farewell.say(linked, how)
   }
 
   /** Once the event is over. */
@@ -82,6 +92,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     }
     linked = now
     sync.follow(now?.roomCode, now?.myRoomTeam)
+    farewell.stay(now?.roomCode)
     if (waiting && now?.activeTurn === 'opponent') receive(waiting)
     tell()
   }
@@ -151,9 +162,9 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     },
     clearOutgoing,
     reconnect: sync.reconnect,
-    notifyEnd: afterState(sync.notifyEnd),
-    notifyConcede: afterState(sync.notifyConcede),
-    notifySolo: afterState(sync.notifySolo),
+    notifyEnd: (isAbandoned) => leave(isAbandoned ? 'abandon' : 'end'),
+    notifyConcede: () => leave('concede'),
+    notifySolo: () => leave('solo'),
   })
   onChange()
 
@@ -161,6 +172,7 @@ export function createBattleLink(store: BattleStore, engine: RunningEngine, clie
     stop(): void {
       for (const end of ends) end()
       sync.follow(undefined)
+      farewell.stop()
     },
   }
 }

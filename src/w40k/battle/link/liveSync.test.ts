@@ -54,7 +54,7 @@ test('a partner’s phone is no opponent', async () => {
   const [mine, partner] = [join(channels, 'host'), join(channels, 'host')]
   await wait()
   partner.push(state)
-  partner.notifyEnd()
+  partner.part('end')
   await wait()
   expect([mine.flags().connected, mine.heard.filter((name) => name !== 'onStateRequest')]).toEqual([
     false,
@@ -63,7 +63,7 @@ test('a partner’s phone is no opponent', async () => {
   const theirs = join(channels, 'away')
   await wait()
   theirs.push(state)
-  theirs.notifyConcede()
+  theirs.part('concede')
   await wait()
   expect([mine.flags().connected, mine.heard.slice(-2)]).toEqual([true, ['onState', 'onConcede']])
 })

@@ -5,6 +5,7 @@ import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
 import type { BattleChangeRequest, Verdict } from '../engine/link'
 import { type LiveState, type Seat, type TeamAction, wireRequest } from './messages'
+import type { Parting } from './partings'
 import {
   acceptsTeamAction,
   asSeat,
@@ -16,6 +17,16 @@ import {
 } from './readers'
 
 /** Carries the messages of a linked battle between the phones in its room. */
+
+export const gameChannel = (room: string): string => `quorvel-game-${room}`
+
+/** The messages with which a phone leaves the battle. */
+export const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
+  end: { event: 'end' },
+  abandon: { event: 'end', payload: { abandoned: true } },
+  concede: { event: 'concede' },
+  solo: { event: 'solo' },
+}
 
 export interface LiveSyncEvents {
   onState(state: LiveState): void
@@ -111,7 +122,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
 
   const link = createRoomLink(client, {
     clientId,
-    channelOf: (room) => `quorvel-game-${room}`,
+    channelOf: gameChannel,
     events: { here: 'here', want: 'want-state' },
     about: () => ({ role: 'tracker', team: seat }),
     isPeer: (id, { role, team }) => role !== 'watch' && isOpposing(id, team),
@@ -134,9 +145,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       // The other phone gets the whole state as soon as the channel is up again.
       if (link.isJoined()) link.send('state', { ...state, _begun: begun, _team: seat, _from: clientId }, true)
     },
-    notifyEnd: (isAbandoned = false) => send('end', isAbandoned ? { abandoned: true } : {}),
-    notifyConcede: () => send('concede'),
-    notifySolo: () => send('solo'),
+    part: (how: Parting) => send(PARTINGS[how].event, PARTINGS[how].payload),
     sendRequest: (request: BattleChangeRequest) => send('request', wireRequest(request)),
     sendVerdict: (verdict: Verdict) => send('verdict', verdict),
     reconnect: link.reconnect,

@@ -25,7 +25,7 @@ export async function createPhone(
     const store = createBattleStore(storage)
     store.follow('anon', null)
     const engine = createBattleEngine(store)
-    const link = createBattleLink(store, engine, client)
+    const link = createBattleLink(store, engine, client, storage)
     const lastWord = createLastWord(store, client)
     engine.surround({
       getRoster: (id) => lists.find((list) => list.id === id),
