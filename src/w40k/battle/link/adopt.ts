@@ -4,6 +4,7 @@ import { flip } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import { applyTwistToMissions } from '@/w40k/data/twists'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
@@ -113,7 +114,10 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
   const tracker = setup?.name
-  const isSecond = tracker === opponentPartnerName && tracker !== opponentName
+  // Who has no name there may have one that was typed here.
+  const isOf = (name: string | undefined, army: SharedArmy | undefined) =>
+    [name, army?.name].includes(tracker)
+  const isSecond = isOf(opponentPartnerName, opponentPartnerArmy) && !isOf(opponentName, opponentArmy)
   if (!doubles || !tracker || !isSecond || !opponentArmy || !opponentPartnerArmy) return {}
   return {
     opponentName: tracker,

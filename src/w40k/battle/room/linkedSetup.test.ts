@@ -81,6 +81,24 @@ test('both have each other’s army in the first exchange, and keep the room', a
   expect(channels.sent.length).toBe(before)
 })
 
+test('an opponent without a name keeps the one typed here, or else goes by their list', async () => {
+  const channels = createChannels()
+  const ana = await sit(channels, 'Ana', list('Ana'))
+  const bo = await sit(channels, '', list('Bo', 'adeptus-custodes'))
+  ana.choose({ opponentName: 'Bo Miller' })
+  bo.linked.room.join(ana.linked.room.create())
+  await wait(5000)
+  const seen = () => [ana.choices.opponentArmy?.name, ana.choices.opponentName]
+  expect(seen()).toEqual(['Bo’s list', 'Bo Miller'])
+  bo.setList(list('Next', 'adeptus-custodes'))
+  await wait(5000)
+  expect(seen()).toEqual(['Next’s list', 'Bo Miller'])
+  ana.choose({ opponentName: 'Next’s list' })
+  bo.setList(list('Last', 'adeptus-custodes'))
+  await wait(5000)
+  expect(seen()).toEqual(['Last’s list', 'Last’s list'])
+})
+
 test('both have opened a room, and one types the other’s code: linked, and each hears of the other’s table', async () => {
   const channels = createChannels()
   const holds = { disposition: 'Take and Hold' }

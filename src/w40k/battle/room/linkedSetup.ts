@@ -30,11 +30,15 @@ import { tableOf } from './table'
 
 export type LinkedSetup = ReturnType<typeof createLinkedSetup>
 
-/** An army from the room comes with its player, who may have no other name than the army's. */
-export const withArmyFromRoom = (choices: SetupChoices, army: SharedArmy): SetupChoices => ({
-  ...withOpponentArmy(choices, army),
-  opponentName: army.displayName ?? army.name,
-})
+/** An army from the room comes with its player. Who has no name there keeps the one typed here, or goes by the army's. */
+export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): SetupChoices {
+  const { opponentName, opponentArmy: before } = choices
+  const isTyped = opponentName.trim() && ![before?.displayName, before?.name].includes(opponentName)
+  return {
+    ...withOpponentArmy(choices, army),
+    opponentName: army.displayName ?? (isTyped ? opponentName : army.name),
+  }
+}
 
 export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
   doubles ? myRoomTeam : undefined

@@ -116,7 +116,7 @@ function KnownArmy({ army }: { army: SharedArmy }) {
   const clearButton = <ClearButton army={army.name} onClear={clear} />
   return (
     <>
-      {linked ? (
+      {linked && army.displayName ? (
         <DataRow label={tr('Display Name')} value={army.displayName} right={clearButton} />
       ) : (
         <NameField right={clearButton} />
