@@ -134,6 +134,13 @@ const LeftOut = ({ names = [] }: { names: readonly string[] | undefined }) =>
     </Text>
   )
 
+const Surplus = ({ names = [] }: { names: readonly string[] | undefined }) =>
+  names.length > 0 && (
+    <Text variant="caption" tone="warning">
+      {tr('Left out: {join}.', { join: names.join(', ') })}
+    </Text>
+  )
+
 /** The unit as it would be in the list; a boxed force holds what is in its box, whatever the text said. */
 const entryAt = (roster: Roster, at: number) => (isPatrol(roster) ? undefined : roster.units[at])
 
@@ -174,6 +181,7 @@ function UnitRow({ unit, points, attached }: UnitRowProps) {
           )}
         </Text>
         <LeftOut names={unit.unread} />
+        <Surplus names={unit.surplus} />
       </View>
       <Text variant="bodySm" tone="secondary">
         {points}

@@ -126,12 +126,13 @@ export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame 
 
 type ReadArmyProps = Extract<OpponentListResult, { kind: 'army' }> & { recordedFactionId?: string }
 
-function ReadArmy({ army, unmatched, leftOut, recordedFactionId }: ReadArmyProps) {
+function ReadArmy({ army, unmatched, surplus = [], leftOut, recordedFactionId }: ReadArmyProps) {
   const colour = Factions[army.faction]?.accent
   const otherFaction = recordedFactionId && recordedFactionId !== army.faction
   const warnings = [
     unmatched.length > 0 && tr('Not recognised and left out: {names}', { names: unmatched.join(', ') }),
     !unmatched.length && leftOutLine(leftOut),
+    surplus.length > 0 && tr('Left out: {join}.', { join: surplus.join(', ') }),
     otherFaction &&
       tr('This game was recorded against {faction}.', {
         faction: tg(Factions[recordedFactionId]?.name ?? recordedFactionId),

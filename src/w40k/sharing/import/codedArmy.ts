@@ -27,6 +27,8 @@ export type CodedArmy =
       format: ListFormat | 'code'
       /** What the text names and the army lacks. */
       unmatched: string[]
+      /** Wargear that its units can't have, or not as often. */
+      surplus?: string[]
       /** How many units of a code this version does not know. */
       leftOut?: number
     }

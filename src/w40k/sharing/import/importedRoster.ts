@@ -20,7 +20,7 @@ export function buildImportedRoster(matched: MatchedArmy): Roster | undefined {
   const sources = new Map<string, MatchedUnit>()
   const warlord = matched.units.find((unit) => unit.unitId && unit.parsed.warlord)
   const units = matched.units.flatMap((unit): RosterUnit[] => {
-    const { parsed: _, unread: __, matched: known, unitId, unitName = '', ...choices } = unit
+    const { parsed: _, unread: __, surplus: ___, matched: known, unitId, unitName = '', ...choices } = unit
     if (!known || !unitId) return []
     const uid = genUid()
     sources.set(uid, unit)

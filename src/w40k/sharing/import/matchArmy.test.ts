@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { datasheet, group, model, unit, weapon } from '@/w40k/data/testing'
 import { buildImportedRoster } from './importedRoster'
 import { buildLoadout } from './loadout/buildLoadout'
-import { leftOutOf, matchArmy } from './matchArmy'
+import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
 import { parseArmy } from './parseArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
@@ -181,7 +181,20 @@ test('where a list leaves out the pistols that all have, the sergeant’s is no 
 
 test('an orb that a list names alone comes along, though its bearer then lays down his arrow', () => {
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
-  expect(leftOutOf(match({ factionName: 'Necrons' }, overlord))).toEqual([])
+  const matched = match({ factionName: 'Necrons' }, overlord)
+  expect([...leftOutOf(matched), ...surplusOf(matched)]).toEqual([])
+})
+
+test('wargear that a unit has, but not as often as listed, is told as too much and not as unknown', () => {
+  const weapons = [
+    { name: 'Kustom mega-blasta', count: 3 },
+    { name: 'Shiny thing', count: 1 },
+  ]
+  const matched = match({ factionName: 'Orks' }, { name: 'Deffkoptas', weapons })
+  expect([leftOutOf(matched), surplusOf(matched)]).toEqual([
+    ['Shiny thing (Deffkoptas)'],
+    ['2× Kustom mega-blasta (Deffkoptas)'],
+  ])
 })
 
 test('a squad of which the list names one boltgun too few has no shotgun in its place', () => {

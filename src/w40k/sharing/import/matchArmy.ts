@@ -174,14 +174,20 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
   }
 }
 
-/** Everything but whole units that the list names and that is left out. */
-export function leftOutOf({ unread, units }: MatchedArmy): string[] {
-  const gear = units.flatMap((unit) =>
-    unit.unread?.length ? `${unit.unread.join(', ')} (${unit.unitName})` : [],
-  )
-  // Copies of a unit mostly lack the same.
-  return [...new Set([...unread, ...gear])]
-}
+/** Copies of a unit mostly lack the same. */
+const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): string[] => [
+  ...new Set(
+    units.flatMap((unit) => (unit[what]?.length ? `${unit[what].join(', ')} (${unit.unitName})` : [])),
+  ),
+]
+
+/** Everything but whole units that the list names and nobody knows. */
+export const leftOutOf = ({ unread, units }: MatchedArmy): string[] => [
+  ...new Set([...unread, ...ofUnits(units, 'unread')]),
+]
+
+/** The wargear that units can't have, or not as often as the list says. */
+export const surplusOf = ({ units }: MatchedArmy): string[] => ofUnits(units, 'surplus')
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
   units.flatMap((unit) => (unit.matched ? [] : [unit.parsed.name]))

@@ -8,7 +8,7 @@ import { armyOfCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
-import { leftOutOf, matchingArmy } from './matchArmy'
+import { leftOutOf, matchingArmy, surplusOf } from './matchArmy'
 
 export type OpponentListResult =
   | CodedArmy
@@ -54,6 +54,7 @@ export async function readOpponentList(
     },
     format,
     unmatched: [...matched.unmatched, ...leftOutOf(matched)],
+    surplus: surplusOf(matched),
   }
 }
 

@@ -20,7 +20,7 @@ import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage } from './language/readingRules'
-import { leftOutOf, matchArmy } from './matchArmy'
+import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
 
 afterEach(() => {
   installDataLanguage('en', new Map())
@@ -120,7 +120,7 @@ test('wargear of several pieces is named by those that have a name, and read aga
   expect(text).toContain('heavy bolt pistolé, Master-Crafted Bolter und master-crafted power weaponé')
   const { army } = parseArmyInLanguage(text, 'de', shownName, '11e')
   const matched = matchArmy(army, '11e')
-  expect(leftOutOf(matched)).toEqual([])
+  expect([...leftOutOf(matched), ...surplusOf(matched)]).toEqual([])
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 

@@ -14,8 +14,8 @@ export interface BuiltLoadout {
   wargearPoints: number
   /** 0 when the loadout carries exactly what is listed. */
   distance: number
-  /** What the list names and the loadout lacks. */
-  missing: readonly string[]
+  /** What the list names and the loadout lacks, or has fewer of. */
+  missing: readonly { name: string; n: number }[]
   /** What no model of the unit has: it may be no wargear. */
   unknown: readonly WeaponToken[]
 }
@@ -81,10 +81,11 @@ function describedLoadout(composition: Composition, size: number, tokens: readon
     }
   }
   const { comp, distance, listed, names, unknown } = best!
-  const [one = [], other = []] = [byOption, byWeapon].map((wording) =>
-    missingFrom(composition, size, listed, wording, comp),
-  )
-  // A list may name both an option and what it gives.
-  const missing = one.flatMap((key) => (other.includes(key) ? (names.get(key) ?? []) : []))
+  const lacks = [byOption, byWeapon].map((wording) => missingFrom(composition, size, listed, wording, comp))
+  const missing = [...names].flatMap(([key, name]) => {
+    // A list may name both an option and what it gives.
+    const n = Math.min(...lacks.map((lacking) => lacking.get(key) ?? 0))
+    return n ? { name, n } : []
+  })
   return { comp, distance, missing, unknown }
 }

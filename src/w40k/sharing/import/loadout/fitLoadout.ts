@@ -272,16 +272,16 @@ export interface Fit {
   distance: number
 }
 
-/** The keys of what is listed and that a loadout does not carry, or not as often. */
+/** How many of each listed item a loadout carries too few, by key. */
 export function missingFrom(
   composition: Composition,
   size: number,
   listed: Listed,
   wording: Wording,
   comp: UnitComp,
-): string[] {
+): Map<string, number> {
   const { balance } = stateOf(taskOf(composition, size, listed, wording), comp)
-  return [...listed.keys()].filter((_, at) => balance[at + 1]! > 0)
+  return new Map([...listed.keys()].map((key, at) => [key, Math.max(0, balance[at + 1]!)]))
 }
 
 /**
