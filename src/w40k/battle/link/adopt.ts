@@ -5,7 +5,7 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { UnitMark } from '@/w40k/lists/unitMarks'
+import { markToken, type UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
@@ -15,6 +15,7 @@ import type {
   BattleRecord,
   BattleSession,
   CpLogEntry,
+  DestroyedLogEntry,
   SecondaryEvent,
   SessionPatch,
 } from '../records'
@@ -146,12 +147,18 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
   return { opponentDisposition: disposition, primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
-function takeLosses(battle: Battle, { destroyed, lost }: LiveState): SessionPatch {
+/** In the phase in which their player marked the unit: this phone may hear of it turns later. */
+function whenMarked(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
+  const entry = told.findLast((one) => one.dead === row.dead && markToken(one) === markToken(row))
+  return entry ? { ...row, round: entry.round, turn: flip(entry.turn), phase: entry.phase } : row
+}
+
+function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState): SessionPatch {
   const { session } = battle
   const marks: readonly UnitMark[] = session.deadCpUnits?.opponent ?? []
   const patch: SessionPatch = {}
   if (destroyed && !isSame(marks, destroyed)) {
-    const rows = destroyedRows(battle, 'opponent', destroyed)
+    const rows = destroyedRows(battle, 'opponent', destroyed).map((row) => whenMarked(row, destroyedLog))
     patch.deadCpUnits = { me: session.deadCpUnits?.me ?? [], opponent: destroyed }
     if (rows.length) patch.destroyedLog = [...(session.destroyedLog ?? []), ...rows]
   }

@@ -316,6 +316,20 @@ test('a phone that slept two turns has all of its command points, with those of 
   expectAgreement(ana, bo)
 })
 
+test('a unit that fell while the other phone slept stands in the same turn of both logs', async () => {
+  const { ana, bo } = await table()
+  bo.online(false)
+  ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
+  await wait(110_000)
+  for (let turns = 0; turns < 2; turns++) ana.now.endTurn()
+  bo.online(true)
+  await wait(20_000)
+  expect(place(bo.session)).toBe('2 opponent command')
+  const fell = { name: 'Nobz', dead: true, round: 1, phase: 'command' }
+  expect(ana.session.destroyedLog).toMatchObject([{ ...fell, side: 'me', turn: 'me' }])
+  expect(bo.session.destroyedLog).toMatchObject([{ ...fell, side: 'opponent', turn: 'opponent' }])
+})
+
 test('who plays on without their phone has the command points of all turns, once the link has ended', async () => {
   const { ana, bo } = await table()
   bo.online(false)

@@ -5,6 +5,7 @@ import type {
   ArmyChoicePick,
   BattlePosition,
   CpLogEntry,
+  DestroyedLogEntry,
   GameType,
   LayoutLetter,
   ModelLossMap,
@@ -43,6 +44,8 @@ export interface LiveState extends BattlePosition {
   tracking?: 'manual'
   setup?: LiveSetup
   destroyed?: string[]
+  /** When the sender's units were marked, and when a mark was taken back. Earlier versions don't tell it. */
+  destroyedLog?: DestroyedLogEntry[]
   lost?: ModelLossMap
 }
 

@@ -52,5 +52,6 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     tracking: session.tracking,
     setup: wireSetup(session),
     destroyed: session.deadCpUnits?.me ?? [],
+    destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},
   })
