@@ -98,6 +98,25 @@ test('a battle is played through its phases, with what both players use', async 
   expect(errors).toEqual([])
 })
 
+test('a long name gives way in the headings, and not the words beside it', async () => {
+  const { page, seed, open, shot } = await product.device({ width: 360, height: 780 })
+  const opponentName = 'Green Is Best Waaagh (copy)'
+  await seed(holding([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
+  await open('/battle/track')
+  await page.getByRole('heading', { name: `${opponentName}’s Turn` }).waitFor()
+  for (const words of ['’s Turn', '· Command Phase']) {
+    const [right, cut] = await page.getByText(words, { exact: true }).evaluate((text) => {
+      const line = text.parentElement as HTMLElement
+      return [
+        line.getBoundingClientRect().right - text.getBoundingClientRect().right,
+        text.scrollWidth - text.clientWidth,
+      ]
+    })
+    expect([right! >= -1, cut]).toEqual([true, 0])
+  }
+  await shot('phases/long-name')
+})
+
 test('sections are put away for their turn alone, and rows in the own order come back after a restart', async () => {
   const device = await tracker(TABLET)
   const { page, shot } = device

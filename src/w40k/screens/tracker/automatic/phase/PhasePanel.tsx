@@ -31,6 +31,7 @@ export function PhasePanel({ view, hold }: SectionProps) {
   return (
     <Panel
       title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}
+      titleName={name.toUpperCase()}
       accentColor={accent}
       headerRight={tr('{v} to act', { v: toAct })}
       collapsible

@@ -36,6 +36,7 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
   return (
     <Panel
       title={title}
+      titleName={view.sides[areStratagems ? 'opponent' : flip(turn)].name.toUpperCase()}
       accentColor={view.sides[flip(turn)].accent}
       collapsible
       collapsed={folded}

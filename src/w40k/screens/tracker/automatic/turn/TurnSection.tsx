@@ -7,6 +7,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
+import { NamedLine } from '@/ui/NamedLine'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -34,16 +35,13 @@ export function TurnSection({ view, hold }: SectionProps) {
         <View style={styles.row}>
           <RoundSteps view={view} tint={tint} />
           <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
-            <Text
+            <NamedLine
+              heading
               variant="title"
-              accessibilityRole="header"
               color={isPast ? Palette.textSecondary : tint}
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.8}
-            >
-              {isPast ? tr('Round Complete') : turnTitle(sides, activeTurn)}
-            </Text>
+              text={isPast ? tr('Round Complete') : turnTitle(sides, activeTurn)}
+              name={sides.opponent.name}
+            />
           </Pressable>
         </View>
         {!isPast && <Link view={view} />}

@@ -1,0 +1,62 @@
+import { type FlexStyle, StyleSheet, View } from 'react-native'
+import { FitScaleContext } from './fitStyle'
+import { Text, type TextProps } from './Text'
+
+const SMALLEST = 0.8
+/** A shorter name fits beside its words, at the smallest scale if not before. */
+const LONG_NAME = 14
+
+interface NamedLineProps extends Pick<TextProps, 'variant' | 'tone' | 'color'> {
+  text: string
+  /** As it stands in the text. */
+  name?: string
+  heading?: boolean
+  style?: FlexStyle
+}
+
+/** One line about somebody. Where it lacks room, a long name is cut, and not what is said of it. */
+export function NamedLine({ text, name = '', heading, style, ...look }: NamedLineProps) {
+  const accessibilityRole = heading ? 'header' : undefined
+  const at = name.length > LONG_NAME ? text.indexOf(name) : -1
+  if (at < 0)
+    return (
+      <Text
+        {...look}
+        accessibilityRole={accessibilityRole}
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={SMALLEST}
+        style={style}
+      >
+        {text}
+      </Text>
+    )
+  const words = (part: string) =>
+    part !== '' && (
+      <Text {...look} numberOfLines={1} style={styles.words}>
+        {part.replace(/^ | $/g, '\u00a0')}
+      </Text>
+    )
+  return (
+    <View
+      accessible={heading}
+      accessibilityRole={accessibilityRole}
+      accessibilityLabel={heading ? text : undefined}
+      style={[styles.line, style]}
+    >
+      <FitScaleContext value={SMALLEST}>
+        {words(text.slice(0, at))}
+        <Text {...look} numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        {words(text.slice(at + name.length))}
+      </FitScaleContext>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', maxWidth: '100%' },
+  words: { flexShrink: 0 },
+  name: { flexShrink: 1 },
+})
