@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { press } from './accounts'
 import { readTexts } from './deviceTexts'
@@ -7,6 +7,11 @@ import { restart, startProduct } from './harness'
 import { linkedPhone, MISSION } from './linkedBattle'
 
 const product = startProduct()
+
+// All play in one room, where a phone that has ended its battle tells so for a while.
+afterEach(async () => {
+  for (const context of product.browser.contexts()) await context.close()
+})
 
 async function join(...seat: Parameters<typeof linkedPhone>) {
   const device = await product.device()
