@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
-import { afterAll, beforeAll, expect } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished } from 'vitest'
 import { startServer } from '../server/server'
 import { findShell } from '../tools/workshop/chromium.mjs'
 import { SETTLED, writeTexts } from './deviceTexts'
@@ -167,6 +167,13 @@ async function device(
   })
   // A busy machine takes its time to draw a page.
   context.setDefaultTimeout(60_000)
+  // Pages that stay open take memory and time from the next tests, which a small machine has too little of.
+  onTestFinished(async () => {
+    if (context.isClosed()) return
+    // Some still hold back an answer.
+    for (const routed of [context, ...context.pages()]) await routed.unrouteAll({ behavior: 'ignoreErrors' })
+    await context.close()
+  })
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
