@@ -16,17 +16,13 @@ import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
-import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
-import { data, keyOffering, unit, withFill } from './testing/served.ts'
+import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
+import { data, fielding, keyOffering, unit, withFill } from './testing/served.ts'
 
 // What units, detachments and advantages of one army do to each other.
 
-/** A force of Traitors with these detachments beside its own two, each named by its id. */
-function fielding(fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster {
-  const force = testForce({ allegiance: 'traitor', ...fields }, data)
-  const more = added.map((defId) => ({ key: defId, defId, fills: [] }))
-  return withUnits({ ...force, detachments: [...force.detachments, ...more] }, fielded, data)
-}
+const traitors = (fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster =>
+  fielding({ allegiance: 'traitor', ...fields }, added, fielded)
 
 function seatIn(force: HH3Roster, detKey: string, slotKey: string) {
   const fill = fillIn(force, detKey, slotKey)
@@ -41,7 +37,7 @@ test('Kharn has no Gorechild beside Angron, and one that he had is told', () => 
   const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
   const key = keyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
   const armed = (more: Record<string, string>) =>
-    withFill(fielding({ legion: 'world-eaters' }, [], { ...kharn, ...more }), 'primary', 'High Command#0', {
+    withFill(traitors({ legion: 'world-eaters' }, [], { ...kharn, ...more }), 'primary', 'High Command#0', {
       config: { choices: { [key]: { 'Gorechild Reforged': 1 } } },
     })
   const [alone, led] = [armed({}), armed({ 'warlord/Warlord#0': 'Angron' })]
@@ -60,7 +56,7 @@ test('Kharn has no Gorechild beside Angron, and one that he had is told', () => 
 test('Typhon has his discipline only without Mortarion, on his card and in battle', () => {
   const typhon = { 'primary/High Command#0': 'Calas Typhon' }
   const knows = (more: Record<string, string>) => {
-    const force = fielding({ legion: 'death-guard' }, [], { ...typhon, ...more })
+    const force = traitors({ legion: 'death-guard' }, [], { ...typhon, ...more })
     const seat = seatIn(force, 'primary', 'High Command#0')
     const [block] = configuredLoadout(seat.unit, undefined, offerCtxFor(data, force, seat.detachment))
     const row = battleUnits(data, force, 0).find(({ label }) => label === 'Calas Typhon')!
@@ -84,7 +80,7 @@ test.each([
 ])('%s: a %s has %s %s only', (legion, name, rule, _, place, company) => {
   const rulesAt = (at: string, more: Record<string, string>) => {
     const [detKey = '', slotKey = ''] = at.split('/')
-    const force = fielding({ legion }, ['army-vanguard', 'veletaris-tercio'], { [at]: name, ...more })
+    const force = traitors({ legion }, ['army-vanguard', 'veletaris-tercio'], { [at]: name, ...more })
     return names(effectiveRules(seatIn(force, detKey, slotKey)))
   }
   expect(rulesAt(place === VELETARIS ? 'army-vanguard/Elites#0' : place, {})).not.toContain(rule)
@@ -92,7 +88,7 @@ test.each([
 })
 
 test('the slot of Paragon of Malevolence is for daemon engines, and not beside Logistical Benefit', () => {
-  const daemons = fielding({ legion: 'daemons-of-the-ruinstorm' }, [], {
+  const daemons = traitors({ legion: 'daemons-of-the-ruinstorm' }, [], {
     'primary/Command+#0': 'Ruinstorm Daemon Hierarch',
     'primary/Troops+#0': 'Ruinstorm Lesser Daemons',
   })
@@ -110,7 +106,7 @@ test('the slot of Paragon of Malevolence is for daemon engines, and not beside L
 })
 
 test('Exemplars come from a Legion whose survivors fight in the force', () => {
-  const force = fielding({ legion: 'shattered-legions', oaths: ['Iron Hands', 'Salamanders'] }, [], {
+  const force = traitors({ legion: 'shattered-legions', oaths: ['Iron Hands', 'Salamanders'] }, [], {
     'primary/Command+#0': 'Centurion',
   })
   const [advantage, advantageRole] = ['Exemplars of the Legions', 'Elites']
@@ -121,7 +117,7 @@ test('Exemplars come from a Legion whose survivors fight in the force', () => {
 })
 
 test('a Tank Commander brings two detachments of tanks, or one of another kind', () => {
-  const force = fielding({ legion: 'solar-auxilia' }, [], {
+  const force = traitors({ legion: 'solar-auxilia' }, [], {
     'primary/High Command#0': 'Dracosan Command Tank',
   })
   const offered = (each: HH3Roster) => names(availableDetachments(data, each))
@@ -142,7 +138,7 @@ test('a Tank Commander brings two detachments of tanks, or one of another kind',
 })
 
 test('a regiment gives up a reaction for its own, its allies do not', () => {
-  const auxilia = fielding({ legion: 'solar-auxilia' }, [], { 'primary/Troops#0': 'Lasrifle Section' })
+  const auxilia = traitors({ legion: 'solar-auxilia' }, [], { 'primary/Troops#0': 'Lasrifle Section' })
   const cards = (force: HH3Roster) => armyReactionCards(data, force).map(({ reaction }) => reaction)
   const dealt = (designation?: string) => names(cards({ ...auxilia, designation }))
   expect(dealt()).toEqual(expect.arrayContaining(['Reposition', 'Fire Support!']))
@@ -162,7 +158,7 @@ test('a regiment gives up a reaction for its own, its allies do not', () => {
 
 const hiring = (legion: string, name: string, household?: string) =>
   setDetSubFaction(
-    fielding({ legion }, ['lord-of-war'], {
+    traitors({ legion }, ['lord-of-war'], {
       'primary/Troops+#0': 'Tactical Squad',
       'lord-of-war/Lord of War#0': name,
     }),
@@ -197,7 +193,7 @@ test('who serves another army reacts and duels by the rules of its own list', ()
 
 test('of two forces that fight as one, each keeps its own oaths', () => {
   const squad = { 'primary/Troops#0': 'Tactical Squad' }
-  const clones = fielding(
+  const clones = traitors(
     {
       legion: 'blackshields',
       oaths: ['The Broken Helix'],
@@ -206,7 +202,7 @@ test('of two forces that fight as one, each keeps its own oaths', () => {
     [],
     squad,
   )
-  const others = fielding({ legion: 'ultramarines' }, [], squad)
+  const others = traitors({ legion: 'ultramarines' }, [], squad)
   const areClones = (...pair: [HH3Roster, HH3Roster]) =>
     battleUnits(data, mergeForces(...pair), 0).map(({ gifts }) => gifts.has('Clone'))
   expect([areClones(clones, others), areClones(others, clones)]).toEqual([
@@ -221,7 +217,7 @@ test('of two forces that fight as one, each has its own rite and regiment', () =
   const regiment = { legion: 'solar-auxilia', designation: 'Ultramar High Guard' }
   const section = { 'primary/Command#0': 'Line Command Section' }
   const [hereticus, astartes] = [corrupted, { legion: 'emperors-children' }].map((fields) =>
-    fielding(fields, [], squad),
+    traitors(fields, [], squad),
   ) as [HH3Roster, HH3Roster]
   const rites = (...pair: [HH3Roster, HH3Roster]) =>
     battleUnits(data, mergeForces(...pair), 0).map(({ rite }) => rite)
@@ -229,18 +225,18 @@ test('of two forces that fight as one, each has its own rite and regiment', () =
     ['hereticus', 'astartes'],
     ['astartes', 'hereticus'],
   ])
-  const daemons = fielding({ legion: 'daemons-of-the-ruinstorm' }, [], {})
+  const daemons = traitors({ legion: 'daemons-of-the-ruinstorm' }, [], {})
   const reactions = (partner: HH3Roster) =>
     armyReactionCards(data, mergeForces(daemons, partner)).map(({ reaction }) => reaction.name)
   expect(reactions(hereticus)).toContain('Twisted Desire')
   expect(reactions(hereticus)).not.toContain('Perfect Counter')
-  expect(reactions(fielding(regiment, [], section))).toContain('Combined Arms')
+  expect(reactions(traitors(regiment, [], section))).toContain('Combined Arms')
 })
 
 test.each<[string, HH3Roster, number]>([
   [
     'Samus in a Lord of War Detachment of Daemons',
-    fielding({ legion: 'daemons-of-the-ruinstorm' }, ['lord-of-war'], {
+    traitors({ legion: 'daemons-of-the-ruinstorm' }, ['lord-of-war'], {
       'primary/Troops#0': 'Ruinstorm Lesser Daemons',
       'lord-of-war/Lord of War#0': 'Samus',
     }),
@@ -248,7 +244,7 @@ test.each<[string, HH3Roster, number]>([
   ],
   [
     'Constantin Valdor as Warlord of the Custodes',
-    fielding({ legion: 'legio-custodes', allegiance: 'loyalist' }, [], {
+    traitors({ legion: 'legio-custodes', allegiance: 'loyalist' }, [], {
       'primary/Command#0': 'Shield Captain',
       'warlord/Warlord#0': 'Constantin Valdor',
     }),
@@ -256,7 +252,7 @@ test.each<[string, HH3Roster, number]>([
   ],
   [
     'Samus in an army of Word Bearers',
-    fielding({ legion: 'word-bearers' }, ['lord-of-war'], {
+    traitors({ legion: 'word-bearers' }, ['lord-of-war'], {
       'primary/Troops#0': 'Tactical Squad',
       'lord-of-war/Lord of War#0': 'Samus',
     }),
@@ -272,13 +268,13 @@ test.each([
   ['iron-phalanx', 'Heavy Transport+#0', 'Triaros Armoured Conveyor', ['Macrotek', 'Prime Conveyor']],
   ['thallax-command-cohort', 'Support - Thallax Cohort Only+#0', 'Thallax Cohort', ['Thallax Praetorian']],
 ])('%s asks of a unit in %s, a %s, what it lacks', (defId, slotKey, name, lacking) => {
-  const force = fielding({ legion: 'mechanicum' }, [defId], { [`${defId}/${slotKey}`]: name })
+  const force = traitors({ legion: 'mechanicum' }, [defId], { [`${defId}/${slotKey}`]: name })
   const asked = rosterTotals(data, force).issues.filter((issue) => issue.includes('asks for'))
   expect(asked.map((issue) => issue.split('asks for ')[1])).toEqual(lacking)
 })
 
 test('allies of the Mechanicum may not choose the trait of its primary detachment either', () => {
-  const force = fielding({ legion: 'mechanicum' }, [], { 'primary/Command#0': 'Arcuitor Magisterium' })
+  const force = traitors({ legion: 'mechanicum' }, [], { 'primary/Command#0': 'Arcuitor Magisterium' })
   const ally = { key: 'allied', defId: 'allied', legion: 'mechanicum', fills: [] }
   const joined = withUnits(
     { ...force, detachments: [...force.detachments, ally] },
@@ -296,13 +292,13 @@ test('allies of the Mechanicum may not choose the trait of its primary detachmen
 
 test('Cult Operative brings the abomination of the Traitors', () => {
   const cultist = { advantage: 'Cult Operative' }
-  const force = fielding({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
+  const force = traitors({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
   const cult = withFill(force, 'primary', 'Troops+#0', cultist)
   expect(candidates(cult, 'Cult Operative:Support#0')).toEqual(['Infernus Abomination'])
 })
 
 test('advantages of one detachment are offered there alone', () => {
-  const force = fielding({ legion: 'iron-hands' }, ['armoured-command-squadron'], {
+  const force = traitors({ legion: 'iron-hands' }, ['armoured-command-squadron'], {
     'primary/Troops+#0': 'Tactical Squad',
     'armoured-command-squadron/Armour+#0': 'Predator',
   })

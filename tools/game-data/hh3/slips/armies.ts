@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, type Slip } from './slip.ts'
+import { alsoHas, bound, inside, type Slip } from './slip.ts'
 
 /** As the Hermes Veletaris has it, in its Tercio alone. */
 const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
@@ -7,6 +7,10 @@ const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
 const AUXILIA_PINTLES = '0266-b015-86e4-8953'
 
 const MISERICORDIA = 'cb75-888e-2a8e-acdd'
+
+const LASPISTOL = '2986-59a6-0463-4ba0'
+
+const TRIBUNE = '2aca-4d81-bede-c87f'
 
 /** The armies beside the Legions and the Militia. */
 export const ARMY_SLIPS: readonly Slip[] = [
@@ -38,6 +42,17 @@ export const ARMY_SLIPS: readonly Slip[] = [
     (raiders, find) => {
       const trait = find(VELETARIS_TRAIT)
       if (trait) raiders.profiles = [...(raiders.profiles ?? []), trait]
+    },
+  ],
+  // Technicians have one blade, as all others who choose from this list.
+  ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => bound(list, 'max', 1))],
+  // Who gives up his lasrifle has a laspistol beside the blade, a sergeant too.
+  ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
+  // The Captain-General serves the Emperor, as his Tribunes do. The catalogue forgets it for him.
+  [
+    '9cbb-0abc-5c93-2afd',
+    (valdor, find) => {
+      valdor.modifiers = [...(valdor.modifiers ?? []), ...(find(TRIBUNE)?.modifiers ?? [])]
     },
   ],
 ]

@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, costing, reading, type Slip } from './slip.ts'
+import { alsoHas, bound, costing, hiddenIf, inside, reading, type Slip } from './slip.ts'
 
 /** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
 const forClaws = (list: Node): void => {
@@ -15,6 +15,14 @@ const SPEAKER = 'ccd7-9485-4759-aa84'
 const BOLT_PISTOL = 'e98a-48e9-44d2-b25e'
 const FRAG_GRENADES = 'e3e3-5e8d-0e09-c000'
 const KRAK_GRENADES = '56d6-1d86-c89f-7773'
+
+const ASPHYX_PISTOL = 'a615-e090-4f00-3cd7'
+
+const CHAINGLAIVE = '6158-fe79-eaec-ebcb'
+const ATRAMENTAR = 'ff9f-4970-7f72-e517'
+
+const STANDARD_BEARER = '07ac-f857-ceab-ad83'
+const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 
 /** The Legions' own lists. */
 export const LEGION_SLIPS: readonly Slip[] = [
@@ -122,6 +130,58 @@ export const LEGION_SLIPS: readonly Slip[] = [
       for (const { conditions = [] } of modifiers)
         for (const condition of conditions.filter(({ value }) => value === 8))
           Object.assign(condition, { type: 'atLeast', value: 10, childId: 'model' })
+    },
+  ],
+  // Two Morlocks may have an item each, as the title says.
+  ['42a1-744a-4537-8ece', (list) => bound(list, 'max', 2)],
+  // Who exchanges his power sword for a perdition weapon chooses which, also beside the shield.
+  ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => bound(list, 'min', 1))],
+  // Atramentar have chainglaives for nothing. The list that all share would sell their leader another one.
+  [
+    'd23f-b4f0-0127-9394',
+    inside(CHAINGLAIVE, (link) => {
+      const own = { type: 'instanceOf', value: 1, field: 'selections', scope: 'unit', childId: ATRAMENTAR }
+      link.modifiers = [...(link.modifiers ?? []), hiddenIf(own)]
+    }),
+  ],
+  // An asphyx pistol takes the place of a bolt pistol. Life Wards would have both.
+  [
+    'ddaa-5e34-46cc-b4a1',
+    (ward) => {
+      const isAsphyx = ({ id }: Node) => id === ASPHYX_PISTOL
+      const entryLinks = ward.entryLinks?.filter(isAsphyx)
+      const name = 'May have its bolt pistol exchanged for'
+      const list = { id: `${ASPHYX_PISTOL}-list`, name, entryLinks } as Node
+      bound(list, 'max', 1)
+      ward.entryLinks = ward.entryLinks?.filter((link) => !isAsphyx(link))
+      ward.selectionEntryGroups = [...(ward.selectionEntryGroups ?? []), list]
+    },
+  ],
+  // The standard takes the place of a Sanguinary Guard's own weapons.
+  [
+    STANDARD_BEARER,
+    (bearer) => {
+      const [items] = bearer.selectionEntryGroups ?? []
+      Object.assign(bearer, {
+        name: 'Legion standard',
+        entryLinks: items?.entryLinks,
+        selectionEntryGroups: [],
+      })
+    },
+  ],
+  [
+    '7eed-be8c-4d5f-9c7f',
+    (guard) => {
+      const bears = {
+        type: 'atLeast',
+        value: 1,
+        field: 'selections',
+        scope: 'model',
+        childId: STANDARD_BEARER,
+      }
+      for (const perdition of guard.entryLinks ?? []) perdition.defaultSelectionEntryId = BLADE_OF_PERDITION
+      for (const list of [...(guard.entryLinks ?? []), ...(guard.selectionEntryGroups ?? [])])
+        list.modifiers = [...(list.modifiers ?? []), hiddenIf(bears)]
     },
   ],
 ]

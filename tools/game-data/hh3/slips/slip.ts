@@ -1,4 +1,4 @@
-import type { Node } from '../../source/catalogue.ts'
+import type { Condition, Modifier, Node } from '../../source/catalogue.ts'
 import { POINTS } from '../world.ts'
 
 /** Finds a node of the catalogues by its id. */
@@ -48,4 +48,27 @@ export function asTitled({ constraints = [], modifiers = [] }: Node, models: num
     Object.assign(modifier, { type: 'increment', value: models })
     for (const repeat of modifier.repeats ?? []) repeat.value = 5
   }
+}
+
+/** Hides a thing while the condition holds. */
+export const hiddenIf = (condition: Condition): Modifier => ({
+  type: 'set',
+  field: 'hidden',
+  value: true,
+  conditions: [condition],
+})
+
+/** Links can't be looked up: mends one in what holds it. */
+export function inside(id: string, mend: (link: Node) => void): Slip[1] {
+  return (node) =>
+    eachNode(node, (each) => {
+      if (each.id === id) mend(each as Partial<Node> as Node)
+    })
+}
+
+/** At least, or at most, so many may be picked of a list. */
+export function bound(list: Node, type: 'min' | 'max', value: number): void {
+  const others = (list.constraints ?? []).filter((constraint) => constraint.type !== type)
+  const id = `${list.id}-${type}`
+  list.constraints = [...others, { id, type, value, field: 'selections', scope: 'parent' }]
 }

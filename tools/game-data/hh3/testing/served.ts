@@ -1,9 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '@/hh3/data/records'
+import { addDetachment } from '@/hh3/lists/detachments'
 import { newHH3Roster, withDetachment } from '@/hh3/lists/force'
 import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3Fill, HH3Roster } from '@/hh3/lists/records'
+import { testForce, withUnits } from '@/hh3/testing/forces'
 
 export const served = (file: string) =>
   readFileSync(join(import.meta.dirname, '../../../../server/files/data', file), 'utf8')
@@ -28,6 +30,25 @@ export const withFill = (
     ...detachment,
     fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? { ...fill, ...fields } : fill)),
   }))
+
+/** An army of Ultramarines with allies, whom one of their officers leads. */
+export const withAllies = (legion: string, leader: string): HH3Roster =>
+  withUnits(
+    addDetachment(data, ownForce('ultramarines'), 'allied', { legion }),
+    { 'allied-1/Command#0': leader },
+    data,
+  )
+
+/** A force with these detachments beside its own two, each named by its id, and with units in them. */
+export function fielding(
+  fields: Partial<HH3Roster>,
+  added: string[],
+  fielded: Record<string, string>,
+): HH3Roster {
+  const force = testForce(fields, data)
+  const more = added.map((defId) => ({ key: defId, defId, fills: [] }))
+  return withUnits({ ...force, detachments: [...force.detachments, ...more] }, fielded, data)
+}
 
 /** The group of a model that offers an option. */
 export function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {

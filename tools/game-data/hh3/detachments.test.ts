@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { allowance } from '@/hh3/lists/credits'
+import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
+import { setDetSubFaction } from '@/hh3/lists/muster'
+import type { HH3Roster } from '@/hh3/lists/records'
+import { rosterTotals } from '@/hh3/lists/rosterTotals'
+import { alliedLists, slotCandidates } from '@/hh3/lists/slotFilling'
+import { slotRestrictionAllows } from '@/hh3/lists/slots'
+import { testForce, withUnits } from '@/hh3/testing/forces'
+import { data, fielding, ownForce, unit, units, withAllies, withFill } from './testing/served.ts'
+
+// Detachments: who opens them, how often, and what they take.
+
+test('a restricted slot takes the units that are meant, and no others', () => {
+  const host = data.forceSystem?.detachments.find(({ id }) => id === 'the-host-of-destruction')
+  const [slot] = host?.slots ?? []
+  const elites = units.filter(({ roles }) => roles.includes('Elites'))
+  const taken = elites.filter((each) => slotRestrictionAllows(each, slot?.restriction))
+  expect(taken.map(({ name }) => name)).toEqual(['Myrmidon Secutor Host', 'Myrmidon Destructor Host'])
+})
+
+/** How many detachments of a name a force may add, one after the other, or an allied contingent of it. */
+function addable(force: HH3Roster, name: string, forAlly?: string): number {
+  const def = availableDetachments(data, force, { forAlly }).find((each) => each.name === name)
+  return def ? 1 + addable(addDetachment(data, force, def.id, { linkedTo: forAlly }), name, forAlly) : 0
+}
+
+test('an Archmagos opens the detachment of his own trait alone', () => {
+  const bare = testForce({ legion: 'mechanicum' }, data)
+  const led = withUnits(bare, { 'primary/High Command#0': 'Archmagos' }, data)
+  expect(addable(led, 'Crux of Judgement')).toBe(0)
+  const malagra = withFill(led, 'primary', 'High Command#0', {
+    config: { choices: { 'Archmagos#0': { Malagra: 1 } } },
+  })
+  expect(['Crux of Judgement', 'The Heart of Power'].map((name) => addable(malagra, name))).toEqual([1, 0])
+  const crux = withUnits(
+    addDetachment(data, malagra, 'crux-of-judgement'),
+    { 'crux-of-judgement-1/Command - Arcuitor Magisterium Only#0': 'Arcuitor Magisterium' },
+    data,
+  )
+  expect(allowance(data, crux).rawAux).toBe(0)
+})
+
+test('a doctrine opens two Tercios for a Command Section, for what one costs elsewhere', () => {
+  const force = (subFaction: string) =>
+    withUnits(
+      testForce({ legion: 'solar-auxilia', subFaction }, data),
+      { 'primary/Command#0': 'Veletaris Command Section' },
+      data,
+    )
+  expect(addable(force('Siege Pattern Cohort'), 'Veletaris Tercio')).toBe(1)
+  const solar = force('Solar Pattern Cohort')
+  expect(addable(solar, 'Veletaris Tercio')).toBe(2)
+  const both = ['', ''].reduce((each) => addDetachment(data, each, 'veletaris-tercio'), solar)
+  expect(allowance(data, both).rawAux).toBe(0)
+  expect(addable(force('Iron Pattern Cohort'), 'Iron Tercio')).toBe(1)
+})
+
+test('the doctrine of an allied cohort opens its Tercios, too', () => {
+  const allies = withAllies('solar-auxilia', 'Line Command Section')
+  const tercios = (doctrine: string, name: string) =>
+    addable(setDetSubFaction(allies, 'allied-1', doctrine), name, 'allied-1')
+  expect(tercios('Iron Pattern Cohort', 'Iron Tercio')).toBe(1)
+  expect(tercios('Ultima Pattern Cohort', 'Iron Tercio')).toBe(0)
+  expect(tercios('Ultima Pattern Cohort', 'Infantry Tercio')).toBe(2)
+})
+
+test('a household has a Talon for each Scion Aspirant, and one by its paradigm', () => {
+  const knights = withUnits(
+    { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
+    { 'primary/Lord of War+#0': 'Knight Questoris' },
+    data,
+  )
+  expect(addable(knights, 'Armiger Talon')).toBe(1)
+  const scion = withFill(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
+  expect(addable(scion, 'Armiger Talon')).toBe(2)
+  const lords = withUnits(
+    addDetachment(data, knights, 'knight-lord-of-war'),
+    { 'knight-lord-of-war-1/Lord of War#0': 'Knight Questoris' },
+    data,
+  )
+  const ranked = withFill(lords, 'knight-lord-of-war-1', 'Lord of War#0', { advantage: 'Preceptor' })
+  const twice = withFill(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
+  const ofRanks = (force: HH3Roster) =>
+    rosterTotals(data, force).issues.filter((issue) => issue.includes('Preceptor'))
+  expect(ofRanks(ranked)).toEqual([])
+  expect(new Set(ofRanks(twice))).toEqual(
+    new Set(['Knight Questoris: Preceptor is already taken in this army']),
+  )
+})
+
+test.each([
+  ['word-bearers', 'Daemonic Manifestation', 'Erebus', 'Herald', 2],
+  ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Rogue Psyker', 2],
+  ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Discipline Master Cadre', 0],
+])('in an army of the %s, %s is there for %s and %s: %i', (legion, name, leader, officer, times) => {
+  const led = { 'primary/High Command#0': leader, 'primary/Command#0': officer }
+  expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
+})
+
+test.each([
+  ['The Hammer of Olympia', 'iron-warriors', 'Warsmith', 'High Command#0'],
+  ['Planetfall Speartip', 'dark-angels', 'Master of Descent', 'Command#0'],
+])('%s is unlocked by the %s’ %s in the primary detachment, not in an Officer Cadre', (...row) => {
+  const [name, legion, opener, slotKey] = row
+  const { id } = data.forceSystem!.detachments.find((def) => def.name === name)!
+  const issuesWith = (place: string) =>
+    rosterTotals(data, fielding({ legion }, ['officer-cadre', id], { [place]: opener })).issues
+  const locked = `${name} is no longer unlocked by anything in the force`
+  expect(issuesWith(`primary/${slotKey}`)).not.toContain(locked)
+  expect(issuesWith('officer-cadre/Command+#0')).toContain(locked)
+})
+
+test('an Artillery Division has no Medicae, and a force that was stored with them says so', () => {
+  const stored = fielding({ legion: 'imperialis-militia' }, ['artillery-division'], {
+    'primary/High Command#0': 'Force Commander',
+    'artillery-division/Support#0': 'Rapier Troop',
+  })
+  const medicae = withFill(stored, 'artillery-division', 'Support#0', { unitId: unit('Militia Medicae').id })
+  expect(rosterTotals(data, stored).issues).toEqual([])
+  expect(rosterTotals(data, medicae).issues).toEqual([
+    expect.stringMatching('Militia Medicae does not satisfy Fire Support Troop or'),
+  ])
+})
+
+test('a unit that one detachment alone has room for is offered there, and nowhere else', () => {
+  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {})
+  const offered = (detKey: string, slotKey: string) =>
+    slotCandidates(data, force, detKey, slotKey).map((each) => each.unit.name)
+  expect(offered('primary', 'Troops#0')).toEqual(['Lasrifle Section'])
+  expect(offered('iron-tercio', 'Troops - Tech-Priest unit only#0')).toContain('Tech-Priest')
+})
+
+test('allies are lists that can field a unit', () => {
+  const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
+  const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
+  expect(lists).toContain('solar-auxilia')
+  expect(lists).not.toContain('divisio-assassinorum')
+})

@@ -1,0 +1,262 @@
+import type {
+  Catalogues,
+  Condition,
+  Conditional,
+  ConditionGroup,
+  Modifier,
+  Node,
+} from '../../source/catalogue.ts'
+import { LEGIONS, LISTS, SHARED } from '../lists.ts'
+import { eachNode, type Find } from './slip.ts'
+
+/** What is wrong in the catalogues in many places, mended by a rule for all of them. */
+export function mendEverywhere(newer: Catalogues, older: Catalogues, find: Find): void {
+  const roots = [...older.files.values(), ...newer.files.values()]
+  const armouries = armouriesIn(roots)
+  eachNode(roots, (item) => openArmoury(item, armouries))
+  eachNode(roots, goWithAsphyx)
+  for (const root of older.files.values()) eachNode(root, tradeForTalons)
+  eachNode(roots, sellCombiBolters)
+  const upgrades = find(LEGION_UPGRADES)
+  for (const list of [SHARED, ...LEGIONS] as const) {
+    const name = LISTS.get(list)!
+    const root = newer.files.get(name) ?? older.files.get(name)
+    eachNode(root, (model) => canRise(model, find(SERGEANT)))
+    eachNode(root, (unit) => sellToLeaders(unit, upgrades))
+  }
+  for (const root of older.files.values()) {
+    const openers = openersIn(root)
+    eachNode(root, (list) => openForEach(list, openers))
+  }
+  for (const root of newer.files.values()) {
+    eachNode(root, becomeMore)
+    eachNode(root, hideOutside)
+    eachNode(root, serveInTercio)
+    eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
+  }
+}
+
+/**
+ * How the catalogue asks for the armoury of a Legion at most of its wargear: the Legion itself has it, a warband that kept
+ * it, and survivors.
+ */
+const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<ConditionGroup>): boolean =>
+  type === 'or' &&
+  conditions.length === 1 &&
+  conditions[0]!.type === 'instanceOf' &&
+  conditionGroups.length === 2 &&
+  conditionGroups.every((heirs) => heirs.conditions?.length === 2)
+
+/** The armouries by their Legions. */
+function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup> {
+  const armouries = new Map<string, ConditionGroup>()
+  eachNode(roots, (group: Partial<ConditionGroup>) => {
+    if (isArmoury(group)) armouries.set(group.conditions![0]!.childId, group as ConditionGroup)
+  })
+  return armouries
+}
+
+/** Whoever has the armoury of a Legion has all its wargear. At some of it the catalogue asks for the Legion itself. */
+function openArmoury(
+  { type, targetId, entryLinks = [], modifiers = [], modifierGroups = [] }: Partial<Node>,
+  armouries: ReadonlyMap<string, ConditionGroup>,
+): void {
+  const isListOfSuch = !type && entryLinks.some(({ hidden }) => hidden)
+  if (!isListOfSuch && !(targetId && type === 'selectionEntry')) return
+  const armouryOf = ({ type: kind, childId }: Condition) =>
+    kind === 'instanceOf' ? armouries.get(childId) : undefined
+  const askForArmouries = (holder: Conditional): void => {
+    const { conditions = [], conditionGroups = [] } = holder
+    for (const group of conditionGroups) if (!isArmoury(group)) askForArmouries(group)
+    holder.conditions = conditions.filter((condition) => !armouryOf(condition))
+    holder.conditionGroups = [...conditionGroups, ...conditions.flatMap((each) => armouryOf(each) ?? [])]
+  }
+  for (const holder of [...modifiers, ...modifierGroups]) askForArmouries(holder)
+}
+
+const SHRAPNEL_BOLTER = '9532-a693-d2ac-f198'
+const ASPHYX_BOLTER = '60a8-1455-2c2a-e010'
+
+/** Bayonets go with the bolters of each Legion. For most models the catalogue forgets the asphyx bolter. */
+function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
+  const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
+  if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
+    conditions.push({ ...shrapnel, childId: ASPHYX_BOLTER })
+}
+
+const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
+const PAIR_OF_TALONS = 'ab57-e7ca-3fc7-b256'
+
+/** A pair of Raven's Talons takes the place of what a pair of claws does. For most officers the catalogue asks for claws. */
+function tradeForTalons(holder: Partial<Conditional>): void {
+  const [claws, ...others] = holder.conditions ?? []
+  if (claws?.childId !== PAIR_OF_CLAWS || claws.type !== 'atLeast' || others.length) return
+  const either: ConditionGroup = { type: 'or', conditions: [claws, { ...claws, childId: PAIR_OF_TALONS }] }
+  Object.assign(holder, { conditions: [], conditionGroups: [...(holder.conditionGroups ?? []), either] })
+}
+
+const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'
+const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
+
+/** Who has a combi-bolter for nothing pays less for a Banestrike one. The catalogue tells it of units, and forgets some. */
+function sellCombiBolters(list: Partial<Node>): void {
+  const { name = '', entryLinks = [] } = list
+  if (!entryLinks.some(({ targetId }) => targetId === COMBI_WEAPONS)) return
+  const isFree = ({ name: item, costs = [] }: Node) =>
+    item === 'Combi-bolter' && !costs.some(({ value }) => Number(value))
+  if (!/^(?!.*banestrike).*combi.bolter/i.test(name) && !entryLinks.some(isFree)) return
+  const category = { id: `${list.id}-free`, name: 'Free Combi-bolter', targetId: FREE_COMBI_BOLTER }
+  list.categoryLinks = [...(list.categoryLinks ?? []), category]
+}
+
+const LEGION_UPGRADES = 'ef74-faa7-0d36-762b'
+
+const isOf = ({ categoryLinks = [] }: Partial<Node>, kinds: RegExp): boolean =>
+  categoryLinks.some(({ name = '' }) => kinds.test(name))
+
+const SERGEANT = 'ceed-0f03-41ba-081a'
+
+/** Any Sergeant can become a Champion. The catalogue forgets two of them, and has another crew for it in a Rapier Battery. */
+function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
+  const { type, modifiers = [] } = model
+  if (type !== 'model' || !isOf(model, /^Sergeant /) || isOf(model, /^(?:Champion|Unique) /)) return
+  if (!modifiers.some(({ field }) => field === 'category'))
+    model.modifiers = [...modifiers, ...(sergeant?.modifiers ?? [])]
+}
+
+/**
+ * A Legion sells some things to all its officers and Champions, and so to whoever can become one. In the Legions' own
+ * lists the catalogue forgets most of them. Famous people and their companions have what is printed.
+ */
+function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
+  const holds = (node: unknown, id: string = LEGION_UPGRADES) => JSON.stringify(node ?? []).includes(id)
+  if (unit.type !== 'unit' || !upgrades || holds(unit.entryLinks) || holds(unit, 'Unique Model Sub-Type'))
+    return
+  eachNode(unit, (model: Partial<Node>) => {
+    const isLeader = isOf(model, /^(?:Command|Champion|Sergeant) Model Sub-type$/i)
+    if (model.type !== 'model' || !isLeader || !isOf(model, /^(?:Infantry|Cavalry) /) || holds(model)) return
+    // Nobody buys what he has anyway.
+    const isNew = ({ targetId, entryLinks = [] }: Node): boolean =>
+      !(targetId && holds([model, unit.entryLinks], targetId)) && entryLinks.every(isNew)
+    const { entryLinks = [], selectionEntryGroups = [] } = upgrades
+    model.selectionEntryGroups = [
+      ...(model.selectionEntryGroups ?? []),
+      ...selectionEntryGroups.filter(isNew),
+    ]
+    model.entryLinks = [...(model.entryLinks ?? []), ...entryLinks.filter(isNew)]
+  })
+}
+
+const isOpener = ({ field, value }: Modifier): boolean => field === 'hidden' && String(value) === 'false'
+
+/** What opens the weapons that only one Legion has, by their names. */
+function openersIn(root: Node): ReadonlyMap<string, Modifier> {
+  const openers = new Map<string, Modifier>()
+  eachNode(root, ({ entryLinks = [] }: Partial<Node>) => {
+    for (const { name = '', hidden, modifiers = [] } of entryLinks) {
+      const opener = hidden && /^(?:Shrapnel|Fenrisian) /.test(name) && modifiers.find(isOpener)
+      if (opener && !openers.has(name)) openers.set(name, opener)
+    }
+  })
+  return openers
+}
+
+/**
+ * Some lists are there only for Legions that have weapons of their own in them. The catalogue opens a few of these to the
+ * first Legion alone, and then that one's weapons have no condition.
+ */
+function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
+  const { hidden, entryLinks = [], modifiers = [] } = list
+  const first = modifiers.find(isOpener)
+  if (!hidden || !first || !entryLinks.some(({ name = '' }) => openers.has(name))) return
+  for (const weapon of entryLinks) {
+    const opener = openers.get(weapon.name ?? '')
+    if (opener && !weapon.hidden) Object.assign(weapon, { hidden: true, modifiers: [opener] })
+  }
+  const openedBy = [first, ...entryLinks.flatMap((weapon) => weapon.modifiers?.filter(isOpener) ?? [])]
+  const conditionGroups = openedBy.map(
+    ({ conditions, conditionGroups: groups }): ConditionGroup => ({
+      type: 'and',
+      conditions,
+      conditionGroups: groups,
+    }),
+  )
+  for (const modifier of modifiers) {
+    delete modifier.conditions
+    modifier.conditionGroups = [{ type: 'or', conditionGroups }]
+  }
+}
+
+/** A Tercio gives its trait to its units. For some of them the catalogue tells when, but has it there from the start. */
+function hideOutside({ infoLinks = [] }: Partial<Node>): void {
+  for (const trait of infoLinks)
+    if (/ Tercio$/.test(trait.name ?? '') && trait.modifiers?.some(isOpener)) trait.hidden = true
+}
+
+const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
+
+/** Maniples of the Iron Tercio, which the catalogue lists for another kind of game, with a condition for the Tercio. */
+function serveInTercio(link: Partial<Node>): void {
+  const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
+    conditions.some(({ childId }) => childId === IRON_TERCIO),
+  )
+  if (!inTercio) return
+  link.modifiers = inTercio.modifiers
+  delete link.modifierGroups
+  for (const category of link.categoryLinks ?? []) category.name = category.name?.split(' - ')[0]
+}
+
+/** Voidjumpers hover, and Exo-riggers are Heavy. The catalogue changes their characteristics alone. */
+const SUB_TYPES = [
+  ['6f0c-cd4f-15fd-a798', 'Antigrav'],
+  ['8a90-71e4-7479-a77f', 'Heavy'],
+] as const
+
+/** What units become with these upgrades. */
+function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
+  const type = characteristics.find(({ name }) => name === 'Type')
+  const [kind, others] = String(type?.$text).split(/ \(|\)/)
+  for (const [upgrade, subType] of SUB_TYPES) {
+    const changed = modifierGroups.find(({ conditions = [] }) =>
+      conditions.some(({ childId }) => childId === upgrade),
+    )
+    const value = `${kind} (${others ? `${others}, ` : ''}${subType})`
+    if (type?.typeId) changed?.modifiers?.push({ type: 'set', field: type.typeId, value })
+  }
+}
+
+const PROVENANCES = '681d-491f-d79b-1b81'
+
+/**
+ * What a provenance sells to a unit stands inside that provenance, in a list that the roster program fills by itself.
+ * Here it stands beside the unit's own upgrades, unless it is a rule that the unit has anyway.
+ */
+function bringOut(unit: Partial<Node>, provenances: Node | undefined): void {
+  if (!provenances || !unit.entryLinks?.some(({ targetId }) => targetId === provenances.id)) return
+  const isNew = ({ infoLinks = [] }: Node) =>
+    !infoLinks.some(({ targetId }) => unit.infoLinks?.some((rule) => rule.targetId === targetId))
+  for (const provenance of provenances.selectionEntries ?? []) {
+    const { selectionEntries = [], entryLinks = [] } = provenance
+    const sold = (upgrades: Node[]) => upgrades.filter(isNew).map((upgrade) => soldBy(provenance, upgrade))
+    unit.selectionEntries = [...(unit.selectionEntries ?? []), ...sold(selectionEntries)]
+    unit.entryLinks = [...unit.entryLinks, ...sold(entryLinks)]
+  }
+}
+
+/** An upgrade that is there only while the provenance is. */
+function soldBy(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
+  const openers = modifiers.filter(({ field }) => field === 'hidden')
+  const always: Modifier = { type: 'set', field: 'hidden', value: false }
+  return {
+    ...upgrade,
+    hidden: true,
+    modifiers: modifiers.filter((modifier) => !openers.includes(modifier)),
+    modifierGroups: (provenance.modifiers ?? [])
+      .filter(({ field }) => field === 'hidden')
+      .map(({ conditions, conditionGroups }) => ({
+        ...(conditions && { conditions }),
+        ...(conditionGroups && { conditionGroups }),
+        modifiers: openers.length ? openers : [always],
+      })),
+  }
+}

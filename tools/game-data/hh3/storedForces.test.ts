@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { battleUnits } from '@/hh3/battle/units'
+import type { HH3Unit } from '@/hh3/data/records'
+import { validateConfig } from '@/hh3/lists/configChecks'
+import { configuredLoadout } from '@/hh3/lists/loadout'
+import { migrateNames } from '@/hh3/lists/nameChanges'
+import { groupKeyOf } from '@/hh3/lists/optionGroups'
+import type { HH3FillConfig } from '@/hh3/lists/records'
+import { unitCost } from '@/hh3/lists/unitCost'
+import { parseHH3List } from '@/hh3/sharing/readListText'
+import { data, fielding, keyOffering, ownForce, unit } from './testing/served.ts'
+
+// Forces that an earlier pack or version made.
+
+/** What a unit has picked, as a force holds it that an earlier pack made. */
+function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
+  const force = ownForce('iron-warriors')
+  const [primary, ...others] = force.detachments
+  const fill = { slotKey: 'Command#0', role: 'Command', prime: false, factionId, unitId: id, config }
+  const stored = { ...force, detachments: [{ ...primary!, fills: [fill] }, ...others] }
+  return migrateNames(data, stored).detachments[0]!.fills[0]!.config
+}
+
+test.each([
+  ['Praetor', 'Shrapnel bolter', 'Bayonet', 0],
+  ['Librarian In Terminator Armour', 'Tartaros', 'Vigil Pattern Storm Shield', 5],
+])('%s: what is stored beside a %s follows to the list that it has there: %s', (name, pick, beside, more) => {
+  const officer = unit(name)
+  const [{ name: model }] = officer.models as [HH3Unit['models'][0]]
+  const picked = (option: string) => ({ [keyOffering(officer, model, option)]: { [option]: 1 } })
+  const config = { choices: { ...picked(pick), ...picked(beside) } }
+  const now = migrated(officer, 'legiones-astartes', config)
+  expect(validateConfig(officer, config)).not.toEqual([])
+  expect(validateConfig(officer, now)).toEqual([])
+  expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
+})
+
+test('an Iron Tercio has its units from the list that it draws from now, with their picks', () => {
+  const [castellax, priest] = [
+    'Support - Castellax Battle Maniple or Thallax Cohort Unit only',
+    'Troops - Tech-Priest unit only',
+  ]
+  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {
+    [`iron-tercio/${castellax}#0`]: 'Castellax Battle Maniple',
+    [`iron-tercio/${priest}#0`]: 'Tech-Priest',
+  })
+  const configs: HH3FillConfig[] = [
+    { choices: { 'Castellax#0': { 'Pair of power blades': 1 } } },
+    { choices: { 'Tech-Priest#0': { Cybernetica: 1 }, 'Tech-Priest#7': { 'Power fist': 1 } } },
+  ]
+  const stored = force.detachments.map((detachment) => ({
+    ...detachment,
+    fills: detachment.fills.map((fill, at) => ({ ...fill, factionId: 'mechanicum', config: configs[at] })),
+  }))
+  const before = { ...force, detachments: stored }
+  expect(battleUnits(data, before, 0).map(({ legion }) => legion)).toEqual(['solar-auxilia', 'solar-auxilia'])
+  expect(migrateNames(data, before).detachments.at(-1)!.fills).toMatchObject([
+    { factionId: 'solar-auxilia', config: configs[0] },
+    { factionId: 'solar-auxilia', config: { choices: { 'Tech-Priest#3': { 'Power fist': 1 } } } },
+  ])
+})
+
+test.each<
+  [line: string, faction: string, detachment: string, kit: string, config: HH3FillConfig | undefined]
+>([
+  [
+    'Tactical Support Squad — 77 pts',
+    'Iron Warriors',
+    'Tactical Support',
+    'Flamer, Shrapnel pistol',
+    { choices: { 'Sergeant#2': { 'Shrapnel pistol': 1 }, 'Legionary#2': { 'Shrapnel pistol': 4 } } },
+  ],
+  [
+    'Headhunter Kill Team — 150 pts',
+    'Alpha Legion',
+    'Army Vanguard',
+    'Every Model in this Unit may have melta bombs',
+    { upgrades: { 'Melta bombs': true } },
+  ],
+  [
+    'Secutarii Cohort — 165 pts',
+    'Legio Titanicus',
+    'Titan Ordinal Primary Detachment',
+    'Arc lance',
+    undefined,
+  ],
+])('%s, as an earlier version printed it', (line, faction, detachment, kit, config) => {
+  const head = ['Game: The Horus Heresy', `Faction: ${faction} · Traitor`, 'Total: 1 / 3000 pts']
+  const read = parseHH3List(data, ['Old', ...head, detachment, line, `· ${kit}`].join('\n'))!
+  const fills = read.roster.detachments.flatMap((each) => each.fills)
+  expect(fills).toHaveLength(1)
+  if (config) expect(fills[0]!.config).toMatchObject(config)
+  else expect(fills[0]!.config).toBeUndefined()
+})
+
+test('Brutes that have chosen their trait one by one have it once', () => {
+  const choices = { 'Brutes#0': { 'Infernal Tempest': 3 } }
+  const now = migrated(unit('Ruinstorm Daemon Brutes'), 'daemons-of-the-ruinstorm', { choices })
+  expect(now?.choices).toEqual({ 'Brutes#0': { 'Infernal Tempest': 1 } })
+})
+
+test.each([
+  ['solar-auxilia', 'Lasrifle Section', 'Auxilia Sergeant#0', 'Laspistol'],
+  ['solar-auxilia', 'Companion Section', 'Companion#1', 'Hand flamer'],
+  ['sons-of-horus', 'Dark Emissary', 'Dark Emmissary#0', 'Plasma pistol'],
+  ['imperialis-militia', 'Fire Support Troop', 'Fire Team#0', 'Militia pistol'],
+  [
+    'night-lords',
+    'Contekar Terminator Squad',
+    '@upgrade:Any model may replace its volkite cavitor for:#0',
+    'Heavy flamer',
+  ],
+])('%s: a stored %s keeps what it has picked', (listId, name, key, pick) => {
+  const squad = unit(name)
+  const now = migrated(squad, listId, { choices: { [key]: { [pick]: 1 } } })
+  const carried = configuredLoadout(squad, now).flatMap(({ lines }) => lines.map((line) => line.name))
+  expect(validateConfig(squad, now)).toEqual([])
+  expect(carried).toContain(pick)
+})
+
+test('a Leviathan has one single claw or the pair of them, also one that was stored with two', () => {
+  const leviathan = unit('Leviathan Dreadnought')
+  const [claw, storm] = ['Leviathan siege claw and one meltagun', 'Leviathan storm cannon']
+  const [left, right] = [0, 4].map((at) => groupKeyOf('Leviathan Dreadnought', at)) as [string, string]
+  const stored = { choices: { [left]: { [claw]: 1 }, [right]: { [storm]: 1 } } }
+  const now = migrated(leviathan, 'legiones-astartes', stored)
+  expect(now?.choices).toEqual({ [left]: { [storm]: 1 } })
+  expect([validateConfig(leviathan, now), unitCost(leviathan, now)]).toEqual([[], 235])
+  const two = migrated(leviathan, 'legiones-astartes', { choices: { [left]: { [claw]: 1 } } })
+  expect(two?.choices).toEqual({ [left]: { 'Paired Leviathan siege claws and two meltaguns': 1 } })
+})
