@@ -308,15 +308,19 @@ test('an event is run by people its organizer knows, handed on, and deleted with
   expect(await refused(ann, join(ann, event))).toBe(GONE)
 })
 
-test('a co-organizer who was removed no longer reads a private event, also by an invitation of their own', async () => {
+test('co-organizers who were removed no longer read a private event, also if they invited themselves or each other', async () => {
   const event = await newEvent({ private: true })
-  const max = await newPlayer('max_helps')
-  await befriend(server, host.id, max.id)
-  await got(host, () => addEventAdmin(event.id, max.id))
+  const [max, mia] = [await newPlayer('max_helps'), await newPlayer('mia_helps')]
+  for (const { id } of [max, mia]) {
+    await befriend(server, host.id, id)
+    await got(host, () => addEventAdmin(event.id, id))
+  }
   await got(max, () => invitePlayer(event.id, max.id, max.id))
+  await got(max, () => invitePlayer(event.id, mia.id, max.id))
   await got(host, () => removeEventAdmin(event.id, max.id))
+  await got(host, () => removeEventAdmin(event.id, mia.id))
   await got(host, () => resetEventCode(event.id))
-  expect(await got(max, () => getEventById(event.id))).toBeNull()
+  for (const removed of [max, mia]) expect(await got(removed, () => getEventById(event.id))).toBeNull()
 })
 
 test('cards and friends tell of a private event only those who may read it; a place tells of public ones', async () => {
