@@ -1,7 +1,8 @@
 // Finds the browsers of the screen tests: the setting QUORVEL_CHROMIUM, else those on PATH, else the system's packages.
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { root } from './setup.mjs'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome']
 const SHELLS = ['chromium-headless-shell', 'chrome-headless-shell']
@@ -24,15 +25,23 @@ export const findChromium = () => find(NAMES)
 /** The browser without its windows, which take nearly half the processor time. It can't print or ask for the camera. */
 export const findShell = () => find(SHELLS) ?? findChromium()
 
+/** Is there once the system turned out to have no package of the shell, so that it is asked for only once. */
+const NO_SHELL = join(root, 'node_modules', '.cache', 'no-chromium-shell')
+
 /** Installs Debian's or Ubuntu's packages where that is allowed. Not every system has the shell. */
 export function ensureChromium() {
-  const missing = [NAMES, SHELLS].filter((names) => !find(names)).map(([name]) => name)
+  const wanted = existsSync(NO_SHELL) ? [NAMES] : [NAMES, SHELLS]
+  const missing = wanted.filter((names) => !find(names)).map(([name]) => name)
   if (missing.length && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing Chromium …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
     for (const name of missing)
       spawnSync('apt-get', ['install', '-y', '-qq', name], { stdio: ['ignore', 'ignore', 'inherit'], env })
+    if (!find(SHELLS)) {
+      mkdirSync(dirname(NO_SHELL), { recursive: true })
+      writeFileSync(NO_SHELL, '')
+    }
   }
   if (findChromium()) return
   console.error('The screen tests need Chromium: install it, or name it in QUORVEL_CHROMIUM.')
