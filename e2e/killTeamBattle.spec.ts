@@ -72,7 +72,7 @@ test.each([
   await closeMoment(page, 'Activation')
   await picture('activating')
   await button(page, 'End Activation').click()
-  const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 9 theirs left, Turning Point 1'
+  const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 10 theirs left, Turning Point 1'
   await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
   // The second one of the same datacard brings nothing up again, nor does a new start of the app.
   await warrior.click()
@@ -103,6 +103,11 @@ test.each([
   await minus.click({ delay: 900 })
   await page.getByText('INCAPACITATED', { exact: true }).waitFor()
   await picture('cards')
+  // Where the evening ends early, the score can be kept.
+  await button(page, 'ABANDON').click()
+  await picture('abandon')
+  await button(page, 'End Battle').click()
+  await page.getByRole('dialog').getByText('Final Score').waitFor()
   expect(errors).toEqual([])
 })
 

@@ -90,7 +90,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
   return (
     <View style={[styles.row, spent ? styles.spent : { borderColor: hexToRgba(accent, 0.35) }]}>
       <View style={styles.head}>
-        <View style={styles.title}>
+        <View style={[styles.title, spent && styles.pale]}>
           <Text variant="subheading" numberOfLines={2}>
             {name}
           </Text>
@@ -109,31 +109,33 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
         </View>
         {action && <Action name={name} {...action} />}
       </View>
-      <Text variant="bodySm" tone="secondary">
-        {line}
-      </Text>
-      {more ? (
-        <Text variant="caption" tone="muted">
-          {more}
+      <View style={[styles.texts, spent && styles.pale]}>
+        <Text variant="bodySm" tone="secondary">
+          {line}
         </Text>
-      ) : null}
-      {options.length > 0 && !isOpen && (
-        <LinkButton
-          small
-          align="flex-start"
-          label={trn(options.length, 'SHOW {n} OPTION', 'SHOW {n} OPTIONS')}
-          onPress={onOpen}
-        />
-      )}
-      {isOpen &&
-        options.map((option) => (
-          <Text key={option.name} variant="bodySm" tone="secondary">
-            <Text variant="bodySm" color={accent}>
-              {paired(option.name, '')}
-            </Text>
-            {option.line}
+        {more ? (
+          <Text variant="caption" tone="muted">
+            {more}
           </Text>
-        ))}
+        ) : null}
+        {options.length > 0 && !isOpen && (
+          <LinkButton
+            small
+            align="flex-start"
+            label={trn(options.length, 'SHOW {n} OPTION', 'SHOW {n} OPTIONS')}
+            onPress={onOpen}
+          />
+        )}
+        {isOpen &&
+          options.map((option) => (
+            <Text key={option.name} variant="bodySm" tone="secondary">
+              <Text variant="bodySm" color={accent}>
+                {paired(option.name, '')}
+              </Text>
+              {option.line}
+            </Text>
+          ))}
+      </View>
     </View>
   )
 }, sameReminder)
@@ -162,7 +164,7 @@ function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAc
       hitSlop={12}
       onPress={press}
     >
-      <Text variant="label" tone={undo ? 'muted' : 'accent'}>
+      <Text variant="label" tone={undo ? 'secondary' : 'accent'}>
         {label}
       </Text>
     </Pressable>
@@ -192,7 +194,10 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.sm,
     backgroundColor: Palette.surfaceElevated,
   },
-  spent: { borderColor: Palette.lineStrong, opacity: 0.6 },
+  spent: { borderColor: Palette.lineStrong },
+  // Not its button, which takes it back.
+  pale: { opacity: 0.6 },
+  texts: { gap: Spacing.one },
   head: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },
   title: { flex: 1, minWidth: 0, gap: Spacing.one },
   tags: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },

@@ -11,12 +11,17 @@ import {
   canCounteract,
   changeWounds,
   endActivation,
+  enemyFalls,
+  enemyReturns,
+  fallsActivated,
   firefightDone,
+  lastFellActivated,
   setEnemyStart,
   setOrder,
   theirReady,
   theyActivated,
   toggleCounteract,
+  toggleExpended,
   toggleOut,
   turnOf,
   undoActivate,
@@ -35,7 +40,7 @@ import {
   scoreTurningPoint,
 } from './scoring'
 import { startBattle } from './startBattle'
-import { endTurningPoint, startFirefight } from './steps'
+import { endTurningPoint, leaveStep, startFirefight, takeBack } from './steps'
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
 
@@ -50,6 +55,38 @@ test('the initiative brings points and, to the other side, a card; chosen anew, 
   const lost = setRollOff(setInitiative(second, 'us'), 'them')
   expect([cpOf(lost), lost.initiative, lost.cards?.us]).toEqual([[5, 4], 'them', ['mod2']])
   expect(cpOf(setInitiative(changeCp(setInitiative(second, 'us'), 'us', -3), 'them'))).toEqual([2, 4])
+})
+
+test('who is left without the initiative gets the card, however it was settled', () => {
+  const second = endTurningPoint(setInitiative(testBattle(1), 'us'))
+  const theirs = setInitiative(second, 'them')
+  expect([theirs.cards?.us, setInitiative(theirs, 'us').cards?.them]).toEqual([['mod2'], ['reroll', 'mod2']])
+})
+
+test('a step that was begun too early is taken back with all that was noted since', () => {
+  const initiative = setInitiative(testBattle(1), 'us')
+  const gambits = leaveStep('initiative')(initiative)
+  expect(takeBack(gambits)).toEqual(initiative)
+  const firefight = startFirefight(gambits)
+  const hurt = changeWounds(firefight, 'op0', -1)
+  expect(takeBack(hurt)).toMatchObject({ phase: 'strategy', step: 'gambits', ops: [{ wounds: 7 }] })
+  const fought = endActivation(activate(theyActivated(firefight), 'op0'))
+  const scored = changeTurningPoint(leaveStep('firefight')(fought), 'us', 'crit', 2)
+  expect(takeBack(scored).step).toBe('firefight')
+  const next = endTurningPoint(scored)
+  expect(takeBack(next)).toMatchObject({ tp: 1, step: 'scoring', phase: 'firefight', initiative: 'us' })
+  expect(scoredNow(takeBack(next)).us).toEqual([2, 0])
+  const begun = setInitiative(next, 'them')
+  expect(takeBack(begun)).toBe(begun)
+})
+
+test('tracked by hand, a phase is taken back until somebody has activated', () => {
+  const strategy = setInitiative(testBattle(1, { tracking: 'manual', step: undefined }), 'us')
+  const firefight = startFirefight(strategy)
+  expect(takeBack(firefight)).toEqual(strategy)
+  const fought = toggleExpended(firefight, 'op0')
+  expect(takeBack(fought)).toBe(fought)
+  expect(takeBack(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
 })
 
 test('a card is played from the hand and can be taken back in the same turning point only', () => {
@@ -83,6 +120,26 @@ test('what is undone is the last activation, whoever ended it', () => {
   expect(undoLastActivation(theirs)).toMatchObject({ turn: 'them', theirActivations: 0 })
 })
 
+test('an activation that they took in our turn gives it back', () => {
+  const begun = startFirefight(setInitiative(testBattle(3), 'us'))
+  expect(undoLastActivation(theyActivated(begun)).turn).toBe('us')
+  const ours = theyActivated(endActivation(activate(begun, 'op0')))
+  expect(undoLastActivation(theyActivated(ours)).turn).toBe('us')
+})
+
+test('who fell after its activation leaves the others theirs, once the player has said so', () => {
+  const begun = startFirefight(setInitiative(testBattle(3), 'them'))
+  const acting = activate(theyActivated(begun), 'op0')
+  expect([acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsActivated)).toEqual([
+    undefined,
+    undefined,
+    false,
+  ])
+  const fallen = enemyFalls(acting)
+  expect([theirReady(fallen), theirReady(lastFellActivated(fallen))]).toEqual([1, 2])
+  expect(enemyReturns(lastFellActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
+})
+
 test('of theirs who activated and then fell, none is counted or taken back', () => {
   const battle = testBattle(1, { enemyStart: 4, enemyDown: 2, theirActivations: 3 })
   expect([theirsDone(battle, 2), theirReady(battle)]).toEqual([2, 0])
@@ -91,7 +148,12 @@ test('of theirs who activated and then fell, none is counted or taken back', () 
 
 test.each([
   ['their last one fell in their turn', { turn: 'them', enemyDown: 3 }, 'us'],
-  ['one fell that may have activated before', { turn: 'them', enemyDown: 1, theirActivations: 2 }, 'them'],
+  [
+    'one fell that had activated',
+    { turn: 'them', enemyDown: 1, theirActivations: 2, theirFallen: [true] },
+    'them',
+  ],
+  ['the last one fell before it could activate', { turn: 'them', enemyDown: 1, theirActivations: 2 }, 'us'],
   ['one of ours came back after the last activation', { theirActivations: 3 }, 'us'],
   ['our last one fell in our turn', { turn: 'us', ops: [] }, 'them'],
 ] as const)('whose turn it is: %s', (_, more, side) => {

@@ -8,6 +8,7 @@ import {
   turnNow,
   undoLast,
 } from '@/battle/activations'
+import { isManualTracking } from '@/prefs/trackingMode'
 import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
@@ -19,7 +20,11 @@ import { ploysUsed } from './ruleState'
 export const enemyStanding = ({ enemyStart, enemyDown }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown)
 
-export const theirReady = (battle: KTBattle): number => theirsLeft(battle, enemyStanding(battle))
+/** Of theirs, all who activate this turning point: who fell after its activation counts as well. */
+export const theirActing = (battle: KTBattle): number =>
+  enemyStanding(battle) + (battle.theirFallen ?? []).filter(Boolean).length
+
+export const theirReady = (battle: KTBattle): number => theirsLeft(battle, theirActing(battle))
 
 export const ourReady = ({ ops }: KTBattle): KTBattleOp[] =>
   ops.filter(({ out, expended }) => !out && !expended)
@@ -28,9 +33,10 @@ export const allExpended = (battle: KTBattle): boolean => !ourReady(battle).leng
 
 export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) && !theirReady(battle)
 
-const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: enemyStanding(battle) })
+const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: theirActing(battle) })
 
-export const turnOf = (battle: KTBattle): ActingSide => turnNow(battle, modelsOf(battle))
+export const turnOf = (battle: KTBattle): ActingSide =>
+  turnNow(battle, { ready: ourReady(battle), theirs: theirReady(battle) })
 
 export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   ...battle,
@@ -50,16 +56,24 @@ export function endActivation(battle: KTBattle): KTBattle {
 
 export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivation(battle, modelsOf(battle))
 
-export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, enemyStanding(battle))
+export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActing(battle))
 
-/** An operative of ours is then activating again. */
-export const undoLastActivation = (battle: KTBattle): KTBattle =>
-  undoLast(battle, enemyStanding(battle), (before, uid) =>
+/** An operative of ours is then activating again. One of theirs may have acted in our turn, which comes back. */
+export function undoLastActivation(battle: KTBattle): KTBattle {
+  const before = undoLast(battle, theirActing(battle), (now, uid) =>
     activate(
-      changeOp(before, uid, (op) => ({ ...op, expended: false })),
+      changeOp(now, uid, (op) => ({ ...op, expended: false })),
       uid,
     ),
   )
+  return before.activeUid ? before : { ...before, turn: turnAfterLast(before) }
+}
+
+function turnAfterLast({ acted, initiative }: KTBattle): ActingSide {
+  if (!acted) return 'them'
+  const last = acted.at(-1)
+  return last === undefined ? (initiative ?? 'them') : last ? 'them' : 'us'
+}
 
 // ---- Our operatives ----
 
@@ -144,9 +158,35 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 
 export const ENEMIES_MAX = 30
 
-export const setEnemyDown = (battle: KTBattle, count: number): KTBattle => ({
+/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+export function fallsActivated(battle: KTBattle): boolean | undefined {
+  if (isManualTracking(battle) || battle.phase === 'strategy') return false
+  const ready = theirReady(battle)
+  if (!ready) return true
+  // In their turn it may fall in the middle of it.
+  return turnOf(battle) === 'us' && ready === enemyStanding(battle) ? false : undefined
+}
+
+/** One more of theirs is out. Who may have activated counts as ready until the player says so. */
+export const enemyFalls = (battle: KTBattle): KTBattle =>
+  battle.enemyDown < battle.enemyStart
+    ? {
+        ...battle,
+        enemyDown: battle.enemyDown + 1,
+        theirFallen: [...(battle.theirFallen ?? []), fallsActivated(battle) ?? false],
+      }
+    : battle
+
+export const lastFellActivated = (battle: KTBattle): KTBattle => ({
   ...battle,
-  enemyDown: between(count, 0, battle.enemyStart),
+  theirFallen: [...(battle.theirFallen ?? []).slice(0, -1), true],
+})
+
+/** The last one was taken out by mistake. */
+export const enemyReturns = (battle: KTBattle): KTBattle => ({
+  ...battle,
+  enemyDown: Math.max(0, battle.enemyDown - 1),
+  theirFallen: (battle.theirFallen ?? []).slice(0, -1),
 })
 
 export function setEnemyStart(battle: KTBattle, count: number): KTBattle {

@@ -24,7 +24,16 @@ function dealCard(battle: KTBattle, card: KTCard, to: KTSideName): KTBattle {
 
 const NO_DEAL: NonNullable<KTBattle['cards']> = NO_HANDS
 
-/** Readies everybody. Chosen again, the command points of this turning point move instead of growing. */
+const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
+  [1, 'reroll'],
+  [2, 'mod2'],
+  [3, 'mod3'],
+])
+
+/**
+ * Readies everybody, and gives the other side a card. Chosen again, the card and the command points of this turning point
+ * move instead of growing.
+ */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle
   const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0, choices: battle.choices }
@@ -43,20 +52,13 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
       op.expended || op.counteracted ? { ...op, expended: false, counteracted: false } : op,
     ),
   }
-  return tp === 1 ? dealCard(next, 'reroll', otherSide(side)) : next
+  const card = CARD_FOR_TP.get(tp)
+  return card ? dealCard(next, card, otherSide(side)) : next
 }
 
-const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
-  [2, 'mod2'],
-  [3, 'mod3'],
-])
-
-/** The winner takes the initiative, the loser a card. */
-export function setRollOff(battle: KTBattle, winner: KTSideName): KTBattle {
-  const next = setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)
-  const card = CARD_FOR_TP.get(battle.tp)
-  return card ? dealCard(next, card, otherSide(winner)) : next
-}
+/** The winner takes the initiative, unless it is then given to the other side. */
+export const setRollOff = (battle: KTBattle, winner: KTSideName): KTBattle =>
+  setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)
 
 export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTHands =>
   cardsPlayed?.tp === tp ? cardsPlayed : NO_HANDS

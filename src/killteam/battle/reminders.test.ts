@@ -120,3 +120,14 @@ test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s',
   expect(names('equipment')).toEqual(new Set(named(own.equipment).map(({ name }) => name)))
   expect(remindersAt('enemy', battle).length).toBeGreaterThan(1)
 })
+
+test('what was picked for a rule in effect comes up with it', () => {
+  const named = { ...rules, strategy: [{ ...rule('Rush', 'gambit'), options: tactics.options }] }
+  const [rush] = remindersAt('activation', {
+    ...context,
+    rules: named,
+    ploysUsed: ['Rush'],
+    choices: { Rush: ['Mobile'] },
+  })
+  expect(rush?.picked?.map(({ name }) => name)).toEqual(['Mobile'])
+})

@@ -1,5 +1,5 @@
 import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/records'
-import { COMMAND_REROLL, cardRules, type KTChoices, PLOY_COST, unpickedOptions } from '../data/rules'
+import { COMMAND_REROLL, cardRules, type KTChoices, PLOY_COST, picksOf, unpickedOptions } from '../data/rules'
 import { ktOperative } from '../data/teams'
 
 /** The moments of a battle at which a team's rules are brought up, and the tags that each of them wakes. */
@@ -48,8 +48,12 @@ export interface KTReminder {
   spent?: true
   ap?: number
   options?: KTRuleOption[]
+  /** Those of its options that are picked. */
+  picked?: KTRuleOption[]
   /** Of a ploy, in command points. */
   cost?: number
+  /** Not in the first turning point. */
+  later?: true
   /** A ploy that was used this turning point and still works. */
   inEffect?: true
   /** The standing operatives that have the ability or action. */
@@ -58,7 +62,7 @@ export interface KTReminder {
 
 export function reminderOf(
   source: KTReminderSource,
-  { name, line, more, limit, ap, options }: KTRule,
+  { name, line, more, limit, ap, options, later }: KTRule,
   { spent }: Pick<KTReminderContext, 'spent'>,
   extra: Partial<KTReminder> = {},
 ): KTReminder {
@@ -72,9 +76,16 @@ export function reminderOf(
     ...(limit && { limit }),
     ...(ap !== undefined && { ap }),
     ...(options && { options }),
+    ...(later && { later }),
     ...(Object.hasOwn(spent, key) && { spent: true }),
     ...extra,
   }
+}
+
+function pickedOf({ name, options = [] }: KTRule, choices: KTChoices): Pick<KTReminder, 'picked'> {
+  const names = picksOf(choices, name)
+  const picked = options.filter((option) => names.includes(option.name))
+  return picked.length ? { picked } : {}
 }
 
 /** What comes up at a moment; with an operative's id, of the datacards only that one's. */
@@ -84,7 +95,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
   const tags: readonly KTTag[] = KT_MOMENTS[moment]
   const hits = ({ when }: KTRule) => when.some((tag) => tags.includes(tag))
   const rows = (source: KTReminderSource, found: readonly KTRule[], extra?: Partial<KTReminder>) =>
-    found.map((rule) => reminderOf(source, rule, context, extra))
+    found.map((rule) => reminderOf(source, rule, context, { ...extra, ...pickedOf(rule, context.choices) }))
   const ploys = (source: KTReminderSource, found: readonly KTRule[]) =>
     found.map((ploy) =>
       // A ploy is used up when it was paid for, whatever was marked.

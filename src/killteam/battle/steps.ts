@@ -2,6 +2,7 @@ import { withFields } from '@/basics/fields'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTStep } from '../lists/records'
+import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
 import { choicesAfter } from './ruleState'
 
 /** The way through a turning point, and from one to the next. */
@@ -29,6 +30,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
     turn: battle.initiative,
     activeUid: undefined,
     theirActivations: 0,
+    theirFallen: undefined,
     acted: undefined,
   })
 }
@@ -46,7 +48,35 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
     turn: undefined,
     activeUid: undefined,
     theirActivations: 0,
+    theirFallen: undefined,
     acted: undefined,
     seen: [],
   })
+}
+
+/**
+ * Takes back what was last said of the course of the battle: an activation, else the step that was begun too early, with
+ * all that was noted since. The very same battle where there is nothing to take back.
+ */
+export function takeBack(battle: KTBattle): KTBattle {
+  const { tp, initiative, lastInitiative = null } = battle
+  const isManual = isManualTracking(battle)
+  const backTo = (step: KTStep, more?: Partial<KTBattle>): KTBattle =>
+    isManual ? { ...battle, ...more } : { ...battle, ...more, step }
+  switch (stepOf(battle)) {
+    case 'setup':
+      return battle
+    case 'initiative':
+      // From then on everybody is ready again.
+      if (initiative) return battle
+      if (tp > 1) return backTo('scoring', { tp: tp - 1, phase: 'firefight', initiative: lastInitiative })
+      return isManual ? battle : backTo('setup')
+    case 'gambits':
+      return backTo('initiative')
+    case 'firefight':
+      if (canUndoLast(battle)) return undoLastActivation(battle)
+      return battle.ops.some(({ expended }) => expended) ? battle : backTo('gambits', { phase: 'strategy' })
+    case 'scoring':
+      return firefightDone(battle) ? backTo('firefight') : battle
+  }
 }

@@ -168,6 +168,8 @@ export interface KTRule {
   killOpCat?: string
   /** A firefight ploy that, once used, also works while the enemy acts. */
   lasts?: true
+  /** A ploy that can't be used in the first turning point. */
+  later?: true
   /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
   swaps?: true
   /** With it the team takes one more piece of equipment. */

@@ -94,6 +94,14 @@ export const KT_ARCHETYPES: readonly { id: string; name: string }[] = [
   { id: 'any', name: trk('Any archetype') },
 ]
 
+/** Those that the team may choose from; "any" stands for all of them. */
+export function archetypesOf(rules: KTTeamRules | undefined): string[] {
+  const own = rules?.archetypes ?? []
+  return own.includes(ANY) ? KT_ARCHETYPES.map(({ id }) => id).filter((id) => id !== ANY) : own
+}
+
+const ANY = 'any'
+
 export const archetypeName = (id: string): string => KT_ARCHETYPES.find((row) => row.id === id)?.name ?? id
 
 export const KT_CRIT_OPS: readonly string[] = [

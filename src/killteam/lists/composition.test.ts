@@ -85,7 +85,8 @@ test('a fifth piece of equipment changes nothing, unless the team or an operativ
 
 test.each([
   ['death-korps', ['watchmaster', 'trooper'], 10],
-  ['imperial-navy-breachers', ['navis-c-a-t-unit'], 11],
+  // Its two machines take the room of one.
+  ['imperial-navy-breachers', ['navis-c-a-t-unit'], 12],
 ])('%s', (id, ops, size) => {
   const team = ktTeam(id)!
   expect(teamFieldedCount(team)).toBe(size)

@@ -1,3 +1,4 @@
+import { unlessEmpty, withFields } from '@/basics/fields'
 import { stampAside } from '@/lists/stamps'
 import { instant } from '@/sync/times'
 import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
@@ -7,6 +8,12 @@ export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
   ...roster,
   games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),
 })
+
+/** For one that was recorded by mistake. */
+export function removeGame(roster: KTRoster, id: string): KTRoster {
+  const games = roster.games?.filter((game) => game.id !== id)
+  return games?.length === roster.games?.length ? roster : withFields(roster, { games: unlessEmpty(games) })
+}
 
 /** Of two versions of a roster the one edited last, with the games of both and the time of the first. */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {

@@ -175,6 +175,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
   turn: may(isSide),
   activeUid: may(isText),
   theirActivations: may(isNumber),
+  theirFallen: may((rows) => Array.isArray(rows) && rows.every(isFlag)),
   acted: may(isTexts),
 }
 

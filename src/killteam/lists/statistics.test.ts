@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testGame, testRoster } from '../testing'
-import { recordGame } from './games'
+import { recordGame, removeGame } from './games'
 import { groupGames, meanPoints, playedGames } from './statistics'
 
 const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
@@ -26,4 +26,5 @@ test('a game saved twice is one, and the oldest of 31 goes', () => {
   for (let game = 0; game < 31; game++) roster = recordGame(roster, testGame(`${game}`))
   roster = recordGame(roster, testGame('30', { us: 5 }))
   expect([roster.games!.length, roster.games![0]!.us, roster.games!.at(-1)!.id]).toEqual([30, 5, '1'])
+  expect(removeGame(roster, '30').games![0]!.id).toBe('29')
 })

@@ -7,12 +7,13 @@ export interface PlayedGame {
   game: KTGameRecord
   /** The name of the roster. */
   roster: string
+  rosterId: string
 }
 
 /** The newest first. */
 export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
   rosters
-    .flatMap(({ name, games = [] }) => games.map((game) => ({ game, roster: name })))
+    .flatMap(({ id, name, games = [] }) => games.map((game) => ({ game, roster: name, rosterId: id })))
     .sort((a, b) => (a.game.at < b.game.at ? 1 : a.game.at > b.game.at ? -1 : 0))
 
 /** The mean of a side's points with one decimal place; a half counts up. */

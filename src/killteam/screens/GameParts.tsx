@@ -6,12 +6,13 @@ import { LIST_NAME_MAX } from '@/lists/listNames'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
-import { Panel } from '@/ui/Panel'
+import { Panel, type PanelProps } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
+import type { KTTeamRules } from '../data/records'
+import { archetypeName, archetypesOf, KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import { TeamPicker } from './TeamPicker'
 
@@ -102,14 +103,34 @@ export const ChoicePills = ({ label, options, chosen, onChoose }: ChoicePillsPro
   </Labelled>
 )
 
-interface MissionPanelProps {
+interface ArchetypePillsProps {
+  rules: KTTeamRules | undefined
+  chosen: string | undefined
+  onChoose: (id: string | undefined) => void
+}
+
+export function ArchetypePills({ rules, chosen, onChoose }: ArchetypePillsProps) {
+  const archetypes = archetypesOf(rules)
+  return (
+    archetypes.length > 0 && (
+      <ChoicePills
+        label={tr('Your Tac Op Archetype')}
+        options={archetypes.map((id) => ({ id, label: tr(archetypeName(id)) }))}
+        chosen={chosen}
+        onChoose={onChoose}
+      />
+    )
+  )
+}
+
+interface MissionPanelProps extends Pick<PanelProps, 'collapsible' | 'defaultCollapsed'> {
   mission: Mission
   onChange: (mission: Mission) => void
   children?: ReactNode
 }
 
-export const MissionPanel = ({ mission, onChange, children }: MissionPanelProps) => (
-  <Panel title={tr('Mission')}>
+export const MissionPanel = ({ mission, onChange, children, ...panel }: MissionPanelProps) => (
+  <Panel {...panel} title={tr('Mission')}>
     <View style={rowStyles.roomy}>
       <ChoicePills
         label={tr('Crit Op')}

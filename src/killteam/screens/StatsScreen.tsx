@@ -15,6 +15,7 @@ import { Text } from '@/ui/Text'
 import { ktTeam } from '../data/teams'
 import { useKillTeam } from '../lists/rosters'
 import { type GameGroup, groupGames, meanPoints, type PlayedGame, playedGames } from '../lists/statistics'
+import { RemoveGame } from './RemoveGame'
 
 const tallied = (games: readonly PlayedGame[]) => tallyOf(games.map(({ game }) => game))
 const recordOf = (games: readonly PlayedGame[]) => tallyText(tallied(games))
@@ -98,7 +99,7 @@ const Log = ({ games }: { games: readonly PlayedGame[] }) => (
         const facts = [prettyDate(dayOfTime(at)), each.roster, teamFaced(each), critOpOf(each)]
         const { label, color } = resultTag(result)
         return (
-          <View key={`${each.roster}/${id}`} style={rowStyles.row}>
+          <View key={`${each.rosterId}/${id}`} style={rowStyles.row}>
             <View style={rowStyles.name}>
               <Text numberOfLines={1}>{tr('vs {name}', { name: opponent })}</Text>
               <Text variant="caption" tone="muted">
@@ -109,6 +110,7 @@ const Log = ({ games }: { games: readonly PlayedGame[] }) => (
             <View>
               <Tag small label={label} color={color} accent={result === 'win'} />
             </View>
+            <RemoveGame rosterId={each.rosterId} game={each.game} />
           </View>
         )
       })}

@@ -1,4 +1,4 @@
-import { trn } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { ktTeam } from '../data/teams'
 import type { KTRoster } from '../lists/records'
 
@@ -7,3 +7,10 @@ export const operativesText = (n: number): string => trn(n, '{n} operative', '{n
 /** "Death Korps · 10 operatives" */
 export const rosterCaption = ({ teamId, ops }: KTRoster): string =>
   [ktTeam(teamId)?.name, operativesText(ops.length)].filter(Boolean).join(' · ')
+
+/** Once all of ours are expended: their cards show who may. */
+export const counteractWords = (): string =>
+  tr(
+    'All yours are expended. By turns with their activations, those with “{counteract}” below can each take an action of 1AP for free, moving 2" at most, once this turning point.',
+    { counteract: tr('Counteract') },
+  )

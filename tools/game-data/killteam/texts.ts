@@ -81,6 +81,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (/^\dAP$/.test(tag)) rule.ap = Number(tag[0])
     else if (tag === 'out') rule.killOp = 'out'
     else if (tag === 'lasts') rule.lasts = true
+    else if (tag === 'later') rule.later = true
     else if (tag === 'swaps') rule.swaps = true
     else if (tag === 'gear') rule.gear = true
     else if (tag === 'card') rule.cardWeapons = true

@@ -19,14 +19,13 @@ import { Text } from '@/ui/Text'
 import { ENEMIES_MAX } from '../../battle/firefight'
 import { startBattle } from '../../battle/startBattle'
 import { KILL_GRADE_MAX, KILL_GRADE_MIN } from '../../data/game'
-import type { KTTeamRules } from '../../data/records'
-import { archetypeName, KT_ARCHETYPES, ktTeamRules, selectionRules } from '../../data/rules'
+import { archetypesOf, ktTeamRules, selectionRules } from '../../data/rules'
 import { ktTeam } from '../../data/teams'
 import { teamFieldedCount } from '../../lists/composition'
 import type { KTRoster } from '../../lists/records'
 import { rosters, useKillTeam } from '../../lists/rosters'
 import {
-  ChoicePills,
+  ArchetypePills,
   type Mission,
   MissionPanel,
   type Opponent,
@@ -97,7 +96,6 @@ function Setup({ usable, roster }: SetupProps) {
   const team = ktTeam(roster.teamId)
   const rules = ktTeamRules(roster.teamId)
   const enemies = stepped ?? usualEnemies(roster, opponent.teamId)
-  const archetypes = archetypesOf(rules)
 
   const begin = () => {
     if (!team) return
@@ -111,7 +109,7 @@ function Setup({ usable, roster }: SetupProps) {
         opponentTeamId: opponent.teamId,
         enemyStart: enemies,
         ...mission,
-        tacArchetype: archetypes.find((id) => id === archetype),
+        tacArchetype: archetypesOf(rules).find((id) => id === archetype),
         choices,
         rules,
       }),
@@ -156,14 +154,7 @@ function Setup({ usable, roster }: SetupProps) {
         </View>
       </OpponentPanel>
       <MissionPanel mission={mission} onChange={setMission}>
-        {archetypes.length > 0 && (
-          <ChoicePills
-            label={tr('Your Tac Op Archetype')}
-            options={archetypes.map((id) => ({ id, label: tr(archetypeName(id)) }))}
-            chosen={archetype}
-            onChoose={setArchetype}
-          />
-        )}
+        <ArchetypePills rules={rules} chosen={archetype} onChoose={setArchetype} />
         <Text variant="caption" tone="muted">
           {tr(
             'Each op scores 6 at most; the crit op and your tac op score as their cards say, and you enter them as you go.',
@@ -179,11 +170,3 @@ function Setup({ usable, roster }: SetupProps) {
     </>
   )
 }
-
-/** Those that the team may choose from; "any" stands for all of them. */
-function archetypesOf(rules: KTTeamRules | undefined): string[] {
-  const own = rules?.archetypes ?? []
-  return own.includes(ANY) ? KT_ARCHETYPES.map(({ id }) => id).filter((id) => id !== ANY) : own
-}
-
-const ANY = 'any'

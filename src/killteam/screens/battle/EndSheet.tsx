@@ -6,6 +6,7 @@ import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -41,6 +42,11 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
     const game = gameOf(finished, new Date().toISOString())
     rosters.editAside(finished.rosterId, (roster) => recordGame(roster, game))
     rosters.setBattle(null)
+    confirm({
+      eyebrow: tr('KILL TEAM'),
+      title: tr('Saved.'),
+      message: tr('You find this battle on the page of its roster and among your statistics.'),
+    })
   }
   return (
     <CrusadeSheet

@@ -4,18 +4,42 @@ import { tr } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { ENEMIES_MAX, setEnemyDown, setEnemyStart } from '../../battle/firefight'
+import {
+  ENEMIES_MAX,
+  enemyFalls,
+  enemyReturns,
+  fallsActivated,
+  lastFellActivated,
+  setEnemyStart,
+} from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
 type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'opponentTeamId'>
+
+/** Who activated before it fell leaves the others as many activations as before. */
+function takeOut(): void {
+  const { battle } = rosters.view()
+  rosters.editBattle(enemyFalls)
+  if (!battle || fallsActivated(battle) !== undefined) return
+  confirm({
+    eyebrow: tr('KILL TEAM'),
+    title: tr('Had it activated this turning point?'),
+    message: tr('Also say yes if it fell during its own activation.'),
+    buttons: [
+      { text: tr('No'), style: 'cancel' },
+      { text: tr('Yes'), onPress: () => rosters.editBattle(lastFellActivated) },
+    ],
+  })
+}
 
 /** How many of them there were, and how many have fallen. */
 export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
@@ -25,7 +49,6 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   const grade = killGrade(enemyDown, enemyStart)
   const next = toNextGrade(enemyDown, enemyStart)
   const team = ktTeam(opponentTeamId)
-  const down = (by: number) => () => rosters.editBattle((now) => setEnemyDown(now, now.enemyDown + by))
   const start = (by: number) => () => rosters.editBattle((now) => setEnemyStart(now, now.enemyStart + by))
   return (
     <Panel title={tr('Enemy Operatives')} style={pageSection}>
@@ -36,8 +59,8 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             compact
             label={tr('Incapacitated')}
             value={enemyDown}
-            onMinus={enemyDown > 0 ? down(-1) : undefined}
-            onPlus={enemyDown < enemyStart ? down(1) : undefined}
+            onMinus={enemyDown > 0 ? () => rosters.editBattle(enemyReturns) : undefined}
+            onPlus={enemyDown < enemyStart ? takeOut : undefined}
           />
         </View>
         <View style={rowStyles.row}>

@@ -1,4 +1,5 @@
 import { View } from 'react-native'
+import { UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
@@ -10,6 +11,8 @@ import { allExpended } from '../../battle/firefight'
 import { endTurningPoint, isLastTurningPoint, startFirefight } from '../../battle/steps'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
+import { counteractWords } from '../words'
+import { Onward, undoOf } from './Onward'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
 
 interface ManualPanelProps {
@@ -23,6 +26,7 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
   const standing = battle.ops.filter(({ out }) => !out)
   const expended = standing.filter((op) => op.expended)
   const last = isLastTurningPoint(battle)
+  const undo = undoOf(battle)
   return (
     <Panel
       accent
@@ -32,9 +36,7 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
       <View style={rowStyles.roomy}>
         <Text variant="caption" tone="muted">
           {allExpended(battle)
-            ? tr(
-                'All yours are expended: while your opponent still has operatives to activate, one of yours on Engage can counteract, once this turning point.',
-              )
+            ? counteractWords()
             : tr(
                 'Players take turns activating one operative at a time, and whoever holds the initiative goes first. Give each operative its order when it activates.',
               )}
@@ -54,6 +56,11 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
             {...wayToEnd}
           />
         </View>
+        {undo && (
+          <View style={rowStyles.row}>
+            <UndoLast onUndo={undo} />
+          </View>
+        )}
       </View>
     </Panel>
   )
@@ -66,8 +73,8 @@ const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
       <InitiativePills battle={battle} />
       <ReadyReport battle={battle} />
       {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
-      <AccentButton
-        fullWidth
+      <Onward
+        battle={battle}
         title={tr('Start Firefight')}
         disabled={!battle.initiative}
         onPress={singleTap(() => rosters.editBattle(startFirefight))}

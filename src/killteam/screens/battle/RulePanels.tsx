@@ -2,19 +2,29 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderList } from '@/battle/ReminderList'
 import { useTrackerFold } from '@/battle/trackerFold'
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { pageSection } from '@/platform/longPage'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
+import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { type KTReminder, type KTReminderSource, reminderOf } from '../../battle/reminders'
-import { changePool, ploysUsed, poolValue, rerollCount, setChoice, spentNow } from '../../battle/ruleState'
+import {
+  changePool,
+  ploysUsed,
+  poolValue,
+  rerollCount,
+  setChoice,
+  spentNow,
+  unusePloy,
+} from '../../battle/ruleState'
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
-import { ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
+import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
@@ -29,32 +39,48 @@ interface RulesProps {
 type PicksProps = RulesProps & Pick<KTBattle, 'tp' | 'ploys' | 'choices'>
 
 /** Rules whose options are picked as the battle goes on. */
-export const PicksPanel = memo(function PicksPanel({ rules, choices, ...battle }: PicksProps) {
-  useThemeRepaint()
+function askingNow({ rules, ...battle }: PicksProps): KTRule[] {
   const used = ploysUsed(battle)
-  const asking = [
+  return [
     ...(rules?.rules ?? []).filter(({ when }) => when.includes('gambit')),
     ...(rules?.strategy ?? []).filter(({ name }) => used.includes(name)),
   ].filter(({ options }) => options?.length)
-  if (!asking.length) return null
+}
+
+const Picks = (props: PicksProps) => (
+  <View style={rowStyles.roomy}>
+    {askingNow(props).map((rule) => (
+      <RulePicks
+        key={rule.name}
+        rule={rule}
+        picked={picksOf(props.choices, rule.name)}
+        count={rule.picks}
+        onChange={(next) =>
+          rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
+        }
+      />
+    ))}
+  </View>
+)
+
+export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
+  useThemeRepaint()
   return (
-    <Panel title={tr('Picked This Turning Point')}>
-      <View style={rowStyles.roomy}>
-        {asking.map((rule) => (
-          <RulePicks
-            key={rule.name}
-            rule={rule}
-            picked={picksOf(choices, rule.name)}
-            count={rule.picks}
-            onChange={(next) =>
-              rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
-            }
-          />
-        ))}
-      </View>
-    </Panel>
+    askingNow(props).length > 0 && (
+      <Panel title={tr('Picked This Turning Point')}>
+        <Picks {...props} />
+      </Panel>
+    )
   )
 })
+
+/** The same in the step in which they are picked. */
+export const GambitPicks = (props: PicksProps) =>
+  askingNow(props).length > 0 && (
+    <Labelled tone="muted" label={tr('Picked This Turning Point')}>
+      <Picks {...props} />
+    </Labelled>
+  )
 
 interface CountersProps extends Pick<KTBattle, 'pools'> {
   counted?: readonly KTPool[]
@@ -147,13 +173,21 @@ function Ploys({ rules, cp, ...battle }: PloysProps) {
           ),
       )}
       {rerolls > 0 && (
-        <Text variant="caption" tone="muted">
-          {trn(
-            rerolls,
-            '{n} Command Re-roll this turning point.',
-            '{n} Command Re-rolls this turning point.',
-          )}
-        </Text>
+        <View style={rowStyles.row}>
+          <Text variant="caption" tone="muted" style={rowStyles.name}>
+            {trn(
+              rerolls,
+              '{n} Command Re-roll this turning point.',
+              '{n} Command Re-rolls this turning point.',
+            )}
+          </Text>
+          <LinkButton
+            small
+            label={tr('UNDO')}
+            accessibilityLabel={paired(tr('UNDO'), COMMAND_REROLL)}
+            onPress={singleTap(() => rosters.editBattle((now) => unusePloy(now, COMMAND_REROLL)))}
+          />
+        </View>
       )}
     </View>
   )

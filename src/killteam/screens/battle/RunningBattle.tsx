@@ -1,5 +1,6 @@
 import { memo, type RefObject, useRef } from 'react'
 import type { ScrollView } from 'react-native'
+import { withFields } from '@/basics/fields'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { SpokenPlace } from '@/battle/SpokenPlace'
@@ -16,9 +17,11 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
+import type { KTTeamRules } from '../../data/records'
 import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters, useKillTeam } from '../../lists/rosters'
+import { ArchetypePills, MissionPanel } from '../GameParts'
 import { EndSheet } from './EndSheet'
 import { EnemyPanel } from './EnemyPanel'
 import { ManualPanel } from './ManualPanel'
@@ -110,7 +113,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const isManual = isManualTracking(battle)
   return (
     <>
-      <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} />
+      <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
       <ScorePanel battle={battle} />
       {isManual ? (
         <ManualPanel battle={battle} wayToEnd={wayToEnd} />
@@ -123,7 +126,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
         </Panel>
       )}
-      <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />
+      {battle.step !== 'gambits' && <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />}
       <CountersPanel counted={rules?.pools} pools={pools} />
       <PloysPanel rules={rules} tracking={tracking} tp={tp} cp={us.cp} ploys={ploys} spent={spent} />
       {isManual && (
@@ -141,6 +144,12 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} datacard={datacard} />
       <VictoryPanel battle={battle} />
+      <MissionNow
+        rules={rules}
+        critOp={battle.critOp}
+        killzone={battle.killzone}
+        tacArchetype={battle.tacArchetype}
+      />
       <Foot />
     </>
   )
@@ -149,9 +158,10 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
 interface HeadProps extends Pick<KTBattle, 'tp' | 'opponent'> {
   rosterName: string
   isManual: boolean
+  wayToEnd: Way
 }
 
-const Head = memo(function Head({ tp, rosterName, opponent, isManual }: HeadProps) {
+const Head = memo(function Head({ tp, rosterName, opponent, isManual, wayToEnd }: HeadProps) {
   useThemeRepaint()
   return (
     <ScreenHeader
@@ -160,8 +170,23 @@ const Head = memo(function Head({ tp, rosterName, opponent, isManual }: HeadProp
       overline={
         isManual ? tr('Manual Tracking') : tr('{roster} vs {opponent}', { roster: rosterName, opponent })
       }
-      right={<Abandon onPress={askToAbandon} />}
+      right={<Abandon onPress={() => askToAbandon(wayToEnd)} />}
     />
+  )
+})
+
+interface MissionNowProps extends Pick<KTBattle, 'critOp' | 'killzone' | 'tacArchetype'> {
+  rules: KTTeamRules | undefined
+}
+
+/** For what was picked wrongly before the battle, or not at all. */
+const MissionNow = memo(function MissionNow({ rules, tacArchetype, ...mission }: MissionNowProps) {
+  useThemeRepaint()
+  const change = (next: Partial<KTBattle>) => rosters.editBattle((now) => withFields(now, next))
+  return (
+    <MissionPanel collapsible defaultCollapsed mission={mission} onChange={change}>
+      <ArchetypePills rules={rules} chosen={tacArchetype} onChoose={(id) => change({ tacArchetype: id })} />
+    </MissionPanel>
   )
 })
 
@@ -176,13 +201,14 @@ const Foot = memo(function Foot() {
   )
 })
 
-const askToAbandon = () =>
+const askToAbandon = (wayToEnd: Way) =>
   confirm({
     eyebrow: tr('KILL TEAM'),
     title: tr('Abandon this battle?'),
-    message: tr('Nothing is written into the roster.'),
+    message: tr('Ended now, it goes into the roster with the score so far. Abandoned, nothing does.'),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
+      { text: tr('End Battle'), onPress: wayToEnd.onPress },
       { text: tr('Abandon'), style: 'destructive', onPress: () => rosters.setBattle(null) },
     ],
   })

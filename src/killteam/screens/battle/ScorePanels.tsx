@@ -125,10 +125,18 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
   )
 })
 
+interface SidesHeadProps {
+  battle: Pick<KTBattle, 'opponent'>
+  /** What the numbers are of. */
+  title: string
+}
+
 /** The names over two columns of numbers. */
-export const SidesHead = ({ battle }: { battle: Pick<KTBattle, 'opponent'> }) => (
+export const SidesHead = ({ battle, title }: SidesHeadProps) => (
   <View style={rowStyles.row}>
-    <View style={rowStyles.name} />
+    <Text variant="label" tone="muted" numberOfLines={2} style={rowStyles.name}>
+      {title.toUpperCase()}
+    </Text>
     {SIDES.map((side) => (
       <Text key={side} variant="label" tone="muted" numberOfLines={1} style={styles.column}>
         {sideName(battle, side).toUpperCase()}
@@ -193,7 +201,7 @@ const Points = memo(function Points({ opponent, score }: PointsProps) {
   return (
     <Panel title={tr('Victory Points')} style={pageSection}>
       <View style={rowStyles.column}>
-        <SidesHead battle={{ opponent }} />
+        <SidesHead battle={{ opponent }} title={tr('Total')} />
         {CORRECTED.map(({ op, label, onStep }) => (
           <VpRow key={op} label={tr(label)} us={score.us[op]} them={score.them[op]} onStep={onStep} />
         ))}

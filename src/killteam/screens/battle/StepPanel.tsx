@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
+import { Activating, OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -14,16 +14,14 @@ import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
-  canUndoLast,
   endActivation,
-  enemyStanding,
   firefightDone,
   ourReady,
+  theirActing,
   theirReady,
   theyActivated,
   turnOf,
   undoActivate,
-  undoLastActivation,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
@@ -32,7 +30,10 @@ import type { KTRule } from '../../data/records'
 import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
+import { counteractWords } from '../words'
+import { Onward, undoOf } from './Onward'
 import { OrderPills } from './OpCard'
+import { GambitPicks } from './RulePanels'
 import { nothingNow, reminderRows } from './reminderRows'
 import { SidesHead, VpRow } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
@@ -113,7 +114,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
               'Roll off; the winner decides. On a tie, the player who did not have it last turning point decides ({who} had it).',
               { who: lastInitiative === 'us' ? tr('you') : opponent },
             )
-          : tr('Roll off; the winner decides who has initiative.')}
+          : tr('Initiative: settle who has it. From the second turning point on, both players roll for it.')}
       </StepCaption>
       {ready?.tp === tp && (
         <>
@@ -121,8 +122,8 @@ function Initiative({ battle, reach }: StepPanelProps) {
           <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
         </>
       )}
-      <AccentButton
-        fullWidth
+      <Onward
+        battle={battle}
         title={tr('Next · Gambits')}
         disabled={!initiative}
         {...reach('gambits', leaveStep('initiative'))}
@@ -147,12 +148,15 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       )}
     </StepCaption>
     <Now battle={battle} moments={['gambits']} />
-    <AccentButton fullWidth title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
+    <GambitPicks
+      rules={ktTeamRules(battle.teamId)}
+      tp={battle.tp}
+      ploys={battle.ploys}
+      choices={battle.choices}
+    />
+    <Onward battle={battle} title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
   </Step>
 )
-
-const undoOf = (battle: KTBattle) =>
-  canUndoLast(battle) ? () => rosters.editBattle(undoLastActivation) : undefined
 
 function Firefight(props: StepPanelProps) {
   const { battle, reach } = props
@@ -170,14 +174,11 @@ function Firefight(props: StepPanelProps) {
       ) : done ? (
         <>
           <Text variant="heading">{tr('Every operative has activated.')}</Text>
-          <View style={rowStyles.row}>
-            <UndoLast onUndo={undo} />
-            <AccentButton
-              title={tr('End Firefight Phase')}
-              style={rowStyles.half}
-              {...reach('firefight-end', leaveStep('firefight'))}
-            />
-          </View>
+          <Onward
+            battle={battle}
+            title={tr('End Firefight Phase')}
+            {...reach('firefight-end', leaveStep('firefight'))}
+          />
         </>
       ) : turnOf(battle) === 'us' ? (
         <OurTurn
@@ -192,8 +193,8 @@ function Firefight(props: StepPanelProps) {
       {!done && (
         <StepCaption>
           {tr('{n} of their {total} operatives have activated.', {
-            n: theirsDone(battle, enemyStanding(battle)),
-            total: enemyStanding(battle),
+            n: theirsDone(battle, theirActing(battle)),
+            total: theirActing(battle),
           })}
         </StepCaption>
       )}
@@ -228,13 +229,7 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
   const allOurs = !ourReady(battle).length
   return (
     <TheirTurn
-      caption={
-        allOurs
-          ? tr(
-              'All yours are expended: while they still activate, one of yours on Engage can counteract, once this turning point.',
-            )
-          : tr('Tap once their operative has finished its activation.')
-      }
+      caption={allOurs ? counteractWords() : tr('Tap once their operative has finished its activation.')}
       onUndo={undoOf(battle)}
       onTheyActivated={() => rosters.editBattle(theyActivated)}
     >
@@ -258,7 +253,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
         )}
       </StepCaption>
       <View style={rowStyles.column}>
-        <SidesHead battle={battle} />
+        <SidesHead battle={battle} title={tr('Turning Point {n}', { n: battle.tp })} />
         {rows.map(({ op, ...row }) => (
           <VpRow
             key={op}
@@ -273,8 +268,8 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
         moments={['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
-      <AccentButton
-        fullWidth
+      <Onward
+        battle={battle}
         title={last ? tr('End Battle') : tr('Next Turning Point')}
         {...(last ? wayToEnd : reach('initiative', endTurningPoint))}
       />

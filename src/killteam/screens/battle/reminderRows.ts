@@ -1,5 +1,6 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
 import type { KTReminder } from '../../battle/reminders'
 import { toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
@@ -26,8 +27,35 @@ function tagsOf({ name, cost, inEffect, ap, limit, spent }: KTReminder): Reminde
 
 const edit = (change: (battle: KTBattle) => KTBattle) => () => rosters.editBattle(change)
 
+/** Why the rules forbid a ploy now. */
+function objectionTo({ source, later }: KTReminder, { tp, phase }: KTBattle): string | undefined {
+  if (source === 'strategy' && phase === 'firefight')
+    return tr('Strategy ploys are used in the strategy phase.')
+  return later && tp === 1 ? tr('It can’t be used in the first turning point.') : undefined
+}
+
+/** A ploy that was used in time and forgotten here can be noted later. */
+function pay(ploy: KTReminder): void {
+  const { name, cost } = ploy
+  const { battle } = rosters.view()
+  const message = battle && objectionTo(ploy, battle)
+  const use = edit((now) => usePloy(now, name, cost))
+  if (message)
+    confirm({
+      eyebrow: tr('KILL TEAM'),
+      title: name,
+      message,
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Use'), onPress: use },
+      ],
+    })
+  else use()
+}
+
 /** A ploy is paid for, a limited rule is marked. */
-function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): ReminderAction | undefined {
+function actionOf(reminder: KTReminder, cp: number): ReminderAction | undefined {
+  const { key, name, cost, limit, spent } = reminder
   if (cost !== undefined) {
     return spent && name !== COMMAND_REROLL
       ? {
@@ -39,27 +67,35 @@ function actionOf({ key, name, cost, limit, spent }: KTReminder, cp: number): Re
           label: tr('Use'),
           framed: true,
           disabled: cp < cost,
-          onPress: edit((battle) => usePloy(battle, name, cost)),
+          onPress: () => pay(reminder),
         }
   }
   if (!limit) return
   return {
-    label: spent ? tr('UNDO') : tr('USED IT'),
+    label: spent ? tr('UNDO') : tr('Use'),
+    framed: !spent,
     undo: spent,
-    on: spent === true,
     onPress: edit((battle) => toggleSpent(battle, key, limit)),
   }
 }
 
+/** What is picked says more than that there was something to pick. */
+const textsOf = ({ line, more, picked }: KTReminder): Pick<ReminderRow, 'line' | 'more'> =>
+  picked
+    ? {
+        line: picked.map((option) => paired(option.name, option.line)).join('\n'),
+        more: [line, more].filter(Boolean).join(' '),
+      }
+    : { line, more }
+
 /** Reminders as they are drawn, with what the player can do about them. `cp` are our command points. */
 export const reminderRows = (reminders: readonly KTReminder[], cp: number): ReminderRow[] =>
   reminders.map((reminder) => {
-    const { key, name, line, more, who, options, spent } = reminder
+    const { key, name, who, options, spent } = reminder
     return {
       key,
       name,
-      line,
-      more,
+      ...textsOf(reminder),
       who,
       options,
       spent,

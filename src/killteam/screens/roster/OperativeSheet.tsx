@@ -7,6 +7,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { SavedField } from '@/ui/SavedField'
 import { Text } from '@/ui/Text'
@@ -51,7 +52,8 @@ export function OperativeSheet({ visible, team, rosterId, uid, onClose }: Operat
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
       title={shown.name || shown.op.name}
-      caption={shown.name ? shown.op.name : undefined}
+      // Always there: a name that is saved as something else is tapped would move that from under the finger.
+      caption={shown.name ? shown.op.name : team.name}
     >
       <Operative key={uid} op={shown.op} team={team} rosterId={rosterId} uid={uid} onClose={onClose} />
     </CrusadeSheet>
@@ -101,7 +103,14 @@ function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
           <KTWeaponRow key={at} w={weapon} accent={accent} />
         ))}
       </Labelled>
-      <Buttons teamId={team.id} opId={op.id} rosterId={rosterId} uid={uid} onClose={onClose} />
+      <Buttons
+        teamId={team.id}
+        opId={op.id}
+        name={name || op.name}
+        rosterId={rosterId}
+        uid={uid}
+        onClose={onClose}
+      />
     </View>
   )
 }
@@ -129,9 +138,10 @@ const Name = memo(function Name({ rosterId, uid, stored, placeholder }: NameProp
 interface ButtonsProps extends Pick<OperativeProps, 'rosterId' | 'uid' | 'onClose'> {
   teamId: string
   opId: string
+  name: string
 }
 
-const Buttons = memo(function Buttons({ teamId, opId, rosterId, uid, onClose }: ButtonsProps) {
+const Buttons = memo(function Buttons({ teamId, opId, name, rosterId, uid, onClose }: ButtonsProps) {
   useThemeRepaint()
   const router = useRouter()
   return (
@@ -150,10 +160,24 @@ const Buttons = memo(function Buttons({ teamId, opId, rosterId, uid, onClose }: 
         variant="outline"
         accentColor={Palette.danger}
         title={tr('Remove')}
-        onPress={() => {
-          onClose()
-          rosters.edit(rosterId, (now) => removeOperative(now, uid))
-        }}
+        onPress={() =>
+          confirm({
+            eyebrow: tr('KILL TEAM'),
+            title: tr('Remove {name}?', { name }),
+            message: tr('It leaves the roster with its name and loadout.'),
+            buttons: [
+              { text: tr('Cancel'), style: 'cancel' },
+              {
+                text: tr('Remove'),
+                style: 'destructive',
+                onPress() {
+                  onClose()
+                  rosters.edit(rosterId, (now) => removeOperative(now, uid))
+                },
+              },
+            ],
+          })
+        }
       />
     </View>
   )

@@ -23,10 +23,11 @@ import { useOpenTab } from '@/ui/useOpenTab'
 import type { KTTeam } from '../../data/records'
 import { ktTeam } from '../../data/teams'
 import { composition } from '../../lists/composition'
-import type { KTGameRecord, KTRoster } from '../../lists/records'
+import type { KTRoster } from '../../lists/records'
 import { equipmentMax, moreEquipment } from '../../lists/roster'
 import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { rosterText } from '../../lists/shareCode'
+import { RemoveGame } from '../RemoveGame'
 import { AddSheet } from './AddSheet'
 import { CompositionPanel } from './CompositionPanel'
 import { EquipmentPanel } from './EquipmentPanel'
@@ -131,7 +132,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
         most={most}
         more={moreEquipment(roster)}
       />
-      {games && <Games games={games} />}
+      {games && <Games id={id} games={games} />}
       <Notes id={id} notes={notes} />
       <Actions id={id} name={name} />
     </>
@@ -232,25 +233,26 @@ const Actions = memo(function Actions({ id, name }: Pick<KTRoster, 'id' | 'name'
   )
 })
 
-const Games = memo(function Games({ games }: { games: readonly KTGameRecord[] }) {
+const Games = memo(function Games({ id: rosterId, games }: Required<Pick<KTRoster, 'id' | 'games'>>) {
   useFactionTheme()
   return (
     <Panel title={tr('Games')}>
       <View style={styles.rows}>
-        {games.slice(0, GAMES_SHOWN).map(({ id, at, opponent, us, them, result }) => (
-          <View key={id} style={styles.game}>
+        {games.slice(0, GAMES_SHOWN).map((game) => (
+          <View key={game.id} style={styles.game}>
             <Text variant="caption" tone="muted" style={styles.date}>
-              {prettyDate(dayOfTime(at), false)}
+              {prettyDate(dayOfTime(game.at), false)}
             </Text>
             <Text numberOfLines={1} style={styles.opponent}>
-              {opponent}
+              {game.opponent}
             </Text>
             <Text
               variant="stat"
-              color={{ win: Palette.success, loss: Palette.danger, draw: undefined }[result]}
+              color={{ win: Palette.success, loss: Palette.danger, draw: undefined }[game.result]}
             >
-              {`${us}-${them}`}
+              {`${game.us}-${game.them}`}
             </Text>
+            <RemoveGame rosterId={rosterId} game={game} />
           </View>
         ))}
       </View>

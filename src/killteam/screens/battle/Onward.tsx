@@ -1,0 +1,26 @@
+import { View } from 'react-native'
+import { UndoLast } from '@/battle/StepParts'
+import { AccentButton } from '@/ui/AccentButton'
+import type { Way } from '@/ui/preparedPage'
+import { rowStyles } from '@/ui/rowStyles'
+import { takeBack } from '../../battle/steps'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+
+/** Absent while there is nothing to take back. */
+export const undoOf = (battle: KTBattle) =>
+  takeBack(battle) === battle ? undefined : () => rosters.editBattle(takeBack)
+
+interface OnwardProps extends Way {
+  battle: KTBattle
+  title: string
+  disabled?: boolean
+}
+
+/** Leads to the next step, beside the way back from one that was begun too early. */
+export const Onward = ({ battle, ...button }: OnwardProps) => (
+  <View style={rowStyles.row}>
+    <UndoLast onUndo={undoOf(battle)} />
+    <AccentButton style={rowStyles.half} {...button} />
+  </View>
+)
