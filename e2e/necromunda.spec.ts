@@ -106,6 +106,7 @@ test.each([
   await button(page, 'Apply').click()
   await sheetGone(page)
   await button(page, 'Next Cycle').click()
+  await page.getByTestId('confirm').getByRole('button', { name: 'Next Cycle' }).click()
   await page.getByText('Cycle 2 began').waitFor()
   await picture('gang')
   await page.getByText('Gang Log').scrollIntoViewIfNeeded()

@@ -135,6 +135,12 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   await page.getByRole('heading', { name: 'Round 3' }).waitFor()
   expect(await page.getByText('BOTTLE CHECK', { exact: true }).count()).toBe(0)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  // Given up early, it can be written into the gang, or not.
+  await button(page, 'ABANDON').click()
+  await page.getByTestId('confirm').getByRole('button', { name: 'End Battle' }).click()
+  await page.getByRole('heading', { name: 'After the Battle' }).waitFor()
+  await button(page, 'Cancel').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await button(page, 'ABANDON').click()
   await button(page, 'Abandon').click()
   await page.getByText('Their Fighters').waitFor()

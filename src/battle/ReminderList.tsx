@@ -37,7 +37,7 @@ export interface ReminderTag {
 export interface ReminderAction {
   label: string
   onPress: () => void
-  /** For what costs something: a button with a frame. */
+  /** A button with a frame: it costs something, or would read as a state. */
   framed?: boolean
   disabled?: boolean
   /** Takes back what was done. */

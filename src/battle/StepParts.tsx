@@ -22,7 +22,7 @@ export const StepCaption = ({ children }: { children: string }) => (
   </Text>
 )
 
-/** Takes back the last activation, ours or theirs; absent while there is none. */
+/** Takes back the last activation or step, ours or theirs; absent while there is none. */
 type OnUndo = (() => void) | undefined
 
 export const UndoLast = ({ onUndo }: { onUndo: OnUndo }) =>

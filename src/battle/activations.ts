@@ -49,10 +49,8 @@ export function countTheirActivation<T extends Activations>(battle: T, models: M
 }
 
 /** Who activated last, as in `acted`; battles that were begun without it only count theirs. */
-function lastActed(battle: Activations, theirs: number): string | undefined {
-  const last = battle.acted?.at(-1) ?? ''
-  return last || theirsDone(battle, theirs) ? last : undefined
-}
+const lastActed = (battle: Activations, theirs: number): string | undefined =>
+  battle.acted?.at(-1) ?? (theirsDone(battle, theirs) ? '' : undefined)
 
 export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined

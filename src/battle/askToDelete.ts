@@ -2,10 +2,13 @@ import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
 /** Asks before a battle leaves the log. */
-export const askToDelete = (onYes: () => void): void =>
+export const askToDelete = (
+  onYes: () => void,
+  message: string = tr('This battle report will be removed.'),
+): void =>
   confirm({
     title: tr('Delete Battle?'),
-    message: tr('This battle report will be removed.'),
+    message,
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
       { text: tr('Delete'), style: 'destructive', onPress: onYes },

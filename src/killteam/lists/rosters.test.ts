@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createSystemShelf } from '@/lists/systemShelf'
+import { syncedUntil } from '@/lists/testing'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
@@ -183,19 +184,7 @@ test.each([
   const user = await signUp(server, session.client, `${first}@example.com`)
   session.online = true
   const [a, b] = [await open({}, user, user), await open({}, user, user)]
-  /** Lets both phones read the account until they hold what is expected. */
-  const synced = (expected: () => void) =>
-    vi.waitFor(
-      async () => {
-        for (const phone of [a, b]) {
-          phone.follow(user, null)
-          phone.follow(user, user)
-        }
-        await new Promise((resolve) => setTimeout(resolve, 100))
-        expected()
-      },
-      { timeout: 10_000 },
-    )
+  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
   a.add(testRoster('r', { games: [testGame('first')] }))
   await synced(() => expect(b.ids()).toEqual(['r']))
   session.online = false

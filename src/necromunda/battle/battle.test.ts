@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NecroBattle } from '../lists/records'
+import { readBattle } from '../lists/savedGangs'
 import { testBattle, testFighter, testGang } from '../testing'
 import {
   ammoState,
@@ -10,6 +11,7 @@ import {
   fallenNow,
   fightersById,
   setStatus,
+  toggleActivated,
   toggleFled,
 } from './crew'
 import {
@@ -23,13 +25,13 @@ import {
   nextRound,
   ourToActivate,
   setPriority,
+  setStep,
+  takeBack,
   theyActivated,
   toggleTactic,
   turnOf,
-  undoActivate,
-  undoLastActivation,
 } from './rounds'
-import { startBattle } from './startBattle'
+import { startBattle, toggleCrew } from './startBattle'
 
 const gangOf = (count: number) =>
   testGang('g', { fighters: Array.from({ length: count }, (_, at) => testFighter(`f${at}`)) })
@@ -76,16 +78,69 @@ test('whoever began Suppressed shakes it off, whoever became so does not', () =>
 
 test('who was activated by mistake is as ready as before', () => {
   const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
-  expect(undoActivate(activateFighter(battle, 'f0'))).toEqual(battle)
+  expect(takeBack(activateFighter(battle, 'f0'))).toEqual(battle)
 })
 
 test.each([
   ['suppressed', undefined],
   ['active', 'suppressed'],
 ] as const)('an activation that ended by mistake goes on as it was: begun %s', (before, during) => {
-  const begun = activateFighter(setStatus(battleOf(2, { acted: [] }), 'f0', before), 'f0')
+  const begun = activateFighter(setStatus(battleOf(2, { turn: 'us', acted: [] }), 'f0', before), 'f0')
   const battle = during ? setStatus(begun, 'f0', during) : begun
-  expect(undoLastActivation(endActivation(battle))).toEqual(battle)
+  expect(takeBack(endActivation(battle))).toEqual(battle)
+})
+
+test('a friend acts on their turn, as in a Group Activation; who was tapped by mistake leaves it theirs', () => {
+  const gang = gangOf(3)
+  const led = endActivation(activateFighter(battleOf(3, { turn: 'us', theirCrew: 2 }), 'f0'))
+  const fighters = fightersById(gang.fighters)
+  expect([led.turn, mayActivate(led, entryOf(led, 1), fighters)]).toEqual(['them', true])
+  const begun = activateFighter(led, 'f1')
+  expect(takeBack(begun)).toEqual(led)
+  expect(endActivation(begun)).toMatchObject({ turn: 'them', acted: ['f0', 'f1'] })
+})
+
+test('whoever goes on too early goes back, from the next round to the first step', () => {
+  const first = setPriority(setStep(battleOf(2, { theirCrew: 1 }), 'priority'), 'us')
+  const begun = beginAction(first)
+  const acted = theyActivated(endActivation(activateFighter(begun, 'f0')))
+  const ended = setStep(endActivation(activateFighter(acted, 'f1')), 'end')
+  const again = takeBack(readBattle(JSON.parse(JSON.stringify(nextRound(ended))))!)
+  expect(again).toEqual(JSON.parse(JSON.stringify({ ...ended, seen: [] })))
+  const steps = [again]
+  for (let last = again; last.step !== 'setup'; steps.push(last)) last = takeBack(last)
+  expect(steps.map(({ step, activeId = '' }) => `${step} ${activeId}`.trim())).toEqual([
+    'end',
+    'action',
+    'action f1',
+    'action',
+    'action',
+    'action f0',
+    'action',
+    'priority',
+    'setup',
+  ])
+})
+
+test('tracked by hand, a round that ended too early goes on', () => {
+  const { step: _, ...round } = toggleActivated(battleOf(2, { tracking: 'manual' }), 'f0')
+  const next = nextRound(round)
+  expect(takeBack(next)).toMatchObject({ round: 1, crew: round.crew })
+  const goesOn = toggleActivated(next, 'f1')
+  expect(takeBack(goesOn)).toBe(goesOn)
+})
+
+test('a forgotten fighter joins the battle, and leaves it again while nothing has happened to it', () => {
+  const { fighters } = gangOf(2)
+  const battle = testBattle(gangOf(1))
+  const joined = toggleCrew(battle, fighters[1]!)
+  expect(joined.crew.map(({ fighterId, wounds }) => [fighterId, wounds])).toEqual([
+    ['f0', 1],
+    ['f1', 1],
+  ])
+  expect(toggleCrew(joined, fighters[1]!)).toEqual(battle)
+  const hurt = changeWounds(joined, 'f1', -1, 1)
+  expect(toggleCrew(hurt, fighters[1]!)).toBe(hurt)
 })
 
 test('a fighter that has left the gang holds nothing up', () => {
@@ -166,7 +221,7 @@ test('their fighters are counted from 0 to 40, and an activation can be taken ba
     0, 40,
   ])
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
-  expect(undoLastActivation(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
+  expect(takeBack(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
   const uncounted = battleOf(1, { turn: 'them' })
   expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import {
   type ActingSide,
   canUndo,
@@ -32,15 +33,53 @@ export const beginAction = (battle: NecroBattle): NecroBattle =>
 
 /** Everybody is ready again, and nothing has come up yet. */
 export function nextRound(battle: NecroBattle): NecroBattle {
-  const { priority: _, turn: __, activeId: ___, activeStart: ____, ...rest } = battle
+  const { priority, turn: _, activeId: __, activeStart: ___, ...rest } = battle
+  const { theirActivations, acted, seen, crew } = battle
+  const activated = crew.flatMap((entry) => (entry.activated ? entry.fighterId : []))
   return {
     ...rest,
+    lastRound: withFields({ activated, priority, theirActivations, acted, seen }),
     round: battle.round + 1,
     crew: battle.crew.map((entry) => (entry.activated ? { ...entry, activated: false } : entry)),
     theirActivations: 0,
     acted: [],
     seen: [],
     ...(!isManualTracking(battle) && { step: 'priority' }),
+  }
+}
+
+function roundBack(battle: NecroBattle): NecroBattle {
+  if (!battle.lastRound) return battle
+  const { lastRound, priority: _, ...rest } = battle
+  const { activated, ...ended } = lastRound
+  return {
+    ...rest,
+    ...ended,
+    round: battle.round - 1,
+    crew: battle.crew.map((entry) =>
+      activated.includes(entry.fighterId) ? { ...entry, activated: true } : entry,
+    ),
+    ...(!isManualTracking(battle) && { step: 'end' }),
+  }
+}
+
+/**
+ * Takes back what was last said of the course of the battle: an activation, else the step or the round that was begun
+ * too early. The very same battle where there is nothing to take back.
+ */
+export function takeBack(battle: NecroBattle): NecroBattle {
+  if (isManualTracking(battle))
+    return battle.crew.some(({ activated }) => activated) ? battle : roundBack(battle)
+  switch (stepOf(battle)) {
+    case 'setup':
+      return battle
+    case 'priority':
+      return battle.round === 1 ? setStep(battle, 'setup') : roundBack(battle)
+    case 'action':
+      if (battle.activeId !== undefined) return undoActivate(battle)
+      return canUndo(battle, battle.theirCrew ?? 0) ? undoLastActivation(battle) : setStep(battle, 'priority')
+    case 'end':
+      return setStep(battle, 'action')
   }
 }
 
@@ -57,11 +96,10 @@ export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battl
 export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
 
-/** Whether a fighter of the crew can begin its activation. */
+/** Whether a fighter of the crew can begin its activation; on their turn, too, as in a Group Activation. */
 export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: Fighters): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'action' &&
-  turnOf(battle, fighters) === 'us' &&
   !activeFighter(battle, fighters) &&
   isReady(entry)
 
@@ -83,11 +121,11 @@ const entryOf = ({ crew }: NecroBattle, id: string) => crew.find(({ fighterId })
 export function activateFighter(battle: NecroBattle, fighterId: string): NecroBattle {
   const { activeStart: _, ...rest } = battle
   const status = entryOf(battle, fighterId)?.status
-  return { ...rest, activeId: fighterId, turn: 'us', ...(status && { activeStart: { status } }) }
+  return { ...rest, activeId: fighterId, ...(status && { activeStart: { status } }) }
 }
 
 /** Nobody is activating any more, and who was is as ready as before. */
-export function undoActivate({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
+function undoActivate({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
   return battle
 }
 
@@ -107,10 +145,8 @@ export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBa
 export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBattle =>
   countTheirActivation(battle, modelsOf(battle, fighters))
 
-export const canUndoLast = (battle: NecroBattle): boolean => canUndo(battle, battle.theirCrew ?? 0)
-
 /** A fighter of ours is then activating again, as Suppressed as it was. */
-export const undoLastActivation = (battle: NecroBattle): NecroBattle =>
+const undoLastActivation = (battle: NecroBattle): NecroBattle =>
   undoLast(battle, battle.theirCrew ?? 0, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
     const again = changeEntry(before, activeId, ({ began, ...entry }) => ({
@@ -118,7 +154,7 @@ export const undoLastActivation = (battle: NecroBattle): NecroBattle =>
       activated: false,
       status: began === 'suppressed' && entry.status === 'active' ? began : entry.status,
     }))
-    return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
+    return { ...activateFighter(again, activeId), turn: 'us', ...(status && { activeStart: { status } }) }
   })
 
 export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({

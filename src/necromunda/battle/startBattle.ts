@@ -1,5 +1,12 @@
 import { type TrackingMode, trackingForSession } from '@/prefs/trackingMode'
-import type { NecroBattle, NecroGang, NecroTactic } from '../lists/records'
+import type {
+  BattleTactic,
+  NecroBattle,
+  NecroCrewEntry,
+  NecroFighter,
+  NecroGang,
+  NecroTactic,
+} from '../lists/records'
 
 /** As many fighters as an opponent can bring. */
 export const THEIR_CREW_MAX = 40
@@ -16,6 +23,19 @@ interface BattlePlan {
   tactics?: readonly NecroTactic[]
 }
 
+/** A fighter as it comes to the table. */
+const fresh = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
+  fighterId: id,
+  status: 'active',
+  wounds: profile.W,
+  activated: false,
+  conditions: [],
+  out: [],
+  jammed: [],
+})
+
+const inHand = ({ name, note }: NecroTactic): BattleTactic => ({ name, ...(note && { note }) })
+
 /** A battle in its first round, with the crew in the gang's order. */
 export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
   const scenario = plan.scenario?.trim()
@@ -28,22 +48,34 @@ export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
     ...(scenario && { scenario }),
     round: 1,
     startedAt: plan.startedAt,
-    crew: gang.fighters
-      .filter(({ id }) => plan.crew.includes(id))
-      .map(({ id, profile }) => ({
-        fighterId: id,
-        status: 'active',
-        wounds: profile.W,
-        activated: false,
-        conditions: [],
-        out: [],
-        jammed: [],
-      })),
+    crew: gang.fighters.filter(({ id }) => plan.crew.includes(id)).map(fresh),
     log: [],
     ...(tracking ? { tracking } : { step: 'setup' }),
     ...(theirCrew && { theirCrew }),
-    ...(tactics.length > 0 && {
-      tactics: tactics.map(({ name, note }) => ({ name, ...(note && { note }) })),
-    }),
+    ...(tactics.length > 0 && { tactics: tactics.map(inHand) }),
   }
+}
+
+// ---- Once it runs ----
+
+/** Whether a fighter can still join the battle, or leave it as if it had never come. */
+export function mayToggleCrew({ crew, activeId }: NecroBattle, fighter: NecroFighter): boolean {
+  const entry = crew.find(({ fighterId }) => fighterId === fighter.id)
+  return !entry || (activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(fresh(fighter)))
+}
+
+export function toggleCrew(battle: NecroBattle, fighter: NecroFighter): NecroBattle {
+  if (!mayToggleCrew(battle, fighter)) return battle
+  const others = battle.crew.filter(({ fighterId }) => fighterId !== fighter.id)
+  const isThere = others.length < battle.crew.length
+  return { ...battle, crew: isThere ? others : [...others, fresh(fighter)] }
+}
+
+/** A tactic that has been played stays. */
+export function toggleInHand(battle: NecroBattle, tactic: NecroTactic): NecroBattle {
+  const { tactics = [] } = battle
+  const known = tactics.filter(({ name }) => name === tactic.name)
+  if (!known.length) return { ...battle, tactics: [...tactics, inHand(tactic)] }
+  if (known.some(({ played }) => played !== undefined)) return battle
+  return { ...battle, tactics: tactics.filter((each) => !known.includes(each)) }
 }

@@ -27,6 +27,8 @@ export const FIGHTER_STATES = [
 
 export type FighterState = (typeof FIGHTER_STATES)[number]['id']
 
+export const isGone = ({ state }: { state: FighterState }): boolean => state === 'dead' || state === 'retired'
+
 /** In English, as all names of these tables. */
 export const roleName = (role: FighterRole): string => FIGHTER_ROLES.find(({ id }) => id === role)!.name
 
@@ -64,11 +66,12 @@ interface Experienced {
   xp: number
   startXp?: number
   advances: readonly unknown[]
+  state?: FighterState
 }
 
-/** Earned since the fighter joined, and not taken yet. */
-export const advancesOwed = ({ xp, startXp = 0, advances }: Experienced): number =>
-  Math.max(0, advancesEarned(xp) - advancesEarned(startXp) - advances.length)
+/** Earned since the fighter joined, and not taken yet. Whoever has left the gang is owed nothing. */
+export const advancesOwed = ({ xp, startXp = 0, advances, state = 'ready' }: Experienced): number =>
+  isGone({ state }) ? 0 : Math.max(0, advancesEarned(xp) - advancesEarned(startXp) - advances.length)
 
 /** What the fighter may rise to. */
 export function promotionDue(role: FighterRole, xp: number): 'specialist' | 'champion' | undefined {

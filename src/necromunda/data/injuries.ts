@@ -72,5 +72,6 @@ export function injuryBand(d66: number): InjuryBand | undefined {
 /** In English; an injury that the app doesn't know is shown by its id. */
 export const injuryName = (band: string): string => INJURY_BANDS.find(({ id }) => id === band)?.name ?? band
 
-export const isDeadly = (band: string): boolean =>
-  INJURY_BANDS.some(({ id, state }) => id === band && state === 'dead')
+/** What an injury makes of a fighter; undefined where that stays as it was. */
+export const injuryState = (band: string): FighterState | undefined =>
+  INJURY_BANDS.find(({ id }) => id === band)?.state

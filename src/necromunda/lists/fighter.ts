@@ -1,5 +1,6 @@
-import { type FighterRole, promotionDue } from '../data/fighters'
-import { type NecroStat, statLabel, stepStat } from '../data/profile'
+import { type FighterRole, isGone, promotionDue } from '../data/fighters'
+import { injuryState } from '../data/injuries'
+import { NECRO_STATS, type NecroStat, statLabel, stepStat } from '../data/profile'
 import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
 
 /** What a player changes about one fighter between its battles. */
@@ -43,9 +44,13 @@ export function stepStartXp(fighter: NecroFighter, by: number): NecroFighter {
 
 const INSPIRING = 'inspiring'
 
+/** What a fighter may rise to that is still in the gang. */
+export const promotionOf = (fighter: NecroFighter): FighterRole | undefined =>
+  isGone(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
+
 /** To the role that it is due, if it still is. */
 export function promote(fighter: NecroFighter): NecroFighter {
-  const role: FighterRole | undefined = promotionDue(fighter.role, fighter.xp)
+  const role = promotionOf(fighter)
   if (!role) return fighter
   const inspires = role === 'champion' && !fighter.skills.includes(INSPIRING)
   return { ...fighter, role, skills: inspires ? [INSPIRING, ...fighter.skills] : fighter.skills }
@@ -63,6 +68,34 @@ export const takeAdvance = (
   ...stats.reduce((raised, key) => stepProfile(raised, key, 1), fighter),
   advances: [...fighter.advances, advance],
 })
+
+/** What an advance has raised: its line names that alike in every language. */
+export function raisedBy({ line }: NecroAdvance): NecroStat[] {
+  const raised = line.split(', ')
+  return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedLine([key])))
+}
+
+/** An advance that was entered by mistake goes with what it has raised. */
+export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
+  const advance = fighter.advances.find((each) => each.id === id)
+  if (!advance) return fighter
+  return {
+    ...raisedBy(advance).reduce((lowered, key) => stepProfile(lowered, key, -1), fighter),
+    advances: fighter.advances.filter((each) => each !== advance),
+  }
+}
+
+/** After the last injury, the fighter's state is again as before, unless it has changed since. */
+export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
+  const injury = fighter.injuries.find((each) => each.id === id)
+  if (!injury) return fighter
+  const isLast = injury === fighter.injuries.at(-1)
+  return {
+    ...fighter,
+    state: (isLast && fighter.state === injuryState(injury.band) && injury.was) || fighter.state,
+    injuries: fighter.injuries.filter((each) => each !== injury),
+  }
+}
 
 /** Without the entry at a place, as long as it still stands there: of two quick presses the second finds another. */
 export const withoutEntry = (list: string[], at: number, entry: string): string[] =>

@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest'
 import { advancesOwed } from '../data/fighters'
 import { LONG_AGO, testBattle, testFighter, testGang, testOutcome } from '../testing'
-import { promote, stepStartXp, takeAdvance, withoutEntry } from './fighter'
+import { dropAdvance, dropInjury, promote, stepStartXp, takeAdvance, withoutEntry } from './fighter'
 import {
   adjust,
   battleRecord,
   changeFighter,
+  dropBattle,
   gangMakeupIssues,
   gangRating,
+  injure,
   logGame,
   newFighter,
   newGang,
+  paidFor,
   recruit,
   settleBattle,
+  undoRecruit,
 } from './gang'
 import type { NecroFighter } from './records'
 import { readBattle, readGang } from './savedGangs'
@@ -115,6 +119,26 @@ test('what changes a fighter leaves the rest of it as it is by now', () => {
   const gang = testGang('g', { fighters: [ganger] })
   expect(changeFighter(gang, 'f', (now) => now)).toBe(gang)
   expect(changeFighter(gang, 'gone', promote)).toBe(gang)
+})
+
+test('what was entered by mistake goes with all that it did', () => {
+  const fighter = testFighter('f', { state: 'captured' })
+  const raised = takeAdvance(fighter, ['WS'], { id: 'adv', at: LONG_AGO, line: '+1 WS', roll: 9 })
+  expect(raised.profile.WS).toBe(3)
+  expect(dropAdvance(raised, 'adv')).toEqual(fighter)
+  const hurt = injure(fighter, 66, entry)
+  expect(hurt.state).toBe('dead')
+  expect(dropInjury(hurt, entry.id)).toEqual(fighter)
+  // By now the player has said otherwise.
+  expect(dropInjury({ ...hurt, state: 'ready' }, entry.id).state).toBe('ready')
+
+  const gang = testGang('g', { fighters: [fighter] })
+  const recruited = recruit(gang, testFighter('new', { createdAt: entry.at }), true, entry)
+  expect([recruited.credits, paidFor(recruited, 'new'), paidFor(recruited, 'f')]).toEqual([50, 50, 0])
+  expect(undoRecruit(recruited, 'new')).toEqual(gang)
+  const game = { opponent: 'Ann', result: 'win', credits: 30, reputation: 2 } as const
+  expect(dropBattle(logGame(gang, game, entry), entry.id)).toEqual(gang)
+  expect(dropBattle(gang, entry.id)).toBe(gang)
 })
 
 test('of two equal entries the pressed one goes, and a second press takes no other', () => {

@@ -2,10 +2,17 @@ import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { type GameTally, tallyOf } from '@/battle/tally'
 import { tr, trk } from '@/i18n/tr'
-import { type FighterRole, type FighterState, INHERENT_SKILLS, roleName, STARTING_XP } from '../data/fighters'
-import { injuryBand } from '../data/injuries'
+import { type FighterRole, INHERENT_SKILLS, isGone, roleName, STARTING_XP } from '../data/fighters'
+import { injuryBand, injuryState } from '../data/injuries'
 import { BLANK_PROFILE } from '../data/profile'
-import type { NecroBattle, NecroFighter, NecroGang, NecroGangEvent, NecroOutcome } from './records'
+import type {
+  NecroBattle,
+  NecroFighter,
+  NecroGang,
+  NecroGangEvent,
+  NecroInjury,
+  NecroOutcome,
+} from './records'
 
 /** A gang and what happens to it. The store notes the time of every change. */
 
@@ -99,6 +106,25 @@ export const removeFighter = (gang: NecroGang, id: string): NecroGang => ({
   fighters: gang.fighters.filter((fighter) => fighter.id !== id),
 })
 
+/** The entry of the log with which a fighter joined: both were made at once. */
+function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | undefined {
+  const fighter = fighters.find((each) => each.id === id)
+  return log.find(({ kind, at }) => kind === 'recruit' && at === fighter?.createdAt)
+}
+
+/** What the gang has paid for a fighter when it joined. */
+export const paidFor = (gang: NecroGang, id: string): number => Math.abs(joining(gang, id)?.credits ?? 0)
+
+/** As if the fighter had never joined. */
+export function undoRecruit(gang: NecroGang, id: string): NecroGang {
+  const entry = joining(gang, id)
+  return {
+    ...removeFighter(gang, id),
+    credits: gang.credits + paidFor(gang, id),
+    log: gang.log.filter((each) => each !== entry),
+  }
+}
+
 export type GangFunds = 'credits' | 'reputation'
 
 /** Moves credits or reputation by hand, and says why in the log. */
@@ -166,6 +192,18 @@ export function logGame(
   }
 }
 
+/** A battle that was logged by mistake goes with the credits and the reputation that it brought. */
+export function dropBattle(gang: NecroGang, id: string): NecroGang {
+  const battle = battlesOf(gang.log).find((event) => event.id === id)
+  if (!battle) return gang
+  return {
+    ...gang,
+    credits: gang.credits - (battle.credits ?? 0),
+    reputation: gang.reputation - (battle.reputation ?? 0),
+    log: gang.log.filter((event) => event !== battle),
+  }
+}
+
 /** What a D66 roll does to a fighter; a number that two dice can't show does nothing. */
 export function injure(fighter: NecroFighter, d66: number | undefined, { id, at }: Entry): NecroFighter {
   const band = d66 === undefined ? undefined : injuryBand(d66)
@@ -173,7 +211,10 @@ export function injure(fighter: NecroFighter, d66: number | undefined, { id, at 
   return {
     ...fighter,
     state: band.state ?? fighter.state,
-    injuries: [...fighter.injuries, { id, at, band: band.id, d66 }],
+    injuries: [
+      ...fighter.injuries,
+      { id, at, band: band.id, d66, ...(band.state && { was: fighter.state }) },
+    ],
   }
 }
 
@@ -207,10 +248,6 @@ export function settleBattle(
 
 // ---- What follows from it ----
 
-const GONE: readonly FighterState[] = ['dead', 'retired']
-
-export const isGone = ({ state }: Pick<NecroFighter, 'state'>): boolean => GONE.includes(state)
-
 type Fighters = readonly NecroFighter[]
 
 /** What the fighters are worth that are still in the gang. */
@@ -221,6 +258,20 @@ export const gangRating = remember((fighters: Fighters): number =>
 export const availableFighters = remember((fighters: Fighters): NecroFighter[] =>
   fighters.filter(({ state }) => state === 'ready'),
 )
+
+/** Still in the gang, but unable to fight. */
+export const awayFighters = remember((fighters: Fighters): NecroFighter[] =>
+  fighters.filter((fighter) => fighter.state !== 'ready' && !isGone(fighter)),
+)
+
+/** The injury that has put a fighter into its present state. */
+export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefined {
+  const last = injuries.at(-1)
+  return last && injuryState(last.band) === state ? last : undefined
+}
+
+/** Whoever isn't taken to the doc before the next cycle dies. */
+export const needsDoc = (fighter: NecroFighter): boolean => keptBy(fighter)?.band === 'critical'
 
 const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']
 const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'vehicle']

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createSystemShelf } from '@/lists/systemShelf'
+import { syncedUntil } from '@/lists/testing'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
@@ -34,19 +35,7 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   const user = await signUp(server, session.client, 'gang@example.com')
   const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
-  /** Lets both phones read the account until they hold what is expected. */
-  const synced = (expected: () => void) =>
-    vi.waitFor(
-      async () => {
-        for (const phone of phones) {
-          phone.follow(user, null)
-          phone.follow(user, user)
-        }
-        await new Promise((resolve) => setTimeout(resolve, 100))
-        expected()
-      },
-      { timeout: 10_000 },
-    )
+  const synced = (expected: () => void) => syncedUntil(phones, user, expected)
   await synced(() => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
   // What another player has shared reaches the account, whatever its name holds.
   const shared = testGang('r', { name: `Rust\0 Kin ${'x'.repeat(50)}🔥`, credits: 100 })

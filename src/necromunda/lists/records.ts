@@ -78,6 +78,8 @@ export interface NecroInjury {
   band: string
   d66?: number
   note?: string
+  /** The fighter's state before, if the injury changed it. */
+  was?: FighterState
 }
 
 export interface NecroTactic {
@@ -129,7 +131,7 @@ export interface NecroBattle {
   scenario?: string
   round: number
   startedAt: string
-  /** In the gang's order. */
+  /** In the gang's order; who came later is last. */
   crew: NecroCrewEntry[]
   log: { round: number; text: string }[]
   /** Absent for automatic tracking. */
@@ -140,6 +142,8 @@ export interface NecroBattle {
   theirActivations?: number
   /** Who has activated this round, one after the other: ids of ours, and "" for each of theirs. */
   acted?: string[]
+  /** For who has begun the present one too early. */
+  lastRound?: RoundEnd
   priority?: 'us' | 'them'
   turn?: 'us' | 'them'
   /** The fighter that is activating, and its status when it began. */
@@ -150,6 +154,12 @@ export interface NecroBattle {
   seen?: string[]
   /** Kept until the battle is written into its gang. */
   after?: NecroAftermath
+}
+
+/** What a new round resets, as it stood when the last one ended. */
+export interface RoundEnd extends Pick<NecroBattle, 'priority' | 'theirActivations' | 'acted' | 'seen'> {
+  /** The ids of those who had activated. */
+  activated: string[]
 }
 
 /** A tactic that was taken into the battle, and the round in which it was played. */

@@ -44,6 +44,7 @@ import {
   type NecroInjury,
   type NecroTactic,
   type NecroWeapon,
+  type RoundEnd,
 } from './records'
 
 /** The one door for gangs and battles from the device, the account and codes. */
@@ -87,7 +88,13 @@ const ADVANCE: RulesOf<NecroAdvance, 'id'> = {
   skill: may(isText),
 }
 
-const INJURY: RulesOf<NecroInjury, 'id'> = { at: text, band: text, d66: may(isNumber), note: may(isText) }
+const INJURY: RulesOf<NecroInjury, 'id'> = {
+  at: text,
+  band: text,
+  d66: may(isNumber),
+  note: may(isText),
+  was: may(idOfOne(FIGHTER_STATES)),
+}
 const TACTIC: RulesOf<NecroTactic, 'id'> = { name: text, note: may(isText) }
 
 const EVENT: RulesOf<NecroGangEvent, 'id'> = {
@@ -183,6 +190,15 @@ const BATTLE: RulesOf<NecroBattle, 'id' | 'gangId' | 'crew' | 'log' | 'tactics'>
   theirCrew: may(isNumber),
   theirActivations: may(isNumber),
   acted: may(isTexts),
+  lastRound: may(
+    rowOf<RoundEnd>({
+      activated: isTexts,
+      priority: optional(oneOf('us', 'them')),
+      theirActivations: optional(isNumber),
+      acted: optional(isTexts),
+      seen: optional(isTexts),
+    }),
+  ),
   activeStart: may(isRecord),
   seen: may(isTexts),
   after: may(

@@ -3,10 +3,10 @@ import { asRecord, type Fields, finite, isNumber, isText } from '@/basics/reader
 import { cutText } from '@/i18n/cutText'
 import { paired, tr } from '@/i18n/tr'
 import { factionName, NECRO_FACTIONS } from '../data/factions'
-import { FIGHTER_ROLES, FIGHTER_STATES, roleName } from '../data/fighters'
+import { FIGHTER_ROLES, FIGHTER_STATES, isGone, roleName } from '../data/fighters'
 import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
 import { skillName } from '../data/skills'
-import { gangRating, isGone, NAME_MAX } from './gang'
+import { gangRating, NAME_MAX } from './gang'
 import type { NecroAdvance, NecroFighter, NecroGang, NecroInjury, NecroTactic, NecroWeapon } from './records'
 
 const MAGIC = 'QVNE1'

@@ -1,13 +1,16 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { useSteady } from '@/ui/useSteady'
 import { FIGHTER_ROLES, type FighterRole } from '../data/fighters'
-import { creditsText } from './words'
+import { fighterName } from '../lists/gang'
+import type { NecroFighter } from '../lists/records'
+import { creditsText, fighterCaption } from './words'
 
 /** What is asked about a fighter when it joins, and on its page. */
 
@@ -39,6 +42,28 @@ export function CreditsRow({ label, value, onChange }: CreditsRowProps) {
     </View>
   )
 }
+
+interface FighterChoiceProps {
+  fighter: NecroFighter
+  chosen: boolean
+  disabled?: boolean
+  onPress: () => void
+}
+
+/** Whether a fighter goes into a battle. */
+export const FighterChoice = ({ fighter, chosen, disabled, onPress }: FighterChoiceProps) => (
+  <ChoiceRow selected={chosen} dim={disabled} onPress={onPress}>
+    <View style={rowStyles.name}>
+      <Text variant="subheading" numberOfLines={1}>
+        {fighterName(fighter)}
+      </Text>
+      <Text variant="caption" tone="muted" numberOfLines={1}>
+        {`${fighterCaption(fighter)} · ${creditsText(fighter.cost)}`}
+      </Text>
+    </View>
+    <ChoiceCheck on={chosen} />
+  </ChoiceRow>
+)
 
 interface ChoicePillsProps<Id> {
   choices: readonly { id: Id; name: string }[]

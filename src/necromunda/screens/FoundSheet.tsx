@@ -2,30 +2,19 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
-import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
-import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { NECRO_FACTIONS } from '../data/factions'
-import { NAME_MAX, newGang } from '../lists/gang'
+import { newGang } from '../lists/gang'
 import { gangs } from '../lists/gangs'
+import { GangNameField, GangTypes } from './GangIdentity'
 import { creditsText } from './words'
 
 const USUAL_CREDITS = 1000
 const CREDIT_STEP = 50
-
-/** The books are called so in every language. */
-const books = () =>
-  [
-    { id: 'underhive', title: 'Gangs of the Underhive' },
-    { id: 'outlands', title: 'Gangs of the Outlands' },
-    { id: 'other', title: tr('Other') },
-  ] as const
 
 interface FoundSheetProps {
   visible: boolean
@@ -60,14 +49,7 @@ export function FoundSheet({ visible, onClose }: FoundSheetProps) {
       }}
     >
       <View style={rowStyles.roomy}>
-        <Labelled tone="muted" label={tr('Name')}>
-          <Field
-            label={tr('Gang name')}
-            placeholder={tr('The gang’s name')}
-            value={name}
-            onChangeText={(text) => setName(cutText(text, NAME_MAX))}
-          />
-        </Labelled>
+        <GangNameField name={name} onChange={setName} />
         <Labelled tone="muted" label={tr('Starting Credits')}>
           <View style={rowStyles.row}>
             <Text style={rowStyles.name}>{creditsText(credits)}</Text>
@@ -80,23 +62,7 @@ export function FoundSheet({ visible, onClose }: FoundSheetProps) {
             />
           </View>
         </Labelled>
-        {books().map(({ id: book, title }) => (
-          <Labelled key={book} tone="muted" label={title}>
-            {NECRO_FACTIONS.filter((faction) => faction.book === book).map((faction) => (
-              <ChoiceRow
-                key={faction.id}
-                radio
-                selected={faction.id === factionId}
-                onPress={() => setFactionId(faction.id)}
-              >
-                <Text numberOfLines={1} style={rowStyles.name}>
-                  {tr(faction.name)}
-                </Text>
-                <ChoiceCheck on={faction.id === factionId} />
-              </ChoiceRow>
-            ))}
-          </Labelled>
-        ))}
+        <GangTypes chosen={factionId} onChange={setFactionId} />
       </View>
     </CrusadeSheet>
   )

@@ -9,7 +9,7 @@ import { gangs, useGang } from '../lists/gangs'
 import { testBattle, testFighter, testGang } from '../testing'
 import { BattleScreen } from './battle/BattleScreen'
 import { SkillsPanel } from './fighter/SkillsPanel'
-import { TacticsPanel, TextsPanel } from './gang/PossessionPanels'
+import { TextsPanel } from './gang/PossessionPanels'
 
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
 vi.mock('expo-router/react-navigation', async () => {
@@ -34,12 +34,10 @@ const Skills = () => (
 const Stash = () => (
   <TextsPanel gangId="Roses" field="stash" items={useGang('Roses')!.stash} title="Stash" placeholder="" />
 )
-const Tactics = () => <TacticsPanel gangId="Roses" tactics={useGang('Roses')!.tactics} />
 
 test.each<[string, () => ReactNode, string, () => readonly unknown[]]>([
   ['a skill', Skills, 'Remove', () => gangNow().fighters[0]!.skills],
   ['gear', Stash, 'Remove', () => gangNow().stash],
-  ['a tactic', Tactics, 'Remove', () => gangNow().tactics!],
   [
     'a tactic in hand',
     BattleScreen,

@@ -1,9 +1,11 @@
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
-import { tr, trc, trn } from '@/i18n/tr'
+import { paired, tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
-import { roleName } from '../data/fighters'
-import type { NecroFighter, NecroGang } from '../lists/records'
+import { FIGHTER_STATES, roleName } from '../data/fighters'
+import { INJURY_BANDS } from '../data/injuries'
+import { keptBy } from '../lists/gang'
+import type { NecroFighter, NecroGang, NecroWeapon } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
 
@@ -16,6 +18,25 @@ export function fighterCaption({ type, role }: NecroFighter): string {
   const english = roleName(role)
   const says = type.trim().toLowerCase() === english.toLowerCase()
   return [type, says ? '' : tr(english)].filter(Boolean).join(' · ')
+}
+
+/** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
+export function awayText(fighter: NecroFighter): string {
+  const band = INJURY_BANDS.find(({ id }) => id === keptBy(fighter)?.band)
+  if (band) return paired(tr(band.name), tr(band.text))
+  return tr(FIGHTER_STATES.find(({ id }) => id === fighter.state)!.name)
+}
+
+/** "Rng 8" / 16" · S 3 · AP -1 · L 1 · Ammo 4+" */
+export function weaponLine({ melee, short, long, s, ap, l, ammo }: NecroWeapon): string {
+  const parts = [
+    !melee && (short || long) && tr('Rng {short} / {long}', { short: short || '-', long: long || '-' }),
+    s && `S ${s}`,
+    ap && `AP ${ap}`,
+    l && `L ${l}`,
+    ammo && tr('Ammo {v}', { v: ammo }),
+  ]
+  return parts.filter(Boolean).join(' · ') || (melee ? tr('Melee') : tr('Ranged'))
 }
 
 export const creditsText = (credits: number): string => tr('{credits} credits', { credits })

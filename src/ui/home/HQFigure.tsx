@@ -1,15 +1,21 @@
 import { View } from 'react-native'
 import { themedSheet } from '@/theme/tokens'
-import { Text } from '../Text'
+import { Text, type TextTone } from '../Text'
+
+interface HQFigureProps {
+  label: string
+  value: string
+  tone?: TextTone
+}
 
 /** One of the active force's numbers, under its name. */
-export function HQFigure({ label, value }: { label: string; value: string }) {
+export function HQFigure({ label, value, tone }: HQFigureProps) {
   return (
     <View style={styles.figure}>
       <Text variant="label" tone="muted" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
         {label}
       </Text>
-      <Text variant="stat" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
+      <Text variant="stat" tone={tone} numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7}>
         {value}
       </Text>
     </View>

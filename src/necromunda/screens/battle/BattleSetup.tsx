@@ -5,14 +5,13 @@ import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { cutText } from '@/i18n/cutText'
-import { tr, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
 import { singleTap } from '@/platform/doubleTap'
 import { battleTracking } from '@/prefs/commonPrefs'
 import { trackingToOffer } from '@/prefs/trackingMode'
 import { usePref } from '@/prefs/usePref'
 import { AccentButton } from '@/ui/AccentButton'
-import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { EmptyState } from '@/ui/EmptyState'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
@@ -26,12 +25,21 @@ import { LeavingContext, useLeftFields } from '@/ui/typedText'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useSteady } from '@/ui/useSteady'
 import { startBattle, THEIR_CREW_MAX } from '../../battle/startBattle'
-import { addTactic, availableFighters, fighterName, NAME_MAX } from '../../lists/gang'
+import {
+  addTactic,
+  availableFighters,
+  awayFighters,
+  changeFighter,
+  fighterName,
+  NAME_MAX,
+  needsDoc,
+} from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
 import { AddField } from '../AddField'
+import { FighterChoice } from '../FighterParts'
 import { OpponentFields } from '../OpponentFields'
-import { creditsText, fighterCaption, gangCaption } from '../words'
+import { awayText, gangCaption } from '../words'
 
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
@@ -121,7 +129,7 @@ function Setup({ items, gang }: SetupProps) {
       {items.length > 1 && (
         <ItemPanel title={tr('Gang')} items={items} captionOf={gangCaption} chosen={gang} onChoose={pick} />
       )}
-      <CrewPanel ready={ready} crew={crew} onChange={setChosen} />
+      <CrewPanel gang={gang} ready={ready} crew={crew} onChange={setChosen} />
       <Panel title={tr('Opponent')}>
         <View style={rowStyles.roomy}>
           <OpponentFields
@@ -162,13 +170,14 @@ function Setup({ items, gang }: SetupProps) {
 }
 
 interface CrewPanelProps {
+  gang: NecroGang
   ready: readonly NecroFighter[]
   /** The ids of those that go. */
   crew: readonly string[]
   onChange: (crew: ReadonlySet<string>) => void
 }
 
-function CrewPanel({ ready, crew, onChange }: CrewPanelProps) {
+function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
   const all = crew.length === ready.length
   return (
     <Panel title={tr('Crew')} headerRight={trn(crew.length, '{n} chosen', '{n} chosen')}>
@@ -178,26 +187,14 @@ function CrewPanel({ ready, crew, onChange }: CrewPanelProps) {
             {tr('No fighter is ready to fight: recruit some, or bring them back from Recovery.')}
           </Text>
         )}
-        {ready.map((fighter) => {
-          const { id, cost } = fighter
-          return (
-            <ChoiceRow
-              key={id}
-              selected={crew.includes(id)}
-              onPress={() => onChange(toggled(new Set(crew), id))}
-            >
-              <View style={rowStyles.name}>
-                <Text variant="subheading" numberOfLines={1}>
-                  {fighterName(fighter)}
-                </Text>
-                <Text variant="caption" tone="muted" numberOfLines={1}>
-                  {`${fighterCaption(fighter)} · ${creditsText(cost)}`}
-                </Text>
-              </View>
-              <ChoiceCheck on={crew.includes(id)} />
-            </ChoiceRow>
-          )
-        })}
+        {ready.map((fighter) => (
+          <FighterChoice
+            key={fighter.id}
+            fighter={fighter}
+            chosen={crew.includes(fighter.id)}
+            onPress={() => onChange(toggled(new Set(crew), fighter.id))}
+          />
+        ))}
         {ready.length > 1 && (
           <LinkButton
             small
@@ -206,10 +203,34 @@ function CrewPanel({ ready, crew, onChange }: CrewPanelProps) {
             onPress={singleTap(() => onChange(all ? NOBODY : new Set(ready.map(({ id }) => id))))}
           />
         )}
+        {awayFighters(gang.fighters).map((fighter) => (
+          <Away key={fighter.id} gangId={gang.id} fighter={fighter} />
+        ))}
       </View>
     </Panel>
   )
 }
+
+/** Who has missed its battle is ready again with one press. */
+const Away = ({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) => (
+  <View style={rowStyles.row}>
+    <View style={rowStyles.name}>
+      <Text numberOfLines={1}>{fighterName(fighter)}</Text>
+      <Text variant="caption" tone={needsDoc(fighter) ? 'danger' : 'muted'}>
+        {awayText(fighter)}
+      </Text>
+    </View>
+    <AccentButton
+      size="sm"
+      variant="outline"
+      title={tr('Bring Back')}
+      accessibilityLabel={paired(tr('Bring Back'), fighterName(fighter))}
+      onPress={singleTap(() =>
+        gangs.edit(gangId, (gang) => changeFighter(gang, fighter.id, (now) => ({ ...now, state: 'ready' }))),
+      )}
+    />
+  </View>
+)
 
 interface TacticsPanelProps {
   gangId: string

@@ -1,7 +1,7 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { Fighters } from '../../battle/crew'
-import { mayActivate } from '../../battle/rounds'
+import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
 import { CrewCard } from './CrewCard'
 import type { Reach } from './useMoments'
@@ -23,6 +23,7 @@ export function Crew({ battle: present, fighters, reach }: CrewProps) {
   const later = useDeferredValue(present)
   const battle = hasMovedOn(later, present) ? later : present
   const isManual = isManualTracking(battle)
+  const isOurTurn = turnOf(battle, fighters) === 'us'
   return battle.crew.map((entry) => {
     const fighter = fighters.get(entry.fighterId)
     return (
@@ -34,6 +35,7 @@ export function Crew({ battle: present, fighters, reach }: CrewProps) {
           isManual={isManual}
           active={!isManual && battle.activeId === fighter.id}
           mayActivate={mayActivate(battle, entry, fighters)}
+          isOurTurn={isOurTurn}
           reach={reach}
         />
       )

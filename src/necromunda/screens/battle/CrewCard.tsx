@@ -34,6 +34,7 @@ import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
 import { ProfileGrid } from '../ProfileGrid'
+import { weaponLine } from '../words'
 import type { Reach } from './useMoments'
 
 interface CrewCardProps {
@@ -42,6 +43,7 @@ interface CrewCardProps {
   isManual: boolean
   active: boolean
   mayActivate: boolean
+  isOurTurn: boolean
   reach: Reach
 }
 
@@ -80,6 +82,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
             isManual={props.isManual}
             active={active}
             mayActivate={props.mayActivate}
+            isOurTurn={props.isOurTurn}
             reach={reach}
           />
         )}
@@ -143,6 +146,11 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
           ))}
         </View>
       )}
+      {fighter.weapons.map((weapon) => (
+        <Text key={weapon.id} variant="caption" tone="secondary">
+          {paired(weapon.name, [weaponLine(weapon), weapon.traits].filter(Boolean).join(' · '))}
+        </Text>
+      ))}
     </>
   )
 })
@@ -179,7 +187,8 @@ const Fled = memo(function Fled({ fighterId, on }: Pick<ConditionProps, 'fighter
   )
 })
 
-interface ActivationProps extends Pick<CrewCardProps, 'isManual' | 'active' | 'mayActivate' | 'reach'> {
+interface ActivationProps
+  extends Pick<CrewCardProps, 'isManual' | 'active' | 'mayActivate' | 'isOurTurn' | 'reach'> {
   /** Of the fighter. */
   id: string
   name: string
@@ -189,7 +198,7 @@ interface ActivationProps extends Pick<CrewCardProps, 'isManual' | 'active' | 'm
 /** Whether the fighter has activated; where it can, the way to do so. */
 const Activation = memo(function Activation(props: ActivationProps) {
   useThemeRepaint()
-  const { id, name, activated, isManual, active, mayActivate, reach } = props
+  const { id, name, activated, isManual, active, mayActivate, isOurTurn, reach } = props
   const label = activated ? tr('ACTIVATED') : tr('READY')
   if (isManual) {
     return (
@@ -214,6 +223,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
     return (
       <AccentButton
         size="sm"
+        variant={isOurTurn ? 'solid' : 'outline'}
         title={tr('Activate')}
         accessibilityLabel={paired(tr('Activate'), name)}
         {...reach('activation', (battle) => activateFighter(battle, id), id)}

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useRef } from 'react'
+import { memo, type RefObject, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { bothHidden } from '@/battle/bothHidden'
@@ -24,6 +24,7 @@ import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroBattle } from '../../lists/records'
 import { AfterSheet } from './AfterSheet'
 import { Crew } from './Crew'
+import { Reinforcements } from './Reinforcements'
 import { nothingNow, reminderRows } from './reminderRows'
 import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
@@ -35,6 +36,8 @@ import { type NecroPopup, type Reach, useMoments } from './useMoments'
 export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useMoments()
   const after = useSheetOf<'after'>()
+  // Always the same, so that a tap on anything else draws nothing anew for it.
+  const [wayToEnd] = useState(() => after.way('after'))
   const page = useRef<ScrollView>(null)
 
   // What another device has done to the gang is there before the battle is settled.
@@ -47,7 +50,7 @@ export function RunningBattle({ gangId }: { gangId: string }) {
 
   return (
     <Screen scrollViewRef={page} overlays={<Overlays sheet={sheet} after={after} />}>
-      <Parts page={page} reach={reach} wayToEnd={after.way('after')} />
+      <Parts page={page} reach={reach} wayToEnd={wayToEnd} />
     </Screen>
   )
 }
@@ -120,7 +123,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
   const { round, opponent, crew, tactics } = battle
   return (
     <>
-      <Head round={round} gangName={gang.name} opponent={opponent} isManual={isManual} />
+      <Head round={round} gangName={gang.name} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
       <SummaryPanel battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
       {!isManual && <StepPanel battle={battle} fighters={fighters} reach={reach} wayToEnd={wayToEnd} />}
       <TacticsPanel tactics={tactics} />
@@ -133,6 +136,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
         />
       )}
       <Crew battle={battle} fighters={fighters} reach={reach} />
+      <Reinforcements battle={battle} gang={gang} />
       <Foot size={crew.length} />
     </>
   )
@@ -141,16 +145,17 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
 interface HeadProps extends Pick<NecroBattle, 'round' | 'opponent'> {
   gangName: string
   isManual: boolean
+  wayToEnd: Way
 }
 
-const Head = memo(function Head({ round, gangName, opponent, isManual }: HeadProps) {
+const Head = memo(function Head({ round, gangName, opponent, isManual, wayToEnd }: HeadProps) {
   useThemeRepaint()
   return (
     <ScreenHeader
       showBack={false}
       title={tr('Round {n}', { n: round })}
       overline={isManual ? tr('Manual Tracking') : tr('{gang} vs {opponent}', { gang: gangName, opponent })}
-      right={<Abandon onPress={askToAbandon} />}
+      right={<Abandon onPress={() => askToAbandon(wayToEnd)} />}
     />
   )
 })
@@ -174,13 +179,14 @@ function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBa
   return reminders.filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))
 }
 
-const askToAbandon = () =>
+const askToAbandon = (wayToEnd: Way) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Abandon this battle?'),
-    message: tr('Nothing is written into the gang.'),
+    message: tr('Ended now, it goes into the gang as it stands. Abandoned, nothing does.'),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
+      { text: tr('End Battle'), onPress: wayToEnd.onPress },
       { text: tr('Abandon'), style: 'destructive', onPress: () => gangs.setBattle(null) },
     ],
   })

@@ -19,18 +19,16 @@ import {
   actionDone,
   activeFighter,
   beginAction,
-  canUndoLast,
   endActivation,
   nextRound,
   ourToActivate,
   setPriority,
   setStep,
   stepOf,
+  takeBack,
   theirToActivate,
   theyActivated,
   turnOf,
-  undoActivate,
-  undoLastActivation,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -96,6 +94,10 @@ function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
   )
 }
 
+/** Absent where there is nothing to take back. */
+const undoOf = (battle: NecroBattle) =>
+  takeBack(battle) === battle ? undefined : () => gangs.editBattle(takeBack)
+
 const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
   <Step title={tr('Before the Battle')}>
     <Now
@@ -129,17 +131,17 @@ const Priority = ({ battle }: StepPanelProps) => (
     <StepCaption>
       {tr('Roll off: the winner has priority and activates first this round. Every fighter is readied.')}
     </StepCaption>
-    <AccentButton
-      fullWidth
-      title={tr('Action Phase')}
-      disabled={!battle.priority}
-      onPress={singleTap(() => gangs.editBattle(beginAction))}
-    />
+    <View style={rowStyles.row}>
+      <UndoLast onUndo={undoOf(battle)} />
+      <AccentButton
+        title={tr('Action Phase')}
+        style={rowStyles.half}
+        disabled={!battle.priority}
+        onPress={singleTap(() => gangs.editBattle(beginAction))}
+      />
+    </View>
   </Step>
 )
-
-const undoOf = (battle: NecroBattle) =>
-  canUndoLast(battle) ? () => gangs.editBattle(undoLastActivation) : undefined
 
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
@@ -193,7 +195,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
   const now = { battle, fighters, only: active.id }
   return (
     <>
-      <Activating name={fighterName(active)} onUndo={() => gangs.editBattle(undoActivate)} />
+      <Activating name={fighterName(active)} onUndo={() => gangs.editBattle(takeBack)} />
       <AccentButton
         fullWidth
         title={tr('End Activation')}
@@ -217,6 +219,11 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
     onUndo={undoOf(battle)}
     onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
   >
+    {battle.acted?.at(-1) && ourToActivate(battle, fighters).length > 0 && (
+      <StepCaption>
+        {tr('After a Group Activation, activate the next fighter of the group below.')}
+      </StepCaption>
+    )}
     <Now
       battle={battle}
       fighters={fighters}
@@ -243,6 +250,9 @@ const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
     <View style={rowStyles.row}>
       <AccentButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
       <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
+    </View>
+    <View style={rowStyles.row}>
+      <UndoLast onUndo={undoOf(battle)} />
     </View>
   </Step>
 )

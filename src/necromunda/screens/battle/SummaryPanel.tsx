@@ -1,5 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
+import { UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { isManualTracking } from '@/prefs/trackingMode'
@@ -12,7 +13,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { type Fighters, fallenInAll, fallenNow, hasLeft } from '../../battle/crew'
-import { changeTheirCrew, nextRound } from '../../battle/rounds'
+import { changeTheirCrew, nextRound, ourToActivate, takeBack } from '../../battle/rounds'
 import { THEIR_CREW_MAX } from '../../battle/startBattle'
 import { gangs } from '../../lists/gangs'
 import type { NecroBattle } from '../../lists/records'
@@ -27,6 +28,7 @@ interface SummaryPanelProps {
 /** How the battle stands; tracked by hand, also what ends a round. */
 export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
+  const activated = crew.filter((entry) => entry.activated).length
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
@@ -34,7 +36,7 @@ export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) 
         <Figures
           standing={crew.filter((entry) => !hasLeft(entry)).length}
           fallen={fallenInAll(battle)}
-          activated={`${crew.filter(({ activated }) => activated).length} / ${crew.length}`}
+          activated={`${activated} / ${activated + ourToActivate(battle, fighters).length}`}
         />
         {isManualTracking(battle) ? (
           <ByHand battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
@@ -98,6 +100,11 @@ function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
         />
         <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
       </View>
+      {takeBack(battle) !== battle && (
+        <View style={rowStyles.row}>
+          <UndoLast onUndo={() => gangs.editBattle(takeBack)} />
+        </View>
+      )}
     </>
   )
 }

@@ -23,8 +23,7 @@ export const TacticsPanel = memo(function TacticsPanel({ tactics = [] }: { tacti
           spent: played !== undefined,
           action: {
             label: played === undefined ? tr('PLAYED IT') : tr('UNDO'),
-            undo: played !== undefined,
-            on: played !== undefined,
+            framed: true,
             onPress: () => gangs.editBattle((battle) => toggleTactic(battle, name)),
           },
         }))}

@@ -27,5 +27,6 @@ export const reminderRows = (reminders: readonly NecroReminder[]): ReminderRow[]
     tags: [{ label: tr(KIND_LABELS[kind]), tone: kind === 'tactic' ? 'accent' : undefined }],
     who,
     line: custom ? line : tr(line),
-    action: kind === 'tactic' ? { label: tr('PLAYED IT'), onPress: () => play(name) } : undefined,
+    action:
+      kind === 'tactic' ? { label: tr('PLAYED IT'), framed: true, onPress: () => play(name) } : undefined,
   }))

@@ -68,6 +68,10 @@ interface BandProps {
 function Band({ band, profile, onTake }: BandProps) {
   const { from, to, text, stats = [], skill } = band
   const raises = raisesAll(band) ? [stats] : stats.map((key) => [key])
+  const take = (keys: readonly NecroStat[]) => {
+    const rising = keys.filter((key) => !atMax(key, profile[key]))
+    onTake(rising, raisedLine(rising))
+  }
   return (
     <View style={styles.band}>
       <Text variant="caption" tone="muted">
@@ -81,7 +85,7 @@ function Band({ band, profile, onTake }: BandProps) {
             on={false}
             label={raisesAll(band) ? tr('+1 LD and INT') : raisedLine(keys)}
             disabled={keys.every((key) => atMax(key, profile[key]))}
-            onPress={() => onTake(keys, raisedLine(keys))}
+            onPress={() => take(keys)}
           />
         ))}
         {skill && <Pill on={false} label={tr('A Skill')} onPress={() => onTake([], tr(text))} />}

@@ -14,11 +14,21 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { advancesEarned, advancesOwed, nextAdvanceAt, promotionDue, roleName } from '../../data/fighters'
-import { promote, startXpOf, stepStartXp, takeAdvance } from '../../lists/fighter'
-import type { NecroFighter } from '../../lists/records'
+import { advancesEarned, advancesOwed, nextAdvanceAt, roleName } from '../../data/fighters'
+import {
+  dropAdvance,
+  promote,
+  promotionOf,
+  raisedBy,
+  startXpOf,
+  stepStartXp,
+  takeAdvance,
+} from '../../lists/fighter'
+import type { NecroAdvance, NecroFighter } from '../../lists/records'
+import { RemoveButton } from '../RemoveButton'
 import { AdvanceSheet } from './AdvanceSheet'
 import type { EditFighter } from './editFighter'
+import { Learning } from './SkillSheet'
 
 const LONG_STEP = 5
 
@@ -27,7 +37,7 @@ interface ExperiencePanelProps {
   edit: EditFighter
 }
 
-const READ = ['xp', 'startXp', 'advances', 'profile'] as const
+const READ = ['xp', 'startXp', 'advances', 'profile', 'skills', 'state'] as const
 
 /** What the fighter has learnt, and what it is owed for it. */
 export const ExperiencePanel = memo(
@@ -35,6 +45,7 @@ export const ExperiencePanel = memo(
     useThemeRepaint()
     const { xp, advances } = fighter
     const advancing = useSheetOf<'new'>()
+    const learning = useSheetOf<'all'>()
     const next = nextAdvanceAt(xp)
     const startXp = startXpOf(fighter)
     const owed = advancesOwed(fighter)
@@ -94,17 +105,8 @@ export const ExperiencePanel = memo(
           />
           {advances.length > 0 && (
             <Labelled tone="muted" label={tr('Advances Taken')}>
-              {advances.map(({ id, roll, line }) => (
-                <View key={id} style={rowStyles.row}>
-                  {roll !== undefined && (
-                    <View>
-                      <Tag small accent label={String(roll)} />
-                    </View>
-                  )}
-                  <Text variant="bodySm" style={rowStyles.name}>
-                    {line}
-                  </Text>
-                </View>
+              {advances.map((advance) => (
+                <Advance key={advance.id} advance={advance} edit={edit} />
               ))}
             </Labelled>
           )}
@@ -118,23 +120,47 @@ export const ExperiencePanel = memo(
               onTake={(stats, advance) => {
                 advancing.close()
                 edit((now) => takeAdvance(now, stats, advance))
+                // What was taken is a skill: which one is the next question.
+                if (!stats.length) learning.way('all').onPress()
               }}
             />
           )}
         </SheetHost>
+        <Learning of={learning} skills={fighter.skills} edit={edit} />
       </Panel>
     )
   },
   ({ fighter: before, edit }, { fighter: now, edit: editNow }) =>
     edit === editNow &&
     READ.every((key) => before[key] === now[key]) &&
-    promotionDue(before.role, before.xp) === promotionDue(now.role, now.xp),
+    promotionOf(before) === promotionOf(now),
 )
+
+function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }) {
+  const { id, roll, line } = advance
+  return (
+    <View style={rowStyles.row}>
+      {roll !== undefined && (
+        <View>
+          <Tag small accent label={String(roll)} />
+        </View>
+      )}
+      <Text variant="bodySm" style={rowStyles.name}>
+        {line}
+      </Text>
+      <RemoveButton
+        name={line}
+        message={raisedBy(advance).length ? tr('What it has raised is lowered again.') : undefined}
+        onRemove={() => edit((now) => dropAdvance(now, id))}
+      />
+    </View>
+  )
+}
 
 function Promotion({ fighter, edit }: ExperiencePanelProps) {
   const { accent } = useFactionTheme().faction
-  const { role, xp } = fighter
-  const due = promotionDue(role, xp)
+  const { xp } = fighter
+  const due = promotionOf(fighter)
   if (!due) return null
   return (
     <View style={[styles.due, { borderColor: accent, backgroundColor: hexToRgba(accent, 0.1) }]}>

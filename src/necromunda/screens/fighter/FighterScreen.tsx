@@ -7,7 +7,7 @@ import { StoreTrouble } from '@/lists/StoreTrouble'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { confirm } from '@/ui/confirm'
+import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
@@ -17,9 +17,9 @@ import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { FIGHTER_STATES } from '../../data/fighters'
-import { changeFighter, fighterName, NAME_MAX, removeFighter } from '../../lists/gang'
+import { changeFighter, fighterName, NAME_MAX, paidFor, removeFighter, undoRecruit } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
-import type { NecroFighter } from '../../lists/records'
+import type { NecroFighter, NecroGang } from '../../lists/records'
 import { ChoicePills, CreditsRow, RolePills } from '../FighterParts'
 import { ExperiencePanel } from './ExperiencePanel'
 import type { EditFighter } from './editFighter'
@@ -73,7 +73,7 @@ function Fighter({ gangId, id }: { gangId: string; id: string }) {
       <WargearPanel wargear={wargear} edit={edit} />
       <SkillsPanel skills={skills} edit={edit} />
       <ExperiencePanel fighter={fighter} edit={edit} />
-      <InjuriesPanel injuries={injuries} isDead={state === 'dead'} edit={edit} />
+      <InjuriesPanel injuries={injuries} edit={edit} />
       <Notes notes={notes} edit={edit} />
       <Remove gangId={gangId} id={id} name={fighterName(fighter)} />
     </>
@@ -180,7 +180,18 @@ const Notes = memo(function Notes({ notes, edit }: PartProps<'notes'>) {
 const Remove = memo(function Remove({ gangId, id, name }: { gangId: string; id: string; name: string }) {
   useThemeRepaint()
   const goBack = useGoBack()
-  const ask = () =>
+  const leave = (change: (gang: NecroGang, id: string) => NecroGang) => () => {
+    goBack()
+    gangs.edit(gangId, (gang) => change(gang, id))
+  }
+  const ask = () => {
+    const gang = gangs.get(gangId)
+    const credits = gang ? paidFor(gang, id) : 0
+    const refunded: ConfirmButton = {
+      text: tr('Remove, {credits} Credits Back', { credits }),
+      style: 'destructive',
+      onPress: leave(undoRecruit),
+    }
     confirm({
       eyebrow: tr('NECROMUNDA'),
       title: tr('Remove {name}?', { name }),
@@ -189,16 +200,11 @@ const Remove = memo(function Remove({ gangId, id, name }: { gangId: string; id: 
       ),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
-        {
-          text: tr('Remove'),
-          style: 'destructive',
-          onPress() {
-            goBack()
-            gangs.edit(gangId, (gang) => removeFighter(gang, id))
-          },
-        },
+        { text: tr('Remove'), style: 'destructive', onPress: leave(removeFighter) },
+        ...(credits > 0 ? [refunded] : []),
       ],
     })
+  }
   return (
     <AccentButton
       fullWidth

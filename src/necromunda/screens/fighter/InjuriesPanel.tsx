@@ -11,23 +11,21 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { injuryName, isDeadly } from '../../data/injuries'
+import { injuryName } from '../../data/injuries'
+import { dropInjury } from '../../lists/fighter'
 import { injure } from '../../lists/gang'
 import type { D66, NecroInjury } from '../../lists/records'
 import { D66Picker, d66Of } from '../D66Picker'
+import { RemoveButton } from '../RemoveButton'
 import type { EditFighter } from './editFighter'
 
 interface InjuriesPanelProps {
   injuries: readonly NecroInjury[]
-  isDead: boolean
   edit: EditFighter
 }
 
-export const InjuriesPanel = memo(function InjuriesPanel(props: InjuriesPanelProps) {
+export const InjuriesPanel = memo(function InjuriesPanel({ injuries, edit }: InjuriesPanelProps) {
   useFactionTheme()
-  const { isDead, edit } = props
-  // Whoever lives has not died of one, whatever was rolled.
-  const injuries = props.injuries.filter(({ band }) => isDead || !isDeadly(band))
   const rolling = useSheetOf<'new'>()
   return (
     <Panel title={tr('Lasting Injuries')}>
@@ -43,6 +41,10 @@ export const InjuriesPanel = memo(function InjuriesPanel(props: InjuriesPanelPro
             <Text variant="bodySm" style={rowStyles.name}>
               {[tr(injuryName(band)), note].filter(Boolean).join(' · ')}
             </Text>
+            <RemoveButton
+              name={tr(injuryName(band))}
+              onRemove={() => edit((fighter) => dropInjury(fighter, id))}
+            />
           </View>
         ))}
         <AccentButton

@@ -8,10 +8,36 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useInView } from '@/ui/useInView'
 import { customSkill, NECRO_SKILLS, SKILL_SETS } from '../../data/skills'
+import { learn } from '../../lists/fighter'
 import { NAME_MAX } from '../../lists/gang'
+import type { EditFighter } from './editFighter'
+
+interface LearningProps {
+  of: SheetOf<'all'>
+  skills: readonly string[]
+  edit: EditFighter
+}
+
+/** The sheet from which a fighter learns a skill. */
+export const Learning = ({ of, skills, edit }: LearningProps) => (
+  <SheetHost of={of}>
+    {(_, isOpen) => (
+      <SkillSheet
+        visible={isOpen}
+        has={skills}
+        onClose={of.close}
+        onPick={(id) => {
+          of.close()
+          edit((fighter) => learn(fighter, id))
+        }}
+      />
+    )}
+  </SheetHost>
+)
 
 interface SkillSheetProps {
   visible: boolean
@@ -26,7 +52,7 @@ const LEARNT_SETS = SKILL_SETS.filter(({ id }) => id !== 'inherent')
 const FIRST_SETS = 3
 
 /** All skills that can be learnt, and one of the player's own. */
-export function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
+function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
   const [own, setOwn] = useState('')
   const name = own.trim()
   const complete = useInView()

@@ -8,13 +8,13 @@ import { AccentButton } from '@/ui/AccentButton'
 import { IconButton } from '@/ui/IconButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
-import { forget, learn } from '../../lists/fighter'
+import { forget } from '../../lists/fighter'
 import type { EditFighter } from './editFighter'
-import { SkillSheet } from './SkillSheet'
+import { Learning } from './SkillSheet'
 
 interface SkillsPanelProps {
   skills: readonly string[]
@@ -40,19 +40,7 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
         ))}
         <AccentButton fullWidth variant="outline" title={tr('Add a Skill')} {...all.way('all')} />
       </View>
-      <SheetHost of={all}>
-        {(_, isOpen) => (
-          <SkillSheet
-            visible={isOpen}
-            has={skills}
-            onClose={all.close}
-            onPick={(id) => {
-              all.close()
-              edit((fighter) => learn(fighter, id))
-            }}
-          />
-        )}
-      </SheetHost>
+      <Learning of={all} skills={skills} edit={edit} />
     </Panel>
   )
 })

@@ -13,20 +13,10 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { dropWeapon, putWeapon } from '../../lists/fighter'
 import type { NecroWeapon } from '../../lists/records'
+import { askToRemove } from '../askToRemove'
+import { weaponLine } from '../words'
 import type { EditFighter } from './editFighter'
 import { WeaponSheet } from './WeaponSheet'
-
-/** "Rng 8" / 16" · S 3 · AP -1 · L 1 · Ammo 4+" */
-function weaponLine({ melee, short, long, s, ap, l, ammo }: NecroWeapon): string {
-  const parts = [
-    !melee && (short || long) && tr('Rng {short} / {long}', { short: short || '-', long: long || '-' }),
-    s && `S ${s}`,
-    ap && `AP ${ap}`,
-    l && `L ${l}`,
-    ammo && tr('Ammo {v}', { v: ammo }),
-  ]
-  return parts.filter(Boolean).join(' · ') || (melee ? tr('Melee') : tr('Ranged'))
-}
 
 interface WeaponsPanelProps {
   weapons: readonly NecroWeapon[]
@@ -80,10 +70,12 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
               sheet.close()
               edit((fighter) => putWeapon(fighter, saved))
             }}
-            onDelete={() => {
-              sheet.close()
-              edit((fighter) => dropWeapon(fighter, weapon.id))
-            }}
+            onDelete={() =>
+              askToRemove(weapon.name, () => {
+                sheet.close()
+                edit((fighter) => dropWeapon(fighter, weapon.id))
+              })
+            }
           />
         )}
       </SheetHost>

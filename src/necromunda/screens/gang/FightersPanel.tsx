@@ -12,8 +12,10 @@ import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { advancesOwed, FIGHTER_STATES, promotionDue } from '../../data/fighters'
-import { fighterName, gangMakeupIssues, isGone } from '../../lists/gang'
+import { advancesOwed, FIGHTER_STATES, isGone } from '../../data/fighters'
+import { injuryName } from '../../data/injuries'
+import { promotionOf } from '../../lists/fighter'
+import { fighterName, gangMakeupIssues, needsDoc } from '../../lists/gang'
 import type { NecroFighter } from '../../lists/records'
 import { fighterCaption, fightersText } from '../words'
 
@@ -73,7 +75,7 @@ const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: strin
 
 /** What the fighter is worth, how it fares, and what it is owed. */
 function FighterTags({ fighter }: { fighter: NecroFighter }) {
-  const { cost, xp, role, state } = fighter
+  const { cost, xp, state } = fighter
   const owed = advancesOwed(fighter)
   const stateRow = FIGHTER_STATES.find(({ id }) => id === state && id !== 'ready')
   return (
@@ -87,8 +89,11 @@ function FighterTags({ fighter }: { fighter: NecroFighter }) {
           label={tr(stateRow.name).toUpperCase()}
         />
       )}
+      {needsDoc(fighter) && (
+        <Tag small color={Palette.danger} label={tr(injuryName('critical')).toUpperCase()} />
+      )}
       {owed > 0 && <Tag small accent label={trn(owed, '{n} ADVANCE', '{n} ADVANCES')} />}
-      {promotionDue(role, xp) && <Tag small accent label={tr('PROMOTE')} />}
+      {promotionOf(fighter) && <Tag small accent label={tr('PROMOTE')} />}
     </View>
   )
 }

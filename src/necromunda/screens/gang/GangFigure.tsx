@@ -18,7 +18,7 @@ export function GangFigure({ label, value, isLong = false, ...way }: GangFigureP
   // Three in a row on a phone, each under the one above.
   const width = isLong ? '62%' : '30%'
   const place = useLayout().isWide ? { flexGrow: 1 } : ({ width } as const)
-  const figure = <HQFigure label={label} value={String(value)} />
+  const figure = <HQFigure label={label} value={String(value)} tone={value < 0 ? 'danger' : undefined} />
   if (!way.onPress) return <View style={place}>{figure}</View>
   return (
     <Pressable

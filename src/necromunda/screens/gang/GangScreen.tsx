@@ -1,11 +1,12 @@
 import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
-import { singleTap } from '@/platform/doubleTap'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
+import { LinkButton } from '@/ui/LinkButton'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
@@ -16,11 +17,12 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
-import { type GangFunds, gangRating, nextCycle } from '../../lists/gang'
+import { fighterName, type GangFunds, gangRating, needsDoc, nextCycle } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { gangText } from '../../lists/shareCode'
-import { newEntry } from '../words'
+import { awayText, newEntry } from '../words'
+import { EditSheet } from './EditSheet'
 import { FightersPanel } from './FightersPanel'
 import { GangFigure } from './GangFigure'
 import { LogPanel } from './LogPanel'
@@ -46,6 +48,7 @@ function Gang({ gang }: { gang: NecroGang }) {
   const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
   const funds = useSheetOf<GangFunds>()
   const recruits = useSheetOf<'new'>()
+  const identity = useSheetOf<'edit'>()
   const trouble = useNecromunda((state) => state.trouble)
   return (
     <Screen
@@ -56,13 +59,27 @@ function Gang({ gang }: { gang: NecroGang }) {
               <MoveSheet visible={isOpen} gangId={id} field={field} onClose={funds.close} />
             )}
           </SheetHost>
+          <SheetHost of={identity}>
+            {(_, isOpen) => <EditSheet visible={isOpen} gang={gang} onClose={identity.close} />}
+          </SheetHost>
           <SheetHost of={recruits}>
             {(_, isOpen) => <RecruitSheet visible={isOpen} gang={gang} onClose={recruits.close} />}
           </SheetHost>
         </>
       }
     >
-      <ScreenHeader title={name} overline={tr(factionName(factionId))} />
+      <ScreenHeader
+        title={name}
+        overline={tr(factionName(factionId))}
+        right={
+          <LinkButton
+            small
+            label={tr('EDIT')}
+            accessibilityLabel={paired(tr('EDIT'), name)}
+            {...identity.way('edit')}
+          />
+        }
+      />
       <StoreTrouble trouble={trouble} />
       <Standing gang={gang} funds={funds} />
       <FightersPanel gangId={id} fighters={fighters} recruits={recruits} />
@@ -92,9 +109,9 @@ function Gang({ gang }: { gang: NecroGang }) {
         text={() => gangText(gang)}
         deleteLabel={tr('Delete Gang')}
         losses={{
-          here: tr('The gang, its fighters and its log are deleted from this device.'),
+          here: tr('The gang, its fighters, its games and its log are deleted from this device.'),
           everywhere: tr(
-            'The gang, its fighters and its log are deleted from this device and from your account.',
+            'The gang, its fighters, its games and its log are deleted from this device and from your account.',
           ),
         }}
         isInBattle={() => gangs.isInBattle(id)}
@@ -105,7 +122,7 @@ function Gang({ gang }: { gang: NecroGang }) {
 }
 
 function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangFunds> }) {
-  const { id, fighters, credits, reputation, cycle } = gang
+  const { fighters, credits, reputation, cycle } = gang
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
@@ -123,13 +140,28 @@ function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangFunds> 
             size="sm"
             variant="outline"
             title={tr('Next Cycle')}
-            onPress={singleTap(() => gangs.edit(id, (now) => nextCycle(now, newEntry())))}
+            onPress={() => askForNextCycle(gang)}
           />
         </View>
       </View>
     </Panel>
   )
 }
+
+/** Whoever needs the doc is named: the cycle is the last chance. */
+const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
+  confirm({
+    eyebrow: tr('NECROMUNDA'),
+    title: tr('Begin cycle {n}?', { n: cycle + 1 }),
+    message: fighters
+      .filter(needsDoc)
+      .map((fighter) => `${fighterName(fighter)} · ${awayText(fighter)}`)
+      .join('\n'),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Next Cycle'), onPress: () => gangs.edit(id, (now) => nextCycle(now, newEntry())) },
+    ],
+  })
 
 const styles = themedSheet(() => ({
   figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.two, rowGap: Spacing.two },

@@ -1,18 +1,26 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { injuryBand } from '../../data/injuries'
 import type { NecroGangEvent } from '../../lists/records'
 import { signed } from '../../lists/statistics'
 import { resultName } from '../words'
 
 const ENTRIES_SHOWN = 30
+
+/** "Mercy: 53 · Lasting Injury" */
+function injuryLine(text: string): string {
+  const band = injuryBand(Number(text.slice(-2)))
+  return band ? `${text} · ${tr(band.name)}` : text
+}
 
 function sentenceOf({ kind, text, result }: NecroGangEvent): string {
   switch (kind) {
@@ -25,7 +33,7 @@ function sentenceOf({ kind, text, result }: NecroGangEvent): string {
     case 'xp':
       return tr('XP: {line}', { line: text })
     case 'injury':
-      return tr('Lasting Injury: {line}', { line: text })
+      return tr('Lasting Injury: {line}', { line: injuryLine(text) })
     case 'cycle':
       return tr('Cycle {n} began', { n: text })
     default:
@@ -33,15 +41,26 @@ function sentenceOf({ kind, text, result }: NecroGangEvent): string {
   }
 }
 
-/** What has happened to the gang of late, the newest first. */
+/** What has happened, and what it did to the reputation. */
+function lineOf(event: NecroGangEvent): string {
+  const { reputation } = event
+  const sentence = sentenceOf(event)
+  if (!reputation) return sentence
+  const name = tr('Reputation')
+  const change = paired(name, signed(reputation))
+  return sentence === name ? change : `${sentence} · ${change}`
+}
+
+/** What has happened to the gang, the newest first; at first only what is not long ago. */
 export const LogPanel = memo(function LogPanel({ log }: { log: readonly NecroGangEvent[] }) {
   useFactionTheme()
+  const [isWhole, setIsWhole] = useState(false)
   if (!log.length) return null
   return (
     <Panel title={tr('Gang Log')}>
       <View style={rowStyles.column}>
         {log
-          .slice(-ENTRIES_SHOWN)
+          .slice(isWhole ? 0 : -ENTRIES_SHOWN)
           .reverse()
           .map((event) => (
             <View key={event.id} style={rowStyles.row}>
@@ -49,7 +68,7 @@ export const LogPanel = memo(function LogPanel({ log }: { log: readonly NecroGan
                 {prettyDate(dayOfTime(event.at), false)}
               </Text>
               <Text variant="bodySm" style={rowStyles.name}>
-                {sentenceOf(event)}
+                {lineOf(event)}
               </Text>
               {event.credits ? (
                 <View>
@@ -62,6 +81,14 @@ export const LogPanel = memo(function LogPanel({ log }: { log: readonly NecroGan
               ) : null}
             </View>
           ))}
+        {!isWhole && log.length > ENTRIES_SHOWN && (
+          <AccentButton
+            size="sm"
+            variant="outline"
+            title={tr('Show All {n}', { n: log.length })}
+            onPress={() => setIsWhole(true)}
+          />
+        )}
       </View>
     </Panel>
   )

@@ -8,7 +8,6 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Field } from '@/ui/Field'
-import { IconButton } from '@/ui/IconButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -19,6 +18,7 @@ import type { NecroTactic } from '../../lists/records'
 import { TACTIC_NOTE_MAX } from '../../lists/shareCode'
 import { AddField } from '../AddField'
 import { RemovableChips } from '../RemovableChips'
+import { RemoveButton } from '../RemoveButton'
 
 interface TextsPanelProps {
   gangId: string
@@ -82,11 +82,7 @@ export const TacticsPanel = memo(function TacticsPanel({ gangId, tactics = [] }:
                 </Text>
               ) : null}
             </View>
-            <IconButton
-              icon="close"
-              label={tr('Remove {name}', { name: tactic.name })}
-              onPress={() => remove(tactic.id)}
-            />
+            <RemoveButton name={tactic.name} onRemove={() => remove(tactic.id)} />
           </View>
         ))}
         <Field

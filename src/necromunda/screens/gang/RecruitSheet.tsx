@@ -65,6 +65,11 @@ export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
               <Text variant="caption" tone="muted">
                 {tr('{credits} credits now', { credits: gang.credits })}
               </Text>
+              {pays && cost > gang.credits && (
+                <Text variant="caption" tone="warning">
+                  {tr('{n} credits too few', { n: cost - gang.credits })}
+                </Text>
+              )}
             </View>
             <ChoiceCheck on={pays} />
           </ChoiceRow>

@@ -19,7 +19,8 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
-import { fighterName, isGone } from '../../lists/gang'
+import { isGone } from '../../data/fighters'
+import { fighterName } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
 import {
   type NecroAttack,

@@ -1,0 +1,24 @@
+import { vi } from 'vitest'
+
+interface Phone {
+  follow(identity: string, userId: string | null): void
+}
+
+/**
+ * Lets the phones of an account read it until they hold what is expected. On a busy machine a reading takes longer, and
+ * the next one would cut it off, so each is given more time.
+ */
+export function syncedUntil(phones: readonly Phone[], user: string, expected: () => void): Promise<void> {
+  let patience = 0
+  return vi.waitFor(
+    async () => {
+      for (const phone of phones) {
+        phone.follow(user, null)
+        phone.follow(user, user)
+      }
+      patience += 100
+      await vi.waitFor(expected, { timeout: patience })
+    },
+    { timeout: 60_000 },
+  )
+}

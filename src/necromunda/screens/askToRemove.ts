@@ -1,0 +1,14 @@
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+
+/** Asks before something goes that was typed or entered; `message` says what else that changes. */
+export const askToRemove = (name: string, onYes: () => void, message?: string): void =>
+  confirm({
+    eyebrow: tr('NECROMUNDA'),
+    title: tr('Remove {name}?', { name }),
+    message,
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Remove'), style: 'destructive', onPress: onYes },
+    ],
+  })

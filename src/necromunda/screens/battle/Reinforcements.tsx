@@ -1,0 +1,87 @@
+import { memo } from 'react'
+import { View } from 'react-native'
+import { bothHidden } from '@/battle/bothHidden'
+import { tr } from '@/i18n/tr'
+import { useThemeRepaint } from '@/theme/ThemeProvider'
+import { AccentButton } from '@/ui/AccentButton'
+import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { Labelled } from '@/ui/Labelled'
+import { Pill } from '@/ui/Pill'
+import { rowStyles } from '@/ui/rowStyles'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { mayToggleCrew, toggleCrew, toggleInHand } from '../../battle/startBattle'
+import { availableFighters } from '../../lists/gang'
+import { gangs } from '../../lists/gangs'
+import type { NecroBattle, NecroGang } from '../../lists/records'
+import { FighterChoice } from '../FighterParts'
+
+interface ReinforcementsProps {
+  battle: NecroBattle
+  gang: NecroGang
+}
+
+/** The way to whom and what the setup of the battle forgot, or what arrives late. */
+export function Reinforcements({ battle, gang }: ReinforcementsProps) {
+  const sheet = useSheetOf<'all'>()
+  return (
+    <>
+      <AccentButton fullWidth variant="outline" title={tr('Reinforcements')} {...sheet.way('all')} />
+      <SheetHost of={sheet}>
+        {(_, isOpen) => (
+          <ReinforcementsSheet visible={isOpen} battle={battle} gang={gang} onClose={sheet.close} />
+        )}
+      </SheetHost>
+    </>
+  )
+}
+
+interface SheetProps extends ReinforcementsProps {
+  visible: boolean
+  onClose: () => void
+}
+
+const ReinforcementsSheet = memo(function ReinforcementsSheet(props: SheetProps) {
+  useThemeRepaint()
+  const { visible, battle, gang, onClose } = props
+  const { fighters, tactics = [] } = gang
+  const isThere = (id: string) => battle.crew.some(({ fighterId }) => fighterId === id)
+  const isInHand = (tactic: string) => battle.tactics?.some(({ name }) => name === tactic) ?? false
+  return (
+    <CrusadeSheet
+      visible={visible}
+      onClose={onClose}
+      eyebrow={tr('NECROMUNDA')}
+      icon="battle"
+      title={tr('Reinforcements')}
+    >
+      <View style={rowStyles.roomy}>
+        <Labelled tone="muted" label={tr('Crew')}>
+          {availableFighters(fighters).map((fighter) => (
+            <FighterChoice
+              key={fighter.id}
+              fighter={fighter}
+              chosen={isThere(fighter.id)}
+              disabled={!mayToggleCrew(battle, fighter)}
+              onPress={() => gangs.editBattle((now) => toggleCrew(now, fighter))}
+            />
+          ))}
+        </Labelled>
+        {tactics.length > 0 && (
+          <Labelled tone="muted" label={tr('Gang Tactics')}>
+            <View style={rowStyles.pills}>
+              {tactics.map((tactic) => (
+                <Pill
+                  key={tactic.id}
+                  label={tactic.name}
+                  on={isInHand(tactic.name)}
+                  disabled={toggleInHand(battle, tactic) === battle}
+                  onPress={() => gangs.editBattle((now) => toggleInHand(now, tactic))}
+                />
+              ))}
+            </View>
+          </Labelled>
+        )}
+      </View>
+    </CrusadeSheet>
+  )
+}, bothHidden)
