@@ -31,6 +31,8 @@ test('a player forges a force, fills slots and adds the detachments that they ea
   await expect.poll(async () => (await stored(page)).length).toBe(1)
 
   await page.getByText('Traitor allegiance only').waitFor()
+  await page.getByRole('radio', { name: 'Traitor', exact: true }).click()
+  await page.getByText('Traitor allegiance only').waitFor({ state: 'detached' })
   await page.getByText('0 aux · 0 apex earned').waitFor()
   await rowOf(page, 'Command').nth(1).getByRole('button').first().click()
   await page.getByRole('textbox', { name: 'Search' }).fill(' CENT ')

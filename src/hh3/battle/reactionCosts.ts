@@ -1,5 +1,5 @@
 import { tgHeresy as tg } from '@/i18n/content'
-import { paired, trn } from '@/i18n/tr'
+import { paired, tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Reaction } from '../data/records'
 import { bundleFor } from './reactions'
 import type { HH3ReactionLedger } from './records'
@@ -25,6 +25,31 @@ const SAVINGS: readonly Saving[] = [
   { rule: 'Tactical Flexibility', once: 'turn' },
 ]
 
+/** What another unit takes off, where a check at the table has allowed it: the player says so. */
+export interface ReactionHelp {
+  rule: string
+  /** By which the ledger knows that it has done so in this player turn. */
+  saving: string
+}
+
+const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
+/** However many models have it, one reaction in a player turn is cheaper. */
+const ONCE = 'Command Throne'
+
+/** What can help in this player turn, each as long as a unit is left that has not done so. */
+export function helpsAmong(
+  rows: readonly HH3BattleUnitRow[],
+  { unitReacted }: HH3ReactionLedger,
+): ReactionHelp[] {
+  return [...HELPS, ONCE].flatMap((rule) => {
+    const savings = rows
+      .filter(({ gifts }) => gifts.has(rule))
+      .map(({ key }) => (rule === ONCE ? rule : `${rule}: ${key}`))
+    const saving = savings.find((each) => !Object.hasOwn(unitReacted, each))
+    return saving ? { rule, saving } : []
+  })
+}
+
 export interface PricedReaction extends HH3Reaction {
   /** The rule that has taken a point off. */
   savedBy?: string
@@ -39,8 +64,10 @@ export function pricedFor(
   { legion, rite, rules }: HH3BattleUnitRow,
   { pool, unitReacted }: HH3ReactionLedger,
   phase: string,
+  help?: ReactionHelp,
 ): PricedReaction {
   if (!reaction.cost) return reaction
+  if (help) return { ...reaction, cost: reaction.cost - 1, savedBy: help.rule, saving: help.saving }
   const ofRite = bundleFor(battle, legion, rite)?.rules.map(({ name }) => name) ?? []
   for (const { rule, reaction: only = reaction.name, once, atWorst } of SAVINGS) {
     const saving = once === 'phase' ? `${rule}: ${phase}` : rule
@@ -54,6 +81,9 @@ export function pricedFor(
   }
   return reaction
 }
+
+export const helpNote = (): string =>
+  paired(tr('The check passed'), `−${trn(1, '{n} reaction point', '{n} reaction points')}`)
 
 export const savingNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
   savedBy && paired(tg(savedBy), trn(cost, '{n} reaction point', '{n} reaction points'))

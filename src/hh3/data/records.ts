@@ -325,6 +325,8 @@ export interface HH3DetachmentDef {
   requiredWarlord?: string
   /** The army list whose sub-factions it chooses from, in place of its army's. */
   subFactionsOf?: string
+  /** Lords of War bring it along, also where another army has hired them. */
+  followsLords?: true
   /** Of the Mechanicum, its units have one Faction Trait. */
   sharesTrait?: true
   /** What each of its units must have. */

@@ -3,7 +3,7 @@ import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance, auxCostOf, isOfTanks, tankCommander } from './credits'
-import { detachmentOf, detLegion, touch, unitOfFill, withDetachment } from './force'
+import { detachmentOf, detLegion, detListOf, isExtendable, touch, unitOfFill, withDetachment } from './force'
 import { chosenSubFactions, isDoubled, ritePackageFor } from './muster'
 import {
   advantageNamed,
@@ -135,7 +135,7 @@ export interface DetachmentChoice {
 }
 
 export interface ForContingent {
-  /** Key of the allied detachment that is to be extended. */
+  /** Key of the detachment that is to be extended: an allied one, or one of hired Lords of War. */
   forAlly?: string
 }
 
@@ -149,8 +149,9 @@ export function detachmentChoices(
   { forAlly }: ForContingent = {},
 ): DetachmentChoice[] {
   const ally = forAlly === undefined ? undefined : detachmentOf(force, forAlly)
-  if (forAlly !== undefined && !ally) return []
-  const legion = ally ? ally.legion : force.legion
+  if (forAlly !== undefined && !(ally && isExtendable(data, force, ally))) return []
+  const isHired = ally !== undefined && detachmentDef(data, ally.defId)?.kind === 'lord-of-war'
+  const legion = ally ? detListOf(force, ally) : force.legion
   const credits = allowance(data, force, forAlly ?? MAIN_CONTINGENT)
   const unlockable = unlockNames(data)
   const rite = ritePackageFor(force, legion)
@@ -178,7 +179,7 @@ export function detachmentChoices(
   }
 
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
-    if (def.riteGate && def.riteGate !== rite) return
+    if ((def.riteGate && def.riteGate !== rite) || (isHired && !def.followsLords)) return
     if (def.kind === 'allied' || def.kind === 'lord-of-war') return unlimited(def)
     if (def.kind !== 'auxiliary' && def.kind !== 'apex') return
     if (def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return
@@ -212,7 +213,7 @@ export const alliedLegionAllowed = (force: HH3Roster, legion: string): boolean =
 export interface NewDetachment {
   /** Of an allied detachment. */
   legion?: string
-  /** Key of the allied detachment that it extends. */
+  /** Key of the detachment that it extends. */
   linkedTo?: string
 }
 
@@ -234,13 +235,14 @@ export function addDetachment(
   const added: HH3Detachment = { key: freeKey(force, defId), defId, fills: [] }
   if (linkedTo !== undefined) {
     const ally = detachmentOf(force, linkedTo)
-    if (!ally || detachmentDef(data, ally.defId)?.kind !== 'allied') {
+    if (!ally || !isExtendable(data, force, ally)) {
       throw new Error('a linked detachment must extend an allied detachment')
     }
     if (!availableDetachments(data, force, { forAlly: linkedTo }).includes(def)) {
       throw new Error(`detachment "${def.name}" is not available to this contingent`)
     }
-    if (ally.legion) added.legion = ally.legion
+    const list = detListOf(force, ally)
+    if (list) added.legion = list
     added.linkedTo = linkedTo
   } else {
     if (!availableDetachments(data, force).includes(def)) {

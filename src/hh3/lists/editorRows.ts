@@ -1,6 +1,6 @@
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
 import { availableDetachments, warlordDefsFor } from './detachments'
-import { detachmentOf, unitCount } from './force'
+import { detachmentOf, isExtendable, unitCount } from './force'
 import { detachmentDef, factionById } from './pack'
 import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
 import { facLabel } from './rulesInEffect'
@@ -33,7 +33,7 @@ export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | u
 
 export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCount(before) - unitCount(after)
 
-/** What an allied detachment's own Command slots have earned it. */
+/** What an allied detachment's own Command slots have earned it, or what hired Lords of War bring along. */
 export interface AllyExtension {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]
@@ -41,6 +41,6 @@ export interface AllyExtension {
 
 export const allyExtensions = (data: HH3Data, force: HH3Roster): AllyExtension[] =>
   force.detachments
-    .filter(({ defId }) => detachmentDef(data, defId)?.kind === 'allied')
+    .filter((detachment) => isExtendable(data, force, detachment))
     .map((ally) => ({ ally, defs: availableDetachments(data, force, { forAlly: ally.key }) }))
     .filter(({ defs }) => defs.length > 0)

@@ -85,6 +85,22 @@ export function detListOf(force: HH3Roster, detachment: HH3Detachment): string |
   return lists.size === 1 ? [...lists][0] : force.legion
 }
 
+/** Whether other detachments may go with this one: with allies, or with Lords of War hired from another list. */
+export function isExtendable(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
+  const kind = detachmentDef(data, detachment.defId)?.kind
+  return kind === 'allied' || (kind === 'lord-of-war' && detListOf(force, detachment) !== force.legion)
+}
+
+/** The hired Lords of War that a detachment goes with. */
+export function lordsOf(
+  data: HH3Data,
+  force: HH3Roster,
+  { linkedTo }: HH3Detachment,
+): HH3Detachment | undefined {
+  const leader = linkedTo === undefined ? undefined : detachmentOf(force, linkedTo)
+  return leader && detachmentDef(data, leader.defId)?.kind === 'lord-of-war' ? leader : undefined
+}
+
 export const unitCount = (force: HH3Roster): number =>
   force.detachments.reduce((total, { fills }) => total + fills.length, 0)
 
@@ -126,6 +142,10 @@ export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
     ),
   }
 }
+
+/** What fights for the other side alone stays, and is told. */
+export const setAllegiance = (force: HH3Roster, allegiance: HH3Allegiance): HH3Roster =>
+  force.allegiance === allegiance ? force : { ...touch(force), allegiance }
 
 export const setHH3PointsLimit = (force: HH3Roster, pointsLimit: number): HH3Roster =>
   force.pointsLimit === pointsLimit ? force : { ...touch(force), pointsLimit }

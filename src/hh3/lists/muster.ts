@@ -11,8 +11,8 @@ import type {
   HH3SubFactionSystem,
   HH3Tactica,
 } from '../data/records'
-import { contingentOf, detachmentOf, detListOf, touch, withDetachment } from './force'
-import { detachmentDef, factionById } from './pack'
+import { contingentOf, detachmentOf, detListOf, lordsOf, touch, withDetachment } from './force'
+import { detachmentDef, factionById, SHATTERED } from './pack'
 import {
   type HH3Detachment,
   type HH3Roster,
@@ -54,8 +54,12 @@ export function detSubFaction(
   const list = other ?? (detachment ? detListOf(force, detachment) : force.legion)
   const system = subFactionForLegion(data, list)
   if (!detachment || list === force.legion) return { system, subFactions: subFactionsOf(force) }
-  return { system, subFactions: system ? subFactionsOf(detachment) : [] }
+  return { system, subFactions: system ? subFactionsOf(chooserFor(data, force, detachment)) : [] }
 }
+
+/** Hired knights choose the sub-faction of those whom they bring along, unless these have one of another list. */
+export const chooserFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Detachment =>
+  (!detachmentDef(data, detachment.defId)?.subFactionsOf && lordsOf(data, force, detachment)) || detachment
 
 /** The sub-factions of the army and of its contingents, each once. What one of them unlocks, the whole force has. */
 export const chosenSubFactions = rememberPair((data: HH3Data, force: HH3Roster) => {
@@ -100,6 +104,9 @@ export const oathSystemFor = (data: HH3Data, force: HH3Roster): HH3OathSystem | 
 
 export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3Oath | undefined =>
   system?.options.find((oath) => oath.name === name)
+
+/** Shattered Legions name the Legions of their survivors where others swear oaths. */
+export const namesLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
 

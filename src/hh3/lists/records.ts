@@ -42,9 +42,9 @@ export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
   key: string
   defId: string
   fills: HH3Fill[]
-  /** Of an allied detachment, and of those linked to it. */
+  /** Of an allied detachment, and of those that extend another one. */
   legion?: string
-  /** Key of the allied detachment that it extends. */
+  /** Key of the detachment that it extends: an allied one, or one of hired Lords of War. */
   linkedTo?: string
   /** Of a force that fights beside another one, with its own rite. */
   ritePackage?: HH3RitePackage

@@ -5,7 +5,7 @@ import { allowance } from './credits'
 import { noLongerUnlocked, strangersIn } from './detachments'
 import { exclusivePicks } from './exclusions'
 import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
-import { contingentOf, detachmentOf, detLegion, unitOfFill } from './force'
+import { contingentOf, detachmentOf, detLegion, lordsOf, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
@@ -56,7 +56,7 @@ const seatsOf = (data: HH3Data, force: HH3Roster): TakenSlot[] =>
 
 type Pools = Omit<HH3Totals, 'issues'>
 
-function poolsOf(force: HH3Roster, seats: readonly TakenSlot[]): Pools {
+function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): Pools {
   const pools = {
     points: 0,
     warlordLowPool: 0,
@@ -70,7 +70,9 @@ function poolsOf(force: HH3Roster, seats: readonly TakenSlot[]): Pools {
     pools.points += cost
     const isLord = fill.role === 'Warlord' || (def?.countsLords && fill.role === 'Lord of War')
     if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
-    if (def?.kind === 'allied' || detachment.linkedTo) pools.alliedPool += cost
+    if (def?.kind === 'allied' || (detachment.linkedTo && !lordsOf(data, force, detachment))) {
+      pools.alliedPool += cost
+    }
   }
   return pools
 }
@@ -301,11 +303,10 @@ function creditIssues(data: HH3Data, force: HH3Roster): string[] {
 
 function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion !== MECHANICUM) return []
-  const allied = seats.filter(({ detachment }) => {
-    const contingent = contingentOf(data, detachment)
-    const { legion = force.legion } = detachmentOf(force, contingent) ?? {}
-    return contingent !== MAIN_CONTINGENT && legion === MECHANICUM
-  })
+  const allied = seats.filter(
+    ({ detachment }) =>
+      contingentOf(data, detachment) !== MAIN_CONTINGENT && detLegion(force, detachment) === MECHANICUM,
+  )
   if (!allied.length) return []
   const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
   const fielded = traitsAmong(data, force, primary, MECHANICUM_TRAITS)
@@ -379,7 +380,7 @@ export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): Plac
 export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = rememberPair(
   (data: HH3Data, force: HH3Roster) => {
     const seats = seatsOf(data, force)
-    const pools = poolsOf(force, seats)
+    const pools = poolsOf(data, force, seats)
     const each = (check: (data: HH3Data, force: HH3Roster, detachment: HH3Detachment) => string[]) =>
       force.detachments.flatMap((detachment) => check(data, force, detachment))
     const issues = [

@@ -2,7 +2,15 @@ import { remember, rememberPair } from '@/basics/remember'
 import { paired, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../data/records'
 import { alliedLegionAllowed, detachmentDraw } from './detachments'
-import { detachmentOf, fillOf, setFillConfig, setFillNotes, unitOfFill, withDetachment } from './force'
+import {
+  detachmentOf,
+  detListOf,
+  fillOf,
+  setFillConfig,
+  setFillNotes,
+  unitOfFill,
+  withDetachment,
+} from './force'
 import { detOaths, detSubFaction, oathChoiceBlocks } from './muster'
 import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
@@ -223,7 +231,7 @@ export function canBeFilled(
 ): boolean {
   if (def.kind === 'allied') return alliedLists(data, force, def).length > 0
   const { id } = def
-  const ofAlly = ally && { legion: ally.legion, linkedTo: ally.key }
+  const ofAlly = ally && { legion: detListOf(force, ally), linkedTo: ally.key }
   const added: HH3Detachment = { key: id, defId: id, fills: [], ...ofAlly }
   return detSlots(data, force, added).some((slot) => hasCandidate(data, force, added, slot))
 }

@@ -3,6 +3,7 @@ import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../data/record
 import {
   choiceOf,
   detSubFaction,
+  namesLegions,
   oathLabel,
   oathNamed,
   oathSystemFor,
@@ -90,17 +91,16 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
     new Set(oaths).size < oaths.length ? [tr('{where}an Oath of Moment may be sworn once', { where })] : []
   const tooFew =
     oaths.length < min ? [where + tr('{name}: at least {lo} required', { name: label, lo: min })] : []
-  const tooMany =
-    oaths.length > max
-      ? [
-          trn(
-            max,
-            '{where}at most {n} Oath of Moment may be sworn',
-            '{where}at most {n} Oaths of Moment may be sworn',
-            { where },
-          ),
-        ]
-      : []
+  const most = () =>
+    namesLegions(system)
+      ? where + tr('{name}: at most {max}', { name: label, max })
+      : trn(
+          max,
+          '{where}at most {n} Oath of Moment may be sworn',
+          '{where}at most {n} Oaths of Moment may be sworn',
+          { where },
+        )
+  const tooMany = oaths.length > max ? [most()] : []
 
   // A pair that excludes each other is told once.
   const excluded = oaths.flatMap((name) =>

@@ -3,7 +3,7 @@ import { webService } from '@/platform/webService'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from '../lists/force'
 import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
-import { choiceOf, detSubFaction, type SubFactionsInForce, subFactionFor } from '../lists/muster'
+import { choiceOf, chooserFor, detSubFaction, type SubFactionsInForce, subFactionFor } from '../lists/muster'
 import { borneGroups, groupsOf } from '../lists/optionGroups'
 import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
@@ -115,7 +115,8 @@ function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const head = [detachmentDef(data, detachment.defId)!.name, ...(ally ? [ally] : [])].join(' · ')
   const units = inSlotOrder(data, force, detachment)
   const subFactions = detSubFaction(data, force, detachment)
-  const choosesItself = subFactions.system !== subFactionFor(data, force)
+  const choosesItself =
+    subFactions.system !== subFactionFor(data, force) && chooserFor(data, force, detachment) === detachment
   return [
     '',
     head.toUpperCase(),

@@ -6,7 +6,9 @@ import { addDetachment, swapWarlordDef } from '../lists/detachments'
 import {
   detachmentOf,
   detLegion,
+  detListOf,
   fillOf,
+  isExtendable,
   newHH3Roster,
   setFillConfig,
   touch,
@@ -336,7 +338,7 @@ class ListReading {
     const linked = ally && kind !== 'allied'
     const contingent = linked
       ? this.force.detachments.find(
-          ({ legion, defId }) => legion === ally.id && detachmentDef(data, defId)?.kind === 'allied',
+          (each) => isExtendable(data, this.force, each) && detListOf(this.force, each) === ally.id,
         )?.key
       : undefined
     if (linked && contingent === undefined) {

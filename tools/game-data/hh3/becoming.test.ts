@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { championModels } from '@/hh3/battle/challenges'
-import { pricedFor } from '@/hh3/battle/reactionCosts'
+import { helpsAmong, pricedFor } from '@/hh3/battle/reactionCosts'
 import { declareReaction, newLedger, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { modelsOf } from '@/hh3/battle/unitModels'
@@ -471,4 +471,22 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     return priced.cost
   })
   expect(paid).toEqual(costs)
+})
+
+test.each([
+  ['legiones-astartes', 'Augur Command and Control Squad', undefined, 'Battlefield Coordinators'],
+  ['mechanicum', 'Magos on Abeyant', undefined, 'Command Throne'],
+  ['mechanicum', 'Archmagos', 'Programming Interrupt', 'Programming Interrupt'],
+])('%s: a %s (%s) takes a point off one reaction in a turn: %s', (list, name, pick, rule) => {
+  const { unit } = seated(list, name)
+  const key = pick && keyOffering(unit, unit.models[0]!.name, pick)
+  const config = key ? { choices: { [key]: { [pick]: 1 } } } : {}
+  const rows = battleUnits(data, seated(list, name, { config }).force, 0)
+  const returnFire = data.battle!.reactions!.find((each) => each.name === 'Return Fire')!
+  const ledger = newLedger(0)
+  const [help] = helpsAmong(rows, ledger)
+  expect(help?.rule).toBe(rule)
+  const priced = pricedFor(data.battle, returnFire, rows[0]!, ledger, 'shooting', help)
+  expect(helpsAmong(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
+  expect(priced.cost).toBe(0)
 })

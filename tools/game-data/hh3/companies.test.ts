@@ -16,6 +16,8 @@ import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
+import { hh3RosterToText } from '@/hh3/sharing/listText'
+import { parseHH3List } from '@/hh3/sharing/readListText'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
 import { data, fielding, keyOffering, unit, withFill } from './testing/served.ts'
 
@@ -174,6 +176,26 @@ test('knights in the service of another army have ranks under Questoris Mendican
   }
   expect(told('Questoris Mendicant')).toEqual([])
   expect(told('Questoris Imperialis')).toEqual(['Knight Questoris: Seneschal needs a prime slot'])
+})
+
+test('hired knights bring the detachments of their paradigm and of their ranks, outside the points of allies', () => {
+  const opened = (force: HH3Roster) => names(availableDetachments(data, force, { forAlly: 'lord-of-war' }))
+  const force = hiring('ultramarines', 'Knight Questoris', 'Questoris Mendicant')
+  expect(opened(force)).toEqual(['Armiger Talon'])
+  expect(names(availableDetachments(data, force))).not.toContain('Armiger Talon')
+  expect(opened(hiring('ultramarines', 'Warlord Titan'))).toEqual([])
+  const ranked = withFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Preceptor' })
+  expect(opened(ranked)).toEqual(['Armiger Talon', 'Automata Talon'])
+
+  const linkedTo = 'lord-of-war'
+  const talon = addDetachment(data, force, 'armiger-talon', { linkedTo })
+  const whole = withUnits(talon, { 'armiger-talon-1/War-engine#0': 'Armiger Warglaive' }, data)
+  expect(opened(whole)).toEqual([])
+  expect(rosterTotals(data, whole)).toMatchObject({ alliedPool: 0, issues: rosterTotals(data, force).issues })
+  expect(effectiveRules(seatIn(whole, 'armiger-talon-1', 'War-engine#0')).length).toBeGreaterThan(0)
+  const read = parseHH3List(data, hh3RosterToText(data, whole))!
+  expect(read.issues).toEqual([])
+  expect(read.roster.detachments.at(-1)).toMatchObject({ defId: 'armiger-talon', linkedTo: 'lord-of-war-1' })
 })
 
 test('who serves another army reacts and duels by the rules of its own list', () => {

@@ -249,6 +249,12 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
+test('shattered Legions are told how many Legions they may name', () => {
+  const oaths = ['Iron Hands', 'Salamanders', 'Raven Guard', 'Ultramarines']
+  const { issues } = rosterTotals(data, { ...ownForce('shattered-legions'), oaths })
+  expect(issues).toEqual(['Legions of the Force: at most 3'])
+})
+
 test('shattered Legions have the armouries and heroes of their own survivors', () => {
   const offeredTo = (...oaths: string[]) => {
     const force = { ...ownForce('shattered-legions'), oaths }

@@ -492,7 +492,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     or: 'assault/charge',
     trigger: 'An enemy shoots at the unit of a Telekine, or charges it.',
     effect:
-      'Make a Manifestation Check. Passed: the unit has Shrouded (3+) against shooting and volleys until the sub-phase ends.',
+      'Make a Manifestation Check. Passed: the unit has Shrouded (3+) against shooting and volleys until the sub-phase ends. Without the barrier, only the Telekine has Shrouded (4+).',
   },
   Resurrection: {
     discipline: 'Thaumaturgy',

@@ -6,7 +6,15 @@ import { ruleBlock } from '@/paper/panels'
 import type { HH3Data, HH3Window } from '../../data/records'
 import { modeRuleTokens, weaponRuleBase } from '../../datasheets/weaponRules'
 import { detListOf } from '../../lists/force'
-import { choiceOf, detOaths, detSubFaction, oathLabel, oathNamed, ritePackageFor } from '../../lists/muster'
+import {
+  choiceOf,
+  detOaths,
+  detSubFaction,
+  namesLegions,
+  oathLabel,
+  oathNamed,
+  ritePackageFor,
+} from '../../lists/muster'
 import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { armyReactionCards, bundleFor, type HH3ReactionCard } from '../reactions'
@@ -77,7 +85,7 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
       const label = `${tg(oath ? oathLabel(oath) : name)}${choice ? ` (${tg(choice)})` : ''}`
       return {
         name: armoury ? `${label} · ${tg(armoury)}` : label,
-        tag: tr('Oath of Moment'),
+        tag: sworn.system && namesLegions(sworn.system) ? tg(sworn.system.label) : tr('Oath of Moment'),
         text: oath && tg(oath.effect),
       }
     })

@@ -5,7 +5,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'
-import { type PricedReaction, pricedFor, savingNote } from '../../battle/reactionCosts'
+import { helpNote, helpsAmong, type PricedReaction, pricedFor, savingNote } from '../../battle/reactionCosts'
 import { controllerReminder, declarationRefusal, hasController } from '../../battle/reactions'
 import { refund } from '../../battle/session'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
@@ -31,6 +31,10 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   const [refused, setRefused] = useState<string>()
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
   const controller = rows.some(hasController)
+  const ledger = session.ledgers[reactive]
+  const helps = reaction.cost > 0 ? helpsAmong(rows, ledger) : []
+  const [helper, setHelper] = useState<string>()
+  const help = helps.find(({ rule }) => rule === helper)
   const declare = (row: HH3BattleUnitRow, priced: PricedReaction) => {
     // Another phone may have spent the points since the rows were drawn.
     const refusal = hh3Battle.declare(priced, row.key, nameOf(row))
@@ -49,11 +53,21 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
     >
       <RulesText text={reaction.effect} />
       <Notice tone="danger" text={refused && capital(refused)} />
+      {helps.map(({ rule }) => (
+        <MarkRow
+          key={rule}
+          title={tg(rule)}
+          caption={helpNote()}
+          held={rule === helper}
+          tag={tr('Chosen')}
+          accent={accent}
+          onPress={() => setHelper(rule === helper ? undefined : rule)}
+        />
+      ))}
       {rows.map((row) => {
         const { key, label, legion, flyer, gifts, unit } = row
         const condition = conditionOf(session, key)
-        const ledger = session.ledgers[reactive]
-        const priced = pricedFor(data.battle, reaction, row, ledger, place.phase)
+        const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
         const refusal = declarationRefusal(ledger, priced, key, {
           name: label,
           legion,

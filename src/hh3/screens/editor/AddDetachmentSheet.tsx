@@ -15,6 +15,7 @@ import type { HH3Data, HH3DetachmentDef } from '../../data/records'
 import type { DetachmentChoice } from '../../lists/detachments'
 import { addDetachment, type NewDetachment } from '../../lists/detachments'
 import { type AllyExtension, listName } from '../../lists/editorRows'
+import { detListOf } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { alliedLists, canBeFilled } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
@@ -74,7 +75,8 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
           />
         ))}
         {extensions.map(({ ally: contingent, defs }) => {
-          const { key, legion } = contingent
+          const { key } = contingent
+          const legion = detListOf(force, contingent)
           const open = defs.filter((def) => canBeFilled(data, force, def, contingent))
           if (!open.length) return null
           return (
@@ -87,10 +89,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
                   key={def.id}
                   list={legion}
                   title={tg(def.name)}
-                  caption={[
-                    tr('Linked auxiliary · fields the ally’s units, inside the 50% pool'),
-                    ...forMissions(def),
-                  ].join(' · ')}
+                  caption={def.followsLords ? aboutOf(def) : aboutLinked(def)}
                   onPress={() => add(def, { linkedTo: key })}
                 />
               ))}
@@ -138,6 +137,9 @@ function Row({ title, caption, list, dim, onPress }: RowProps) {
 
 const forMissions = ({ missions }: HH3DetachmentDef): string[] =>
   missions ? [tr('{missions} missions only', { missions })] : []
+
+const aboutLinked = (def: HH3DetachmentDef): string =>
+  [tr('Linked auxiliary · fields the ally’s units, inside the 50% pool'), ...forMissions(def)].join(' · ')
 
 function aboutOf(def: HH3DetachmentDef): string {
   if (def.kind === 'allied') return tr('Allied · another legion, up to half the points')

@@ -11,9 +11,11 @@ import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { allowance } from '../../lists/credits'
+import { setAllegiance } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import { askToDelete } from '../forceActions'
+import { SideChips } from '../SideChips'
 import { ForceExports } from '../sharing/ForceExports'
 
 interface ForceActionsProps {
@@ -32,7 +34,7 @@ export function ForceActions(props: ForceActionsProps) {
   const { accent } = useFactionTheme().faction
   const goBack = useGoBack()
   const { auxAvailable, apexAvailable } = allowance(data, force)
-  const { id, pointsLimit } = force
+  const { id, legion, allegiance, pointsLimit } = force
   const locked = isLocked(force)
   const addTitle = canAdd
     ? tr('Add Detachment')
@@ -69,6 +71,12 @@ export function ForceActions(props: ForceActionsProps) {
           title={tr('Game Size · {pointsLimit} pts', { pointsLimit })}
           accessibilityLabel={tr('Game size, {pointsLimit} points. Change it.', { pointsLimit })}
           {...wayToSize}
+        />
+        <SideChips
+          data={data}
+          listId={legion}
+          allegiance={allegiance}
+          onChange={(side) => forces.edit(id, (now) => setAllegiance(now, side))}
         />
         <AccentButton
           fullWidth

@@ -5,7 +5,7 @@ import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
 import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
-import { removeDetachment, unitOfFill } from '../../lists/force'
+import { lordsOf, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
 import { clearSlot, duplicateFill } from '../../lists/slotFilling'
@@ -52,16 +52,19 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
   const linked = force.detachments.filter(({ linkedTo }) => linkedTo === key)
   const units = [detachment, ...linked].reduce((total, entry) => total + entry.fills.length, 0)
   const name = tg(detachmentName(data, detachment))
-  const message = linked.length
-    ? tr(
-        '{units} removed with it, including {detachments} its Command fills funded ({names}). This cannot be undone.',
-        {
-          units: trn(units, '{n} mustered unit is', '{n} mustered units are'),
-          detachments: trn(linked.length, '{n} linked detachment', '{n} linked detachments'),
-          names: linked.map((entry) => tg(detachmentName(data, entry))).join(', '),
-        },
-      )
-    : tr('Every unit mustered in it is removed with it.')
+  const lost = {
+    units: trn(units, '{n} mustered unit is', '{n} mustered units are'),
+    detachments: trn(linked.length, '{n} linked detachment', '{n} linked detachments'),
+    names: linked.map((entry) => tg(detachmentName(data, entry))).join(', '),
+  }
+  const message = !linked.length
+    ? tr('Every unit mustered in it is removed with it.')
+    : linked.some((entry) => lordsOf(data, force, entry))
+      ? tr('{units} removed with it, including {detachments} ({names}). This cannot be undone.', lost)
+      : tr(
+          '{units} removed with it, including {detachments} its Command fills funded ({names}). This cannot be undone.',
+          lost,
+        )
   const remove = () => forces.edit(force.id, (now) => removeDetachment(now, key))
   confirm({
     title: tr('Remove {name}?', { name }),

@@ -4,8 +4,10 @@ import type { HH3Allegiance, HH3Data, HH3OathSystem, HH3SubFactionSystem } from 
 import { detachmentName } from '../../lists/editorRows'
 import { detachmentOf } from '../../lists/force'
 import {
+  chooserFor,
   designationsFor,
   detSubFaction,
+  namesLegions,
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
@@ -104,12 +106,18 @@ function Rites({ data, force, onChange }: MusterProps) {
   )
 }
 
+function countingNote(system: HH3OathSystem, swornCount: number, max: number): string {
+  const note = tg(system.note ?? '')
+  return namesLegions(system)
+    ? `${note} ${tr('{n} of {limit}', { n: swornCount, limit: max })}`
+    : tr('{note} {swornCount} of {max} sworn.', { note, swornCount, max }).trim()
+}
+
 const asksForArmoury = (system: HH3OathSystem, oaths: readonly string[]) =>
   oaths.some((name) => oathNamed(system, name)?.needsLegion)
 
 function ArmyOaths({ force, system, onChange }: MusterProps & { system: HH3OathSystem }) {
   const max = system.max ?? Number.POSITIVE_INFINITY
-  const note = tg(system.note ?? '')
   const swornCount = force.oaths?.length ?? 0
   return (
     <OathPanel
@@ -117,11 +125,7 @@ function ArmyOaths({ force, system, onChange }: MusterProps & { system: HH3OathS
       sworn={force}
       max={max}
       title={system.label}
-      note={
-        system.max === undefined
-          ? note
-          : tr('{note} {swornCount} of {max} sworn.', { note, swornCount, max }).trim()
-      }
+      note={system.max === undefined ? tg(system.note ?? '') : countingNote(system, swornCount, max)}
       swear={(change) =>
         onChange((now) => {
           const oaths = change(now.oaths ?? [])
@@ -142,16 +146,21 @@ function AlliedOaths({
 }: MusterProps & { system: HH3OathSystem; ally: HH3Detachment }) {
   const { key } = ally
   const max = system.alliedMax ?? 1
+  const allySwornCount = ally.oaths?.length ?? 0
   return (
     <OathPanel
       system={system}
       sworn={ally}
       max={max}
       title={tr('{label} · Allied Warband', { label: system.label })}
-      note={tr(
-        'The allied contingent swears its own: up to {v}, shared with its linked detachments. {allySwornCount} of {max} sworn.',
-        { v: trn(max, 'one Oath', '{n} Oaths'), allySwornCount: ally.oaths?.length ?? 0, max },
-      )}
+      note={
+        namesLegions(system)
+          ? countingNote(system, allySwornCount, max)
+          : tr(
+              'The allied contingent swears its own: up to {v}, shared with its linked detachments. {allySwornCount} of {max} sworn.',
+              { v: trn(max, 'one Oath', '{n} Oaths'), allySwornCount, max },
+            )
+      }
       swear={(change) =>
         onChange((now) => {
           const oaths = change(now.detachments.find((detachment) => detachment.key === key)?.oaths ?? [])
@@ -210,6 +219,7 @@ function ContingentSubFactions({
 }: MusterProps & { detachment: HH3Detachment }) {
   const { system, subFactions } = detSubFaction(data, force, detachment)
   const { key } = detachment
+  if (chooserFor(data, force, detachment) !== detachment) return null
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
     // Units of another list may have taken the place of those that it was for.

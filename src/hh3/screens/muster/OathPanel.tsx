@@ -2,7 +2,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Labelled } from '@/ui/Labelled'
 import type { HH3OathSystem } from '../../data/records'
-import { choiceOf, oathLabel, oathNamed } from '../../lists/muster'
+import { choiceOf, namesLegions, oathLabel, oathNamed } from '../../lists/muster'
 import type { HH3SwornOaths } from '../../lists/records'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
@@ -42,9 +42,10 @@ export function OathPanel(props: OathPanelProps) {
     if (excluding !== undefined) {
       return tr('Cannot be sworn beside {excludedBy}.', { excludedBy: labelOf(excluding) })
     }
-    return beside.length >= max
-      ? trn(max, 'At most {n} Oath of Moment.', 'At most {n} Oaths of Moment.')
-      : undefined
+    if (beside.length < max) return
+    return namesLegions(system)
+      ? tr('{name}: at most {max}', { name: system.label, max })
+      : trn(max, 'At most {n} Oath of Moment.', 'At most {n} Oaths of Moment.')
   }
   const toggle = (name: string) =>
     swear((now) => {

@@ -1,11 +1,10 @@
-import { ScrollView, View } from 'react-native'
+import { ScrollView } from 'react-native'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { FactionBanner } from '@/ui/FactionBanner'
@@ -13,10 +12,11 @@ import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Labelled } from '@/ui/Labelled'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { TextField } from '@/ui/TextField'
-import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
+import type { HH3Allegiance, HH3Data } from '../../data/records'
 import { listName } from '../../lists/editorRows'
 import { HH3_POINTS_LIMITS } from '../../lists/force'
 import { allegiancesOf } from '../../lists/pack'
+import { SideChips } from '../SideChips'
 import { sideOf } from '../words'
 
 export interface ForceDraft {
@@ -70,21 +70,12 @@ export function MusterDialog(props: MusterDialogProps) {
           onChangeText={(text) => onChange({ name: cutText(text, LIST_NAME_MAX) })}
           returnKeyType="done"
         />
-        <Labelled tone="muted" label={tr('Allegiance')}>
-          <View style={styles.sides}>
-            {HH3_ALLEGIANCES.map((side) => (
-              <Chip
-                key={side}
-                role="radio"
-                label={sideOf(side)}
-                on={side === allegiance}
-                disabled={!sides.includes(side)}
-                onPress={() => onChange({ allegiance: side })}
-                style={styles.side}
-              />
-            ))}
-          </View>
-        </Labelled>
+        <SideChips
+          data={data}
+          listId={listId}
+          allegiance={allegiance}
+          onChange={(side) => onChange({ allegiance: side })}
+        />
         <Labelled tone="muted" label={tr('Points Limit')}>
           <GameSizePicker
             value={pointsLimit}
@@ -107,6 +98,4 @@ const styles = themedSheet(() => ({
   // Leaves the banner's glow room, which a scroll view cuts off at its edges.
   scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
   content: { gap: Spacing.three, padding: Spacing.three },
-  sides: { flexDirection: 'row', gap: Spacing.two },
-  side: { flex: 1 },
 }))
