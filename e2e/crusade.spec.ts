@@ -140,6 +140,11 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
   await squad.scrollIntoViewIfNeeded()
   await shot('crusade/settleFailed')
   await squad.getByRole('button', { name: /Fatigued/ }).click()
+  // Put away for a look at the table, it goes on where it was.
+  await button(page, 'Cancel').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await button(page, 'Settle the Battle').click()
+  await squad.getByText('Failed. Choose what it costs the unit.').waitFor()
   const boss = page.getByTestId('settle-unit').filter({ hasText: 'Warboss' })
   await boss.getByRole('button', { name: 'Marked for Greatness (+3 XP)' }).click()
   await settle.click()
@@ -191,6 +196,17 @@ test('a mustered army goes to battle with the honours that its units have gained
   await button(page, 'SHOW ALL').click()
   await page.getByText('Your army has 1 Crusade point').waitFor()
   expect(errors).toEqual([])
+})
+
+test('who deletes a force or takes a unit off it is told what goes with it', async () => {
+  const { page, seed, open } = await product.device(PHONE)
+  await seed(holding([force]))
+  await open('/rosters')
+  await button(page, /^Delete/).click()
+  await page.getByText('Its Crusade is lost too').waitFor()
+  await open('/roster/waaagh')
+  await button(page, 'Remove Warboss').click()
+  await page.getByText('Its Crusade card is lost too').waitFor()
 })
 
 test('a tablet shows the same', async () => {

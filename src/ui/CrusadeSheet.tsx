@@ -29,8 +29,8 @@ interface CrusadeSheetProps {
 }
 
 /**
- * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text has been typed that its
- * button saves, a press beside it no longer closes it.
+ * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text or number has been
+ * entered that its button saves, a press beside it no longer closes it.
  */
 export function CrusadeSheet(props: CrusadeSheetProps) {
   const { visible, onClose, eyebrow, icon = 'crusade', title, caption, chip, primary, footer } = props

@@ -7,7 +7,7 @@ import { NUMERIC } from './Field'
 import { StepButton } from './StepButton'
 import { Text } from './Text'
 import { TextField } from './TextField'
-import { useSaveOnLeaving, useTyped } from './typedText'
+import { TypingContext, useSaveOnLeaving, useTyped } from './typedText'
 
 interface ModelStepperProps {
   value: number
@@ -39,6 +39,7 @@ export function ModelStepper(props: ModelStepperProps) {
 function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) {
   const { value, onChange, min = 0, max = 999, small = false, accentColor, accessibilityLabel } = props
   const { typed, setTyped, held } = useTyped(String(value))
+  const onTyping = use(TypingContext)
   const size = small ? 32 : 40
   // The buttons go on from what was typed: on a phone, pressing them doesn't leave the field.
   const isTyped = typed !== '' && typed !== held.current
@@ -47,7 +48,9 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
   const change = (wanted: number) => {
     const next = Math.max(min, Math.min(max, wanted))
     setTyped(held.current)
-    if (next !== value) onChange(next)
+    if (next === value) return
+    onTyping?.()
+    onChange(next)
   }
   // A number beyond the bounds stays as long as nobody types another.
   const leave = () => (isTyped ? change(count) : setTyped(held.current))

@@ -31,7 +31,7 @@ export function useLeftFields() {
   return { fields, afterFields }
 }
 
-/** Hears that something is typed into a sheet, which a slip of the finger must not put away then. */
+/** Hears that something is entered in a sheet, which a slip of the finger must not put away then. */
 export const TypingContext = createContext<(() => void) | undefined>(undefined)
 
 /** Saves when the page is left, and when the app is: the system may end it there. */

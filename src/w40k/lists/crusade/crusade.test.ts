@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { model, unit, weapon } from '@/w40k/data/testing'
+import { group, model, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '../records'
 import { army, sheet, stageFaction } from '../rules/testing'
 import { readRoster } from '../savedLists'
 import { crusadeCard, crusadeForce } from '../testing'
 import { duplicateRosterTx } from '../transactions'
+import { continued, forgetDraft, keepDraft } from './begunSettlements'
 import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitOffers } from './forceView'
 import { customMusterSize, musterArmy, musterProblem, musterTotal, startMuster } from './muster'
@@ -35,9 +36,15 @@ stageFaction('space-marines', {
     sheet('Truck', ['Vehicle', 'Dedicated Transport'], priced(55)),
     sheet('Hero', ['Infantry', 'Character', 'Epic Hero'], priced(100)),
     sheet('Own Hero', ['Character'], priced(85), 'This unit cannot be given Enhancements.'),
+    sheet('Mob', [], {
+      pricing: [5, 10].map((models) => ({ models, points: 10 * models })),
+      composition: unit([model('Trooper', [group('Gun', ['Rifle', 'Flamer'])], { fill: true })]),
+    }),
     sheet('Rider', ['Mounted'], {
       weapons: ['➤ Great axe - strike', '➤ Great axe - sweep', 'Horns'].map((name) => weapon(name, 'melee')),
-      composition: unit([model('Rider')], { optionMigrations: [{ from: ['Axe'], to: 'Great axe' }] }),
+      composition: unit([model('Rider', [], { fill: true })], {
+        optionMigrations: [{ from: ['Axe'], to: 'Great axe' }],
+      }),
     }),
   ],
   detachments: [{ name: 'Vanguard', enhancements: [{ name: 'Old Blade', points: 10 }] }],
@@ -202,7 +209,8 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
     draft = setDraftUnit(draft, list, uid, fields)
     return openUnits(draft)
   }
-  expect([change('gone', { roll: 1 }), change('Squad', { roll: 2 })]).toEqual([1, 1])
+  // Who has left the force since needs no test.
+  expect([openUnits(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
   expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
   expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
   change('Squad', { marked: true })
@@ -215,6 +223,29 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
   expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
 })
 
+test('a settlement that was put away goes on, but for a scar that its unit has taken since', () => {
+  const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
+  const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
+  const draftFor = (list: CrusadeList) =>
+    continued(newSettleDraft({ force: list, fielded }, { id: 'b', result: 'win' }), list)
+  const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
+  const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
+  keepDraft(setDraftUnit(entered, before, 'Squad', failed))
+  const again = draftFor(before)
+  expect([again.units, openUnits(again)]).toMatchObject([
+    [
+      { failed: true, ...failed },
+      { kills: 2, marked: true },
+    ],
+    0,
+  ])
+
+  const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
+  expect(openUnits(draftFor(scarred))).toBe(1)
+  forgetDraft('b')
+  expect(draftFor(before).units[1]).toMatchObject({ kills: 0, marked: false })
+})
+
 // ---- Cards ----
 
 test('what a unit may take follows from its datasheet and its card', () => {
@@ -224,6 +255,8 @@ test('what a unit may take follows from its datasheet and its card', () => {
     { uid: 'Captain', crusade: crusadeCard({ xp: 31, honours: [relic] }) },
     { uid: 'Squad', crusade: crusadeCard({ xp: 30 }) },
     { uid: 'Own Hero', crusade: crusadeCard({ honoursDue: 1 }) },
+    { uid: 'Rider' },
+    { uid: 'Mob' },
   ])
   const [engine, captain, squad] = list.units.map((unit) => unitCard(list, unit))
   expect([engine?.tables.some(({ fits }) => fits), engine?.honourPoints]).toEqual([false, 2])
@@ -237,6 +270,12 @@ test('what a unit may take follows from its datasheet and its card', () => {
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
+  // With a composition, the datasheet tells what there is to change.
+  expect([offers(0), offers(4), offers(5)].map((reasons) => [reasons[2], reasons[4]])).toEqual([
+    [undefined, 'The unit is at its largest size.'],
+    ['The unit has no other wargear.', 'The unit is at its largest size.'],
+    [undefined, undefined],
+  ])
 })
 
 test('numbers set by hand are whole and not below 0, and dice that stick still give two modifications', () => {

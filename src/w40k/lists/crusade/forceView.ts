@@ -1,11 +1,15 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { REQUISITIONS, type Requisition, rowWithId } from '@/w40k/data/crusadeTables'
+import { unitLoadout } from '../loadout/defaults'
+import { hasLoadoutChoices } from '../loadout/edit'
 import { rosterPoints } from '../loadout/points'
+import { canGrow, shapeOf } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { cardReader } from '../rules/cards/cardReader'
 import { enhancementDetachments } from '../rules/openPlay'
+import { unitData } from '../unitData'
 import { forceCrusadePoints, isShamed } from './cards'
 import { type CrusadeList, type CrusadeLogEntry, cardOf, isCrusadeForce } from './records'
 import { requisitionCost } from './requisitionCosts'
@@ -64,6 +68,14 @@ function canBearAny(roster: Roster, unit: RosterUnit): boolean {
   return !cards.length || cards.some(cardReader(roster, unit).mayBear)
 }
 
+/** Many datasheets come with all that they may carry. */
+function hasOtherWargear(roster: Roster, unit: RosterUnit): boolean {
+  const data = unitData(roster, unit)
+  const { composition, size } = shapeOf(data, unit)
+  if (!composition || data?.wargear?.length) return true
+  return hasLoadoutChoices({ composition, size, comp: unitLoadout(composition, size, unit.comp) })
+}
+
 function blockedFor(roster: Roster, { id }: Requisition, unit: RosterUnit): string | undefined {
   const { card, character, exempt } = unitCard(roster, unit)
   if (id === 'renowned') {
@@ -80,6 +92,9 @@ function blockedFor(roster: Roster, { id }: Requisition, unit: RosterUnit): stri
     if (card.legendaryVeterans) return tr('Already bought.')
     if (card.xp < 30) return tr('Needs 30 XP.')
   }
+  if (id === 'rearm' && !hasOtherWargear(roster, unit)) return tr('The unit has no other wargear.')
+  if (id === 'recruits' && !canGrow(unitData(roster, unit), unit))
+    return tr('The unit is at its largest size.')
   return id === 'repair' && !card.scars.length ? tr('The unit has no Battle Scar.') : undefined
 }
 

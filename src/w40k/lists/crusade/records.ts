@@ -147,6 +147,12 @@ const BLANK_CARD = newCard('')
 /** A unit that joined the force later has no card of its own yet. */
 export const cardOf = ({ crusade }: Pick<RosterUnit, 'crusade'>): CrusadeCard => crusade ?? BLANK_CARD
 
+/** Whether the unit would lose something with its card. */
+export const hasHistory = (unit: Pick<RosterUnit, 'crusade'>): boolean => {
+  const { xp, battles, honours, scars } = cardOf(unit)
+  return xp + battles + honours.length + scars.length > 0
+}
+
 /** Every unit of the force with a card. */
 export function withCards(roster: Roster, time: string): Roster {
   if (!isCrusadeForce(roster) || roster.units.every(({ crusade }) => crusade)) return roster

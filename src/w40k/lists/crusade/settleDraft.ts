@@ -10,7 +10,7 @@ export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
 export const DEVOURING_BLESSING = 'Mass Devouring'
 
 export type Devouring = 'none' | 'half' | 'all'
-const DEVOURING_RP: Record<Devouring, number> = { none: 0, half: 1, all: 3 }
+export const DEVOURING_RP: Readonly<Record<Devouring, number>> = { none: 0, half: 1, all: 3 }
 
 export interface SettleDraft {
   battleId: string
@@ -23,7 +23,7 @@ export interface SettleDraft {
   devouring: Devouring
 }
 
-interface OutOfActionAnswer {
+export interface OutOfActionAnswer {
   roll?: number
   choice?: 'blow' | 'scar'
   honourId?: string
@@ -35,6 +35,9 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   uid: string
   name: string
   nickname?: string
+  /** Left the force since the battle. */
+  gone: boolean
+  /** Gains and suffers nothing. */
   exempt: boolean
   destroyed: boolean
   kills: number
@@ -55,7 +58,7 @@ export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && 
 
 interface Game {
   force: Roster
-  fielded: readonly { uid: string; name: string; destroyed: boolean }[]
+  fielded: readonly { uid: string; name: string; nickname?: string; destroyed: boolean }[]
 }
 
 interface FoughtBattle {
@@ -72,14 +75,15 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
   result: battle.result,
   blessings: battle.crusadeGame?.blessings ?? [],
   devouring: 'none',
-  units: fielded.map(({ uid, name, destroyed }) => {
+  units: fielded.map(({ uid, name, nickname, destroyed }) => {
     const unit = unitIn(force, uid)
-    const { exempt, canBeMarked } = unit ? unitCard(force, unit) : { exempt: false, canBeMarked: false }
+    const { exempt, canBeMarked } = unit ? unitCard(force, unit) : { exempt: true, canBeMarked: false }
     const { honours, scars } = cardOf(unit ?? {})
     return {
       uid,
-      name: unit?.name ?? name,
-      nickname: unit?.nickname,
+      name,
+      nickname: unit ? unit.nickname : nickname,
+      gone: !unit,
       exempt,
       destroyed,
       kills: 0,
@@ -131,19 +135,20 @@ export const survivorXp = ({ blessings }: SettleDraft, { destroyed, exempt }: Se
 export const killsGiven = ({ units }: SettleDraft): number => units.reduce((sum, { kills }) => sum + kills, 0)
 
 function isOpen(unit: SettleDraftUnit): boolean {
-  const { destroyed, exempt, roll, failed, choice, honourId, honours, scar } = unit
+  const { destroyed, exempt, roll, failed, choice, honourId, honours, scar, scarsHeld } = unit
   if (!destroyed || exempt) return false
   if (roll === undefined) return true
   if (!failed || wouldLeave(unit)) return false
-  if (choice === 'blow') return honours.length > 0 && !honourId
-  return !scar
+  if (choice === 'blow') return honours.length > 0 && !honours.some(({ id }) => id === honourId)
+  return !scar || scarsHeld.includes(scar)
 }
 
 /** How many units still lack an answer. */
 export const openUnits = ({ units }: SettleDraft): number => units.filter(isOpen).length
 
 function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {
-  const { uid, destroyed, kills, marked, bonusXp, roll, failed, choice, honourId, scar } = unit
+  const { uid, destroyed, kills, bonusXp, roll, failed, choice, honourId, scar } = unit
+  const marked = unit.marked && unit.canBeMarked
   const result = { uid, destroyed, kills, marked, bonusXp: bonusXp + survivorXp(draft, unit) }
   if (!destroyed || roll === undefined) return result
   const cost = failed && { choice, honourId, scar: scar ? { name: scar } : undefined }

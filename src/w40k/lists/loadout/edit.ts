@@ -16,6 +16,7 @@ import {
   effOptMax,
   groupCap,
   groupPicks,
+  isFixedPick,
   isPickOne,
   isRangedOption,
   raiseToFloor,
@@ -105,6 +106,15 @@ export function countRange(unit: ComposedUnit, model: CompModel): { min: number;
   }
   return { min, max: Math.max(min, max) }
 }
+
+/** Whether the player chooses kit or kinds of models for the unit. */
+export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
+  unit.composition.models.some((model) => {
+    if (model.weaponGroups.some((group) => !isFixedPick(group))) return true
+    if (unit.composition.singleModel || isFill(unit.composition, model)) return false
+    const { min, max } = countRange(unit, model)
+    return max > min
+  })
 
 /** Sets the count of a model type as near to `wanted` as its limits allow. */
 export function setCount(unit: EditedUnit, modelName: string, wanted: number): UnitComp {

@@ -42,6 +42,11 @@ export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
 
 const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number => unitSizeAtTier(datasheet, unit.tierIndex)
 
+export const canGrow = (datasheet: Sheet, unit: RosterUnit): boolean =>
+  (pricingFor(datasheet, Boolean(unit.alliedFactionId)) ?? []).some(
+    (tier) => sizeOf(datasheet, tier) > shapeOf(datasheet, unit).size,
+  )
+
 /** Of how many models the saved loadout tells, where that is not what the unit's size buys: a newer book sells others. */
 export function formerSize(datasheet: Sheet, unit: RosterUnit): number | undefined {
   const { tier } = shapeOf(datasheet, unit)

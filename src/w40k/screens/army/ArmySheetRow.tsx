@@ -89,6 +89,11 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
         </>
       }
     >
+      {ru.nickname && (
+        <Text variant="bodySm" tone="accent" numberOfLines={1}>
+          {ru.nickname}
+        </Text>
+      )}
       <StatChips {...figures} />
       <Relic unit={ru} />
       {loadout !== '' && (

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { tr, trc, trn } from '@/i18n/tr'
+import { tr, trn } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -53,12 +53,14 @@ import {
 } from '@/w40k/lists/crusade/unitCard'
 import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
 import type { RosterUnit } from '@/w40k/lists/records'
+import { unitName } from '../army/armyFigures'
 import { UnitNotesPanel } from '../unit/NotesSection'
 import { HonourSheet, honourKindName } from './HonourSheet'
 import { NumbersSheet } from './NumbersSheet'
 import { RankTag } from './RankTag'
 import { RuleBox } from './RuleBox'
 import { ScarSheet } from './ScarSheet'
+import { unitTitle } from './unitTitle'
 import { EditSheet } from './Written'
 
 /** The Crusade card of one unit: what it has earned and suffered, and what its force can buy for it. */
@@ -95,8 +97,8 @@ function UnitPage({ force, unit }: UnitProps) {
   return (
     <Screen>
       <ScreenHeader
-        title={unit.nickname || tg(unit.name)}
-        overline={tg(unit.nickname ? unit.name : force.name)}
+        title={unitTitle(force, unit)}
+        overline={tg(unit.nickname ? unitName(force, unit) : force.name)}
       />
       <SummaryPanel {...props} />
       <HonoursPanel {...props} />
@@ -144,7 +146,7 @@ function SummaryPanel({ force, unit, card }: CardProps) {
           />
           <Figure label={tr('Battles')} value={battles} />
           <Figure label={tr('Survived')} value={survived} />
-          <Figure label={trc('count', 'Destroyed')} value={destroyed} />
+          <Figure label={tr('Kills')} value={destroyed} />
         </View>
         {!exempt && (
           <Text variant="caption" tone="muted">

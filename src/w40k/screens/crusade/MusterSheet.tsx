@@ -24,11 +24,12 @@ import {
   musterTotal,
   startMuster,
 } from '@/w40k/lists/crusade/muster'
-import { type CrusadeList, crusadeClock, unitLabel } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, crusadeClock } from '@/w40k/lists/crusade/records'
 import { setMusterTx } from '@/w40k/lists/crusade/transactions'
 import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { unitTitle } from './unitTitle'
 import { useUnsettled } from './useUnsettled'
 
 interface MusterSheetProps {
@@ -127,7 +128,7 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
             <ChoiceRow key={unit.uid} selected={picked} onPress={() => toggle(unit.uid)}>
               <View style={styles.texts}>
                 <Text variant="subheading" numberOfLines={1}>
-                  {tg(unitLabel(unit))}
+                  {unitTitle(force, unit)}
                 </Text>
                 <Text variant="caption" tone="muted">
                   {tr('{points} pts', { points: musterPrice(force, uids, unit) })}

@@ -1,4 +1,4 @@
-import { memo, useCallback, useState } from 'react'
+import { memo, useCallback, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { RulesText } from '@/datasheets/RulesText'
@@ -24,6 +24,7 @@ import {
   ruleNamed,
   XP_SOURCES,
 } from '@/w40k/data/crusadeTables'
+import { continued, forgetDraft, keepDraft } from '@/w40k/lists/crusade/begunSettlements'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
 import { crusadeClock } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
@@ -69,10 +70,16 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() => newSettleDraft(game, battle))
+  const [draft, setDraft] = useState(() => continued(newSettleDraft(game, battle), force))
+  const latest = useRef(draft)
+  const edit = useCallback((next: SettleDraft) => {
+    latest.current = next
+    setDraft(next)
+    keepDraft(next)
+  }, [])
   const change = useCallback(
-    (uid: string, fields: UnitChange) => setDraft((now) => setDraftUnit(now, force, uid, fields)),
-    [force],
+    (uid: string, fields: UnitChange) => edit(setDraftUnit(latest.current, force, uid, fields)),
+    [edit, force],
   )
   const open = openUnits(draft)
   const given = killsGiven(draft)
@@ -82,6 +89,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     updateCrusade(force.id, (roster) => settleBattleTx(roster, settlement, unitFacts(roster), crusadeClock()))
     const settled = getRoster(force.id)
     if (settled) void publishForceSnapshot(userId, settled)
+    forgetDraft(battle.id)
     onClose()
   }
 
@@ -113,7 +121,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
         </Text>
       </View>
       <Agendas names={battle.crusadeGame?.agendas ?? []} />
-      <Blessings draft={draft} onDevour={(devouring) => setDraft((now) => ({ ...now, devouring }))} />
+      <Blessings draft={draft} onDevour={(devouring) => edit({ ...draft, devouring })} />
       <View style={styles.sources}>
         {Object.entries(XP_SOURCES).map(([key, { name, text }]) => (
           <View key={key}>
@@ -194,7 +202,7 @@ interface UnitRowProps {
 
 const UnitRow = memo(function UnitRow({ unit, survivor, onChange }: UnitRowProps) {
   useThemeRepaint()
-  const { uid, name, nickname, exempt, destroyed } = unit
+  const { uid, name, nickname, gone, exempt, destroyed } = unit
   const change = (fields: UnitChange) => onChange(uid, fields)
   const shown = nickname || tg(name)
   return (
@@ -210,19 +218,23 @@ const UnitRow = memo(function UnitRow({ unit, survivor, onChange }: UnitRowProps
             </Text>
           ) : null}
         </View>
-        <Chip
-          small
-          role="switch"
-          accent={Palette.danger}
-          label={destroyed ? tr('DESTROYED') : tr('SURVIVED')}
-          accessibilityLabel={tr('{unit}: destroyed', { unit: shown })}
-          on={destroyed}
-          onPress={() => change({ destroyed: !destroyed })}
-        />
+        {!gone && (
+          <Chip
+            small
+            role="switch"
+            accent={Palette.danger}
+            label={destroyed ? tr('DESTROYED') : tr('SURVIVED')}
+            accessibilityLabel={tr('{unit}: destroyed', { unit: shown })}
+            on={destroyed}
+            onPress={() => change({ destroyed: !destroyed })}
+          />
+        )}
       </View>
       {exempt ? (
         <Text variant="caption" tone="muted">
-          {tr('Never gains XP and passes every Out of Action test.')}
+          {gone
+            ? tr('This unit is no longer in the force.')
+            : tr('Never gains XP and passes every Out of Action test.')}
         </Text>
       ) : (
         <>

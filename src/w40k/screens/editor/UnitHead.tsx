@@ -10,6 +10,7 @@ import { onPicture } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { hasHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { aloneText, isEntryLine, type UnitHeadModel, unitHeadIn } from './entry/head'
 
@@ -135,15 +136,22 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
       })
     }
   }
-  const remove = () =>
+  const remove = () => {
+    const message = tr('It comes off this list with its wargear and Enhancement.')
+    const roster = getRoster(id)
+    const unit = isCrusadeForce(roster) && roster.units.find((entry) => entry.uid === uid)
     confirm({
       title: tr('Remove {name}?', { name }),
-      message: tr('It comes off this list with its wargear and Enhancement.'),
+      message:
+        unit && hasHistory(unit)
+          ? `${message} ${tr('Its Crusade card is lost too: its XP, honours and scars.')}`
+          : message,
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         { text: tr('Remove'), style: 'destructive', onPress: () => removeUnit(id, uid) },
       ],
     })
+  }
   return (
     <View style={styles.actions}>
       <EditCharacter id={id} uid={uid} head={head} />

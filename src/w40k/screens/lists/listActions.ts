@@ -7,10 +7,26 @@ import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { useWayTo } from '@/ui/preparedPage'
+import { battles } from '@/w40k/battle/BattlesProvider'
+import { unsettledCrusadeGames } from '@/w40k/battle/rules/formats/crusade'
+import { isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { refuseHeld } from '@/w40k/lists/editGuard'
 import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+
+/** What a list takes along that isn't on its page. */
+function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {
+  if (roster.crusade)
+    return tr('Its Crusade is lost too: every unit’s Crusade card, the Requisition points and the log.')
+  const force = roster.crusadeArmyOf === undefined ? undefined : getRoster(roster.crusadeArmyOf)
+  if (!isCrusadeForce(force)) return undefined
+  const { battles: log, session } = battles.data.getState()
+  const unsettled = [...unsettledCrusadeGames(log, force, getRoster), session]
+  return unsettled.some((battle) => battle?.rosterId === roster.id)
+    ? tr('A battle of its Crusade is not settled yet, and can’t be settled without it.')
+    : undefined
+}
 
 export type ListActions = ReturnType<typeof useListActions>
 
@@ -69,7 +85,9 @@ export function useListActions() {
         if (isLocked(roster)) return askToUnlock(roster, tr('Unlock “{name}” to delete it.', { name }))
         confirm({
           title: tr('Delete List'),
-          message: tr("Delete “{name}”? This can't be undone.", { name }),
+          message: [tr("Delete “{name}”? This can't be undone.", { name }), lossWith(roster, getRoster)]
+            .filter(Boolean)
+            .join(' '),
           buttons: [
             { text: tr('Cancel'), style: 'cancel' },
             { text: tr('Delete'), style: 'destructive', onPress: () => void deleteRoster(id) },

@@ -54,10 +54,10 @@ test('two squads of one name that die one after the other both end destroyed', (
   }
   for (const uid of ['u1', 'u2']) game.play('toggleUnitDestroyed', 'me', 'Boyz', uid)
   for (const uid of ['opp-0', 'opp-1']) game.play('toggleUnitDestroyed', 'opponent', 'Warriors', uid)
-  expect(ended()).toEqual(['Reds', 'Boyz', '', 2])
+  expect(ended()).toEqual(['Boyz #1', 'Boyz #2', '', 2])
   game.play('toggleUnitDestroyed', 'me', 'Boyz', 'u1')
   game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
-  expect(ended()).toEqual(['', 'Boyz', '', 1])
+  expect(ended()).toEqual(['', 'Boyz #2', '', 1])
 })
 
 test('a unit that joined the list after a battle gains nothing from it', () => {

@@ -10,6 +10,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
 import { pushCp } from '../ledger'
+import { unitNumbers } from '../unitLabels'
 
 /** What a Crusade campaign brings into a battle, and what it takes out of one. */
 
@@ -116,7 +117,8 @@ export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =
 export interface CrusadeGame {
   force: CrusadeList
   army: Roster
-  fielded: { uid: string; name: string; destroyed: boolean }[]
+  /** Equal units with the numbers that the battle gave them. */
+  fielded: { uid: string; name: string; nickname?: string; destroyed: boolean }[]
   enemyDestroyed: number
   settled: boolean
 }
@@ -163,12 +165,15 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   const force = crusadeForceOf(army, find)
   if (!army || !force) return undefined
   const marks = finalMarks(record, 'me')
+  const fought = unitsFielded(record, army)
+  const numbers = unitNumbers(fought)
   return {
     force,
     army,
-    fielded: unitsFielded(record, army).map(({ uid, name, nickname }) => ({
+    fielded: fought.map(({ uid, name, nickname }, at) => ({
       uid,
-      name: nickname || name,
+      name: name + numbers[at],
+      nickname,
       destroyed: isMarkedDead(marks, { name, uid, list: army.id }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
