@@ -191,6 +191,54 @@ test('a power that has spent its unit can still have brought Perils', async () =
   await page.getByText('Wolf Captain suffers Ætheric Feedback and is Stunned.').waitFor()
 })
 
+test('a battle of pairs on one phone ends when time is up, and is recorded for Side Two', async () => {
+  const houses = ['Wall of Inwit', 'Lethe Cohort', 'Prosperine Exiles', 'House Khaktar'].map((name, at) =>
+    withUnits(testForce({ id: `f${at}`, name, legion: at % 2 ? 'mechanicum' : 'space-wolves' }), {
+      'primary/Command#0': at % 2 ? 'Thallax Magos' : 'Wolf Captain',
+      'primary/Troops#0': at % 2 ? 'Thallax Cohort' : 'Grey Pack',
+    }),
+  )
+  const { page, open, shot, errors } = await heresyDevice(product, houses)
+  await open('/hh3/battle/setup')
+  for (const [at, { name }] of houses.entries())
+    await button(page, new RegExp(`^${name}, .*, Side ${at < 2 ? 'One' : 'Two'}$`)).click()
+  await page.getByRole('radio', { name: /^The Crossing/ }).click()
+  await press(page, 'Begin The Battle')
+  await heading(page, 'Wall of Inwit & Lethe Cohort Acts')
+  await shot('hh3/doubles')
+
+  await press(page, /^Grey Pack/)
+  await press(page, 'View Full Datasheet')
+  await button(page, 'MARK DESTROYED').waitFor()
+  await page.goBack()
+  await press(page, 'Done')
+
+  for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
+  const warlord = (name: string) => page.getByRole('switch', { name: `Slay the Warlord: ${name}` })
+  await warlord('Wall of Inwit & Lethe Cohort').click()
+  await warlord('Wall of Inwit & Lethe Cohort').click()
+  await warlord('Prosperine Exiles & House Khaktar').click()
+  await shot('hh3/doubles-victory')
+  await open('/hh3')
+  await press(page, /^A Battle Is Underway/)
+  await press(page, 'End Battle')
+  await shot('hh3/battle-end-question')
+  await page.getByTestId('confirm').getByRole('button', { name: 'End Battle' }).click()
+  await page.getByText('Prosperine Exiles & House Khaktar wins, 3 : 0.').waitFor()
+  await page.getByRole('radio', { name: 'Prosperine Exiles & House Khaktar' }).click()
+  await shot('hh3/doubles-verdict')
+  await press(page, 'Record And End Battle')
+  await expect
+    .poll(async () => (await stored(page)).records)
+    .toMatchObject([{ mySide: 1, vp: [0, 3], completed: false, turn: { reached: 1, of: 4 } }])
+  await open('/hh3/stats')
+  await shot('hh3/doubles-stats')
+  await press(page, /^Prosperine Exiles/)
+  await heading(page, 'Victory')
+  await shot('hh3/doubles-record')
+  expect(errors).toEqual([])
+})
+
 test('two phones play four battle turns, though one loses the network and is started anew', async () => {
   const one = await heresyDevice(product, [wolves, machines])
   const two = await heresyDevice(product, [testForce({ id: 'c', name: 'Third' })])
@@ -215,7 +263,7 @@ test('two phones play four battle turns, though one loses the network and is sta
   expect(await button(two.page, 'Begin The Battle').count()).toBe(0)
   await two.shot('hh3/choices-linked')
   await one.page.getByRole('radio', { name: /^The Crossing/ }).click()
-  await button(two.page, 'Begin The Battle').waitFor()
+  await two.page.getByText('The Crossing', { exact: true }).waitFor({ state: 'detached' })
   await muster(one.page)
   await heading(two.page, 'Wolves Acts')
   await two.page.getByText('You Hold Machines').waitFor()
@@ -225,6 +273,10 @@ test('two phones play four battle turns, though one loses the network and is sta
   await two.page.getByRole('switch', { name: 'Wolves holds marker 3', checked: true }).waitFor()
   await two.page.getByRole('switch', { name: 'Machines holds marker 1' }).click()
   await one.page.getByRole('switch', { name: 'Machines holds marker 1', checked: true }).waitFor()
+  await press(two.page, 'Next Sub-Phase')
+  await one.page.getByText('· Reserves ·').waitFor()
+  await press(two.page, 'Undo the last action')
+  await one.page.getByText('· Effects ·').waitFor()
   for (let turn = 1; turn <= 4; turn++) {
     for (const { page } of phones) {
       const isOne = page === one.page

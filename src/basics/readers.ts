@@ -64,6 +64,11 @@ export const isListOf =
   (value) =>
     Array.isArray(value) && value.every(check)
 
+export const isPairOf =
+  (check: Check): Check =>
+  (value) =>
+    Array.isArray(value) && value.length === 2 && value.every(check)
+
 /** A check for each field of a record: the compiler tells of a forgotten one. */
 export type ChecksOf<T> = { readonly [K in keyof T]-?: Check }
 

@@ -164,6 +164,8 @@ export function createRunningBattle<Session extends object>(
 
   return {
     data,
+    /** The way back: its earlier states, oldest first. */
+    steps: history.list,
     /** Takes up the battle of a user. */
     follow(identity: string): void {
       if (identity === data.getState().identity) return

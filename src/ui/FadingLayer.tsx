@@ -1,8 +1,10 @@
+import { NavigationContext } from 'expo-router/react-navigation'
 import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { FadingView } from '@/platform/FadingView'
 import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
 import { takeBack } from './backStack'
+import { followFront } from './modalSlots'
 
 export const FADE_MS = 200
 
@@ -65,20 +67,27 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   const held = useRef(children)
   if (visible) held.current = children
 
+  const navigation = use(NavigationContext)
   const cover = use(CoverContext)
   const close = useRef(onRequestClose)
   close.current = onRequestClose
   useEffect(() => {
     if (!visible) return
     const releaseFocus = holdFocus(layer.current)
-    const giveBack = takeBack(() => close.current?.())
+    // While another page lies over it, the back action is that page's.
+    let giveBack = () => {}
+    const stopFollowing = followFront(navigation, (front) => {
+      giveBack()
+      giveBack = front ? takeBack(() => close.current?.()) : () => {}
+    })
     const uncover = cover()
     return () => {
       uncover()
+      stopFollowing()
       giveBack()
       releaseFocus()
     }
-  }, [visible, cover])
+  }, [visible, cover, navigation])
 
   return (
     <FadingView visible={visible} fadeMs={FADE_MS} style={styles.layer}>

@@ -1,7 +1,14 @@
 import { withFields } from '@/basics/fields'
-import { type BattleClock, clockTotals } from '@/battle/clock'
 import type { HH3Roster } from '../lists/records'
+import { partnersIn } from './doubles'
 import { type BothSides, type HH3BattleSession, type HH3NewRecord, type HH3Side, otherSide } from './records'
+import { endedEarly } from './turns'
+
+/** How a battle came to its end. */
+export function endingOf({ mission, turn }: Pick<HH3BattleSession, 'mission' | 'turn'>) {
+  const suddenDeath = mission.suddenDeath !== null
+  return { completed: !suddenDeath && !endedEarly(turn), suddenDeath }
+}
 
 /** What the log keeps of a battle, as the player of one side saw it. `date` is the day on which it was played. */
 export function recordOf(
@@ -9,11 +16,11 @@ export function recordOf(
   forces: BothSides<HH3Roster>,
   mySide: HH3Side,
   date: string,
-  clock: BattleClock | null,
+  clock?: HH3NewRecord['clock'],
 ): HH3NewRecord {
-  const { id, pointsLimit, mission, turn } = session
+  const { pointsLimit, mission, turn } = session
   const [mine, theirs] = [forces[mySide], forces[otherSide(mySide)]]
-  const suddenDeath = mission.suddenDeath !== null
+  const [one, two] = forces
   return withFields<HH3NewRecord>({
     date,
     pointsLimit,
@@ -26,9 +33,9 @@ export function recordOf(
     theirLegion: theirs.legion,
     myAllegiance: mine.allegiance,
     theirAllegiance: theirs.allegiance,
-    completed: !suddenDeath,
-    suddenDeath,
+    partners: one.partners || two.partners ? [partnersIn(one), partnersIn(two)] : undefined,
+    ...endingOf(session),
     firstTurn: turn.firstSide === mySide ? 'me' : 'them',
-    clock: clockTotals(clock, id, Date.now()),
+    clock,
   })
 }

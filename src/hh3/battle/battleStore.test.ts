@@ -8,7 +8,15 @@ import type { HH3Choices } from './battleLink'
 import { createHH3BattleStore, type HH3BattleStore } from './battleStore'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
-import { advance, logged, scoreObjectives, setCondition, setMarkerControl, suddenDeath } from './session'
+import {
+  advance,
+  logged,
+  scoreObjectives,
+  scoreSecondaryOf,
+  setCondition,
+  setMarkerControl,
+  suddenDeath,
+} from './session'
 import { applyStatus, newCondition } from './statuses'
 import { conditionOf } from './units'
 
@@ -240,6 +248,50 @@ test('of two taps in the same moment both count', async () => {
   await wait(500)
   expect(one.session.mission.control).toEqual({ m1: 1, m2: 0, m3: null })
   expect(two.session).toEqual(one.session)
+})
+
+test('each phone takes back its own steps, whatever the other one has done since', async () => {
+  const { one, two } = await linked()
+  const shootBack = TEST_PACK.battle!.reactions!.find(({ name }) => name === 'Shoot Back')!
+  const undo = async (at: typeof one) => {
+    at.store.undo()
+    await wait(500)
+    expect(one.session).toEqual(two.session)
+  }
+  await step(one, setMarkerControl('m1', 0))
+  await step(one, scoreObjectives(TEST_PACK))
+  await wait(500)
+  two.store.declare(shootBack, '1:x:y', 'Magos')
+  await wait(500)
+  await step(two, advance(TEST_PACK))
+  await step(two, advance(TEST_PACK))
+  await wait(500)
+  await step(one, scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines'))
+  await wait(500)
+  expect(one.session).toMatchObject({ turn: { step: 2 }, mission: { vp: [3, 2] } })
+  await undo(two)
+  await undo(two)
+  await undo(two)
+  expect(one.session).toMatchObject({ turn: { step: 0 }, ledgers: [{}, { pool: 2, unitReacted: {} }] })
+  expect(two.state.canUndo).toBe(false)
+  await undo(one)
+  await undo(one)
+  expect(two.session.mission).toMatchObject({ vp: [0, 0], secondaries: [[], []], control: { m1: 0 } })
+  expect(lines(one.session)).toHaveLength(1)
+})
+
+test('a step from which the other phone has moved on stays', async () => {
+  const { one, two } = await linked()
+  await step(one, advance(TEST_PACK))
+  await wait(500)
+  expect(one.state.canUndo).toBe(true)
+  await step(two, advance(TEST_PACK))
+  await wait(500)
+  expect(one.state.canUndo).toBe(false)
+  two.store.undo()
+  await wait(500)
+  one.store.undo()
+  expect(one.session.turn.step).toBe(0)
 })
 
 test('a phone of an earlier version is followed, and hears which battle is newer', async () => {

@@ -4,9 +4,7 @@ import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { bundleFor } from './reactions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { isAnyOf, modelsOf, valuesOf } from './unitModels'
-
-const CHAMPIONS = ['Paragon', 'Command', 'Champion']
+import { CHAMPIONS, isAnyOf, modelsOf, valuesOf } from './unitModels'
 
 /** The models that may fight a challenge. */
 export const championModels = (unit: HH3Unit): string[] =>

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
-import type { HH3Detachment, HH3Roster } from '../lists/records'
+import type { HH3Detachment, HH3Partner, HH3Roster } from '../lists/records'
 
 /** Two forces that fight as one side. */
 
@@ -34,11 +34,24 @@ const choicesFor = (
 ): Partial<HH3Detachment> =>
   legion ? {} : withFields({ subFaction, secondSubFaction, oaths, oathLegion, oathChoices })
 
+const partnerOf = ({ name, legion }: HH3Roster): HH3Partner => withFields<HH3Partner>({ name, legion })
+
+/** The force alone, or the two of a doubles side. */
+export const partnersIn = (force: HH3Roster): readonly HH3Partner[] => force.partners ?? [partnerOf(force)]
+
+/** Which of the two forces of its side a unit belongs to. */
+export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_MARK) ? 1 : 0)
+
+/** The name of the force that a unit of this side belongs to. */
+export const forceOfUnit = (side: HH3Roster, key: string): string =>
+  partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
+
 export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => ({
   ...first,
   id: `${first.id}+${second.id}`,
   name: `${first.name} & ${second.name}`,
   pointsLimit: first.pointsLimit + second.pointsLimit,
+  partners: [partnerOf(first), partnerOf(second)],
   // Only this one list has them.
   ...(first.legion !== 'solar-auxilia' && second.designation && { designation: second.designation }),
   detachments: [

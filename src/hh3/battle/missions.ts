@@ -139,6 +139,20 @@ export function scoreSecondary(
   return { state, scored: points }
 }
 
+/** Takes a secondary objective back that was scored by mistake, with its points. */
+export function withoutSecondary(
+  mission: HH3MissionState,
+  record: HH3Mission,
+  side: HH3Side,
+  key: HH3SecondaryKey,
+): { state: HH3MissionState; lost: number } {
+  const lost = Math.min(mission.vp[side], record.secondaries[key] ?? 0)
+  const [one, two] = mission.secondaries.map((scored, at) =>
+    at === side ? scored.filter((each) => each !== key) : scored,
+  )
+  return { state: { ...withPoints(mission, side, -lost), secondaries: [one!, two!] }, lost }
+}
+
 export function missionResult({ vp }: HH3MissionState): { winner: HH3Side | null; vp: [number, number] } {
   return { winner: vp[0] === vp[1] ? null : vp[0] > vp[1] ? 0 : 1, vp }
 }

@@ -24,8 +24,11 @@ export function resistanceTarget(unit: HH3Unit): number | undefined {
   return Math.max(Math.min(...models.map(({ value }) => value)), ...leaders.map(({ value }) => value))
 }
 
-export function warpRuptureWounds(unit: HH3Unit): number | undefined {
-  const target = resistanceTarget(unit)
+/** With this rule a unit has no more against it. */
+const MALIGNANT = { rule: 'Malignant', willpower: 5 }
+
+export function warpRuptureWounds(unit: HH3Unit, rules: readonly string[] = []): number | undefined {
+  const target = rules.includes(MALIGNANT.rule) ? MALIGNANT.willpower : resistanceTarget(unit)
   return target === undefined ? undefined : Math.max(0, 13 - target)
 }
 

@@ -10,6 +10,7 @@ import { giftsIn } from './gifts'
 import type { PricedReaction } from './reactionCosts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
+import { CHAMPIONS } from './unitModels'
 
 /** Reactions: the points of a side, what its army may declare, and why a unit may not. */
 
@@ -124,6 +125,9 @@ const HOLDING_BACK = new Map<string, readonly string[]>([
   ['Automated Fire Protocols', ['Overwatch', 'Interceptor', 'Automated Fire']],
 ])
 
+/** Who makes one of these fights a challenge. */
+const CHALLENGING = new Set(['Heroic Intervention'])
+
 /** Why a unit with these gifts is of the wrong kind for a reaction. */
 function kindRefusal(
   { name, modelGate, modelBan = [] }: HH3Reaction,
@@ -131,6 +135,9 @@ function kindRefusal(
 ): string | undefined {
   const list = [...HOLDING_BACK.keys()].find((rule) => gifts.has(rule))
   if (list && !HOLDING_BACK.get(list)?.includes(name)) return tr('not with {list}', { list: tg(list) })
+  if (CHALLENGING.has(name) && !CHAMPIONS.some((kind) => gifts.has(kind))) {
+    return tr('no Paragon, Command or Champion model')
+  }
   if (modelGate && !modelGate.some((kind) => gifts.has(kind))) {
     return tr('{join} units only', { join: modelGate.join(tr(' or ')) })
   }

@@ -1,7 +1,7 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { type Phrase, phraseOf, sayEnglish, sayValue } from '@/i18n/phrase'
 import type { HH3Allegiance, HH3SecondaryKey } from '../data/records'
-import type { HH3Roster } from '../lists/records'
+import type { HH3Partner, HH3Roster } from '../lists/records'
 
 /** Side One is 0 and Side Two is 1, on every phone. */
 export type HH3Side = 0 | 1
@@ -148,7 +148,9 @@ export interface HH3BattleRecord {
   theirLegion?: string
   myAllegiance?: HH3Allegiance
   theirAllegiance?: HH3Allegiance
-  /** False where Sudden Death cut it short. */
+  /** The forces of both sides, where one of them has two. */
+  partners?: BothSides<readonly HH3Partner[]>
+  /** False where Sudden Death or the players cut it short. */
   completed: boolean
   suddenDeath?: boolean
   /** Entered after it was played elsewhere. */

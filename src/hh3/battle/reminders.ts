@@ -13,6 +13,7 @@ export interface RuleBearer {
   side: HH3Side
   label: string
   rules: readonly string[]
+  vehicle?: boolean
 }
 
 export interface HH3Reminder {
@@ -22,6 +23,9 @@ export interface HH3Reminder {
   units: string[]
   count: number
 }
+
+/** Rules that a whole army has, and that ask nothing of its vehicles. */
+const ON_FOOT = new Set(['Aberrant'])
 
 const MOST_NAMED = 6
 const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
@@ -60,7 +64,10 @@ export function dueHH3Reminders(
   return due.flatMap(({ trigger, stem }) =>
     sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {
       const bearers = (bearersByStem(units).get(stem) ?? []).filter(
-        (unit) => unit.side === side && !conditions[unit.key]?.destroyed,
+        (unit) =>
+          unit.side === side &&
+          !conditions[unit.key]?.destroyed &&
+          !(unit.vehicle && ON_FOOT.has(trigger.rule)),
       )
       const names = bearers.length > MOST_NAMED ? [] : bearers.map(({ label }) => label)
       return bearers.length ? [{ trigger, side, units: names, count: bearers.length }] : []

@@ -170,6 +170,18 @@ test('some rules leave a unit no reactions, or few', () => {
   expect(refused('Automated Fire Protocols')).toEqual(['Return Fire'])
 })
 
+test('only a champion intervenes in a challenge', () => {
+  const refusal = (...gifts: string[]) =>
+    unitReactionRefusal(
+      { ...reaction('Shoot Back'), name: 'Heroic Intervention' },
+      { condition: { statuses: [] }, gifts: new Set(gifts) },
+    )
+  expect([refusal('Infantry', 'Command'), refusal('Infantry')]).toEqual([
+    undefined,
+    'no Paragon, Command or Champion model',
+  ])
+})
+
 test('a unit in combat makes only the reactions that come up there', () => {
   const shootBack = reaction('Shoot Back')
   const intervene = { ...shootBack, window: { phase: 'assault', subPhase: 'challenge' } }
@@ -280,6 +292,7 @@ test('a psyker manifests with the best Willpower, and resists with the leader’
   const led = squad(...men, model('Sergeant', { WP: '9', Type: 'Infantry (Sergeant, Heavy)' }))
   expect([focusWillpower(led), resistanceTarget(led), warpRuptureWounds(led)]).toEqual([9, 9, 4])
   expect([focusWillpower(squad(...men)), resistanceTarget(squad(...men))]).toEqual([8, 7])
+  expect(warpRuptureWounds(led, ['Malignant'])).toBe(8)
   expect(warpRuptureWounds(squad(model('Blank', { WP: '-' })))).toBeUndefined()
 })
 
@@ -392,6 +405,18 @@ test('units with one rule are one reminder, which names up to six of them', () =
   expect(due(1, 0, { '0:0': { statuses: [], destroyed: true } })).toEqual([])
 })
 
+test('a whole army that must charge leaves its vehicles out', () => {
+  const warband = [false, true].map((vehicle, at) => ({
+    key: `0:${at}`,
+    side: 0 as const,
+    label: vehicle ? 'Tank' : 'Men',
+    rules: ['Aberrant'],
+    vehicle,
+  }))
+  const [due] = dueHH3Reminders(warband, { phase: 'assault', subPhase: 'charge' }, 0)
+  expect(due!.units).toEqual(['Men'])
+})
+
 test('a unit is told with its force where both armies have its like', () => {
   const force = (name: string, troops: string) =>
     withUnits(testForce({ name }), { 'primary/Troops#0': troops })
@@ -399,6 +424,12 @@ test('a unit is told with its force where both armies have its like', () => {
     bothArmies(TEST_PACK, [force('Ours', 'Grey Pack'), force('Theirs', theirs)]).map(([row]) => row!.force)
   expect(forcesIn('Grey Pack')).toEqual(['Ours', 'Theirs'])
   expect(forcesIn('Line Squad')).toEqual([undefined, undefined])
+  const pair = mergeForces(force('Ours', 'Grey Pack'), force('Friends', 'Grey Pack'))
+  const [ours] = bothArmies(TEST_PACK, [pair, force('Theirs', 'Line Squad')])
+  expect(ours.map((row) => [row.partner, row.force])).toEqual([
+    ['Ours', 'Ours'],
+    ['Friends', 'Friends'],
+  ])
 })
 
 test('a unit fights as it was mustered, with what its prime advantage gives it', () => {

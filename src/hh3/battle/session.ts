@@ -7,10 +7,12 @@ import {
   declareCounterOffensive,
   missionOf,
   newMissionState,
+  SECONDARIES,
   SUDDEN_DEATH_BONUS,
   scoreSecondary,
   scoreVictory,
   victoryPreview,
+  withoutSecondary,
 } from './missions'
 import {
   declareReaction,
@@ -45,6 +47,9 @@ export const logged =
 
 const setSide = <T>(both: BothSides<T>, side: HH3Side, value: T): BothSides<T> =>
   side === 0 ? [value, both[1]] : [both[0], value]
+
+const nameOfSide = ({ linkedRosters }: HH3BattleSession, side: HH3Side): PhraseValue =>
+  linkedRosters?.[side].name ?? phrase(side === 0 ? 'Side one' : 'Side two')
 
 /** The reaction points that a side gets for one player turn. */
 export function allotmentOf(data: HH3Data, session: HH3BattleSession, side: HH3Side): number {
@@ -115,13 +120,15 @@ function clearStatuses(session: HH3BattleSession): HH3BattleSession {
   )({ ...session, conditions: Object.fromEntries(cleared) })
 }
 
+const BATTLE_ENDS = phrase('The battle ends.')
+
 export const advance =
   (data: HH3Data): Change =>
   (session) => {
     const { state: turn, playerTurnEnded, battleTurnEnded } = advanceTurn(session.turn)
     if (turn === session.turn) return session
     const next = { ...session, turn }
-    if (turn.over) return logged(phrase('The battle ends.'))(next)
+    if (turn.over) return logged(BATTLE_ENDS)(next)
     if (!playerTurnEnded) return isAt(position(turn), 'end', 'statuses') ? clearStatuses(next) : next
     const side = reactiveSide(turn)
     const ledger = resetForPlayerTurn(session.ledgers[side], allotmentOf(data, session, side))
@@ -131,6 +138,10 @@ export const advance =
         : phrase('The player turn passes.'),
     )({ ...next, ledgers: setSide(session.ledgers, side, ledger) })
   }
+
+/** Time is up, or a player gives in: the battle counts as it stands. */
+export const endEarly: Change = (session) =>
+  session.turn.over ? session : logged(BATTLE_ENDS)({ ...session, turn: endNow(session.turn) })
 
 /* ---- Reactions ---- */
 
@@ -188,7 +199,8 @@ export const markPsychicUsed =
   (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: stampOf(session) } })
 
 /** Names the player turn that is being played. */
-export const stampOf = ({ turn }: HH3BattleSession): string => turnStamp(turn.battleTurn, turn.activeSide)
+export const stampOf = ({ turn }: Pick<HH3BattleSession, 'turn'>): string =>
+  turnStamp(turn.battleTurn, turn.activeSide)
 
 /* ---- The mission ---- */
 
@@ -210,6 +222,9 @@ export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number 
   return victoryPreview(mission, turn.activeSide, turn).total
 }
 
+/** A line that older logs have. */
+trk('{scored} VP scored ({vp} : {vp2}).')
+
 /** Once in a player turn, and only where something is held. */
 export const scoreObjectives =
   (data: HH3Data): Change =>
@@ -220,7 +235,8 @@ export const scoreObjectives =
     const { state, scored } = scoreVictory(session.mission, record, session.turn.activeSide, session.turn)
     if (!scored) return session
     const [vp, vp2] = state.vp
-    const line = phrase('{scored} VP scored ({vp} : {vp2}).', { scored, vp, vp2 })
+    const label = nameOfSide(session, session.turn.activeSide)
+    const line = phrase('{label} scores {scored} VP ({vp} : {vp2}).', { label, scored, vp, vp2 })
     return logged(line)({
       ...session,
       mission: state,
@@ -228,6 +244,9 @@ export const scoreObjectives =
       scored: { ...session.scored, [stamp]: true },
     })
   }
+
+const nameOfSecondary = (key: HH3SecondaryKey): PhraseValue =>
+  SECONDARIES.find((secondary) => secondary.key === key)!.label
 
 export const scoreSecondaryOf =
   (data: HH3Data, side: HH3Side, key: HH3SecondaryKey, label: string): Change =>
@@ -241,7 +260,33 @@ export const scoreSecondaryOf =
     })
     if (!scored) return session
     const [vp, vp2] = state.vp
-    const line = phrase('{label} scores {scored} VP ({vp} : {vp2}).', { label, scored, vp, vp2 })
+    const name = nameOfSecondary(key)
+    const line = phrase('{label} scores {scored} VP for {name} ({vp} : {vp2}).', {
+      label,
+      scored,
+      name,
+      vp,
+      vp2,
+    })
+    return logged(line)({ ...session, mission: state })
+  }
+
+/** What was scored for the wrong side, or by mistake. */
+export const takeBackSecondary =
+  (data: HH3Data, side: HH3Side, key: HH3SecondaryKey, label: string): Change =>
+  (session) => {
+    const record = missionOf(data, session.mission)
+    if (!record || !session.mission.secondaries[side].includes(key)) return session
+    const { state, lost } = withoutSecondary(session.mission, record, side, key)
+    const [vp, vp2] = state.vp
+    const name = nameOfSecondary(key)
+    const line = phrase('{label} gives back {lost} VP for {name} ({vp} : {vp2}).', {
+      label,
+      lost,
+      name,
+      vp,
+      vp2,
+    })
     return logged(line)({ ...session, mission: state })
   }
 
@@ -280,8 +325,7 @@ export const suddenDeath =
     const survivor = tabled === 'both' ? null : otherSide(tabled)
     const mission = applySuddenDeath(session.mission, survivor)
     const [vp, vp2] = mission.vp
-    const nameOf = (side: HH3Side): PhraseValue =>
-      session.linkedRosters?.[side].name ?? phrase(side === 0 ? 'Side one' : 'Side two')
+    const nameOf = (side: HH3Side) => nameOfSide(session, side)
     const line =
       survivor === null
         ? phrase('Sudden Death: neither side has models on the battlefield. The battle ends.')

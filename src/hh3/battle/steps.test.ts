@@ -6,6 +6,7 @@ import {
   advance,
   correctPoints,
   declare,
+  endEarly,
   logged,
   newSession,
   scoreObjectives,
@@ -13,6 +14,7 @@ import {
   setCondition,
   setMarkerControl,
   suddenDeath,
+  takeBackSecondary,
 } from './session'
 import { redo, stepOf } from './steps'
 
@@ -64,7 +66,7 @@ test.each<[string, Change[], Change[], object]>([
     [correctPoints(0, 1, 'Wolves'), correctPoints(0, 1, 'Wolves')],
     {
       mission: { vp: [5, 0] },
-      log: [{}, { text: '3 VP scored (3 : 0).' }, { text: 'Wolves has 5 VP by the book (5 : 0).' }],
+      log: [{}, { text: 'Wolves scores 3 VP (3 : 0).' }, { text: 'Wolves has 5 VP by the book (5 : 0).' }],
     },
   ],
   [
@@ -72,6 +74,12 @@ test.each<[string, Change[], Change[], object]>([
     [score, correctPoints(0, -2, 'Wolves')],
     [score, correctPoints(0, -1, 'Wolves'), correctPoints(0, -1, 'Wolves')],
     { mission: { vp: [0, 0] }, log: [{}, {}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
+  ],
+  [
+    'time is up where the other phone has moved on',
+    [next],
+    [endEarly],
+    { turn: { step: 1, over: true }, mission: { vp: [0, 0] } },
   ],
   ['the battle moves on from the same place only', [next, next], [next, next, next], { turn: { step: 3 } }],
   [
@@ -121,4 +129,10 @@ test.each<[string, Change[], Change[], object]>([
   const both = steps.reduce(redo, theirs)
   expect(both).toMatchObject(expected)
   expect(new Set(both.log.map(hh3LogText)).size).toBe(both.log.length)
+})
+
+test('a secondary objective that both phones take back costs its points once', () => {
+  const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
+  const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
+  expect(redo(without, stepOf(scored, without)).mission).toMatchObject({ vp: [4, 0], secondaries: [[], []] })
 })

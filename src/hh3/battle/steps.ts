@@ -1,6 +1,7 @@
 import { everyField, withFields } from '@/basics/fields'
 import { ownValue } from '@/basics/ownValue'
 import { asRecord, type Fields, isNumber } from '@/basics/readers'
+import { SECONDARIES } from './missions'
 import { readHH3Session } from './readSession'
 import {
   type BothSides,
@@ -192,8 +193,9 @@ function redoneTurn({ before, after }: HH3Step, now: HH3BattleSession): HH3Battl
 
 /** What happens only once has happened already, or the battle has moved on from another place. */
 function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boolean {
-  const isSudden = !before.mission?.suddenDeath && after.mission?.suddenDeath
-  if (after.turn && (isSudden ? now.turn.over : !isSame(before.turn, now.turn))) return true
+  // It can end wherever it stands.
+  const ends = after.turn?.over && !before.turn?.over
+  if (after.turn && (ends ? now.turn.over : !isSame(before.turn, now.turn))) return true
   if (Object.keys(after.scored ?? {}).some((stamp) => isScored(now, stamp))) return true
   const isNewIn = (old: object, next: object, present: object) =>
     Object.keys(next).some((key) => !Object.hasOwn(old, key) && Object.hasOwn(present, key))
@@ -204,10 +206,12 @@ function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boo
       if (at === stampOf(now) && isNewIn(old.unitReacted, next.unitReacted, present.unitReacted)) return true
     }
     if (!before.mission || !after.mission) return false
-    const scored = before.mission.secondaries[side]
+    const [was, became, is] = [before.mission, after.mission, now.mission].map(
+      ({ secondaries }) => new Set(secondaries[side]),
+    )
     return (
-      after.mission.secondaries[side].some(
-        (key) => !scored.includes(key) && now.mission.secondaries[side].includes(key),
+      SECONDARIES.some(
+        ({ key }) => was!.has(key) !== became!.has(key) && is!.has(key) === became!.has(key),
       ) ||
       (before.mission.counterOffensive === null &&
         after.mission.counterOffensive === side &&
@@ -237,4 +241,24 @@ export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
     after[name] ? [[name, redone(before[name], after[name], now[name] ?? {})]] : [],
   )
   return readHH3Session(withFields(now, { ...next, ...Object.fromEntries(maps) }), true) ?? now
+}
+
+const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
+  at: after.turn ? stampOf({ turn: after.turn }) : at,
+  before: after,
+  after: before,
+})
+
+/** Whether a step can still be taken back: the battle hasn't moved on from where it led. */
+export const canTakeBack = (now: HH3BattleSession, step: HH3Step): boolean =>
+  !isOvertaken(reversed(step), now)
+
+/** Takes a step back, and leaves what the other phone has done since. */
+export function takeBack(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
+  const { at, before, after } = reversed(step)
+  const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
+    other.at === line.at && (other.said?.key ?? other.text) === (line.said?.key ?? line.text)
+  // They may tell another score by now.
+  const log = now.log.filter((line) => !before.log?.some(isOf(line)))
+  return redo({ ...now, log }, { at, before: { ...before, log: [] }, after })
 }

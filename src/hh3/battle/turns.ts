@@ -126,4 +126,10 @@ export function advanceTurn(turn: HH3TurnState): Advanced {
   return { state, playerTurnEnded: true, battleTurnEnded: true }
 }
 
+const isLastStep = ({ battleTurn, totalTurns, activeSide, firstSide, step }: HH3TurnState): boolean =>
+  battleTurn >= totalTurns && activeSide !== firstSide && step + 1 >= HH3_SEQUENCE.length
+
+/** Whether the battle is over although it hasn't been played to its last sub-phase. */
+export const endedEarly = (turn: HH3TurnState): boolean => turn.over && !isLastStep(turn)
+
 export const endNow = (turn: HH3TurnState): HH3TurnState => (turn.over ? turn : { ...turn, over: true })

@@ -26,6 +26,9 @@ export function isAnyOf({ statline = {} }: HH3Model, names: readonly string[]): 
   return [type, ...traits].some((name) => names.includes(name))
 }
 
+/** Types and traits of the models that may fight a challenge. */
+export const CHAMPIONS = ['Paragon', 'Command', 'Champion']
+
 export interface ModelValue {
   model: HH3Model
   value: number

@@ -1,3 +1,5 @@
+import { withFields } from '@/basics/fields'
+import { groupBy } from '@/basics/grouping'
 import { ownValue } from '@/basics/ownValue'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { remember, rememberPair } from '@/basics/remember'
@@ -23,6 +25,7 @@ import { effectiveRules } from '../lists/rulesInEffect'
 import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
+import { forceOfUnit } from './doubles'
 import { giftsIn } from './gifts'
 import { bundleFor } from './reactions'
 import {
@@ -43,8 +46,10 @@ export interface HH3BattleUnitRow {
   label: string
   /** Counts those of one name; absent where there is only one. */
   number?: number
-  /** The name of its force, where the other one has units of this name too. */
+  /** The name of its force, where another one has units of this name too. */
   force?: string
+  /** The name of its force, where two fight as one side. */
+  partner?: string
   photoKey: string
   /** By whose rules it fights, not always those of its force. */
   legion?: string
@@ -131,11 +136,19 @@ export function bothArmies(
   forces: BothSides<HH3Roster>,
 ): BothSides<readonly HH3BattleUnitRow[]> {
   const [one, two] = [battleUnits(data, forces[0], 0), battleUnits(data, forces[1], 1)]
-  const toldFrom = (rows: readonly HH3BattleUnitRow[], others: readonly HH3BattleUnitRow[]) => {
-    const labels = new Set(others.map(({ label }) => label))
-    return rows.map((row) => (labels.has(row.label) ? { ...row, force: forces[row.side].name } : row))
+  const forceOf = ({ side, key }: HH3BattleUnitRow) => forceOfUnit(forces[side], key)
+  const fielding = groupBy([...one, ...two], ({ label }) => label)
+  const told = (row: HH3BattleUnitRow): HH3BattleUnitRow => {
+    const force = forceOf(row)
+    const hasNamesake = fielding
+      .get(row.label)!
+      .some((other) => other.side !== row.side || forceOf(other) !== force)
+    return withFields(row, {
+      force: hasNamesake ? force : undefined,
+      partner: forces[row.side].partners && force,
+    })
   }
-  return [toldFrom(one, two), toldFrom(two, one)]
+  return [one.map(told), two.map(told)]
 }
 
 export const conditionOf = (

@@ -18,12 +18,16 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   designation?: string
   /** Absent for "astartes". */
   ritePackage?: HH3RitePackage
+  /** The two forces of a doubles side, where this one is both of them together. */
+  partners?: [HH3Partner, HH3Partner]
   locked?: true
   createdAt: string
   updatedAt: string
   /** Of the last edit, where the force has only been locked or unlocked since. */
   editedAt?: string
 }
+
+export type HH3Partner = Pick<HH3Roster, 'name' | 'legion'>
 
 /** Of the force's own list on the force, of another one on the detachment that fields it. */
 export interface HH3SubFactions {

@@ -1,4 +1,15 @@
-import { asRecord, asText, type Fields, isMapOf, isNumber, isText, isTexts } from '@/basics/readers'
+import {
+  asRecord,
+  asText,
+  type Fields,
+  isMapOf,
+  isNumber,
+  isPairOf,
+  isText,
+  isTexts,
+  optional,
+  rowOf,
+} from '@/basics/readers'
 import { entriesOf, LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
 import type { ItemKind } from '@/sync/itemKind'
 import { HH3_ALLEGIANCES, HH3_RITE_PACKAGES } from '../data/records'
@@ -7,6 +18,7 @@ import type {
   HH3Detachment,
   HH3Fill,
   HH3FillConfig,
+  HH3Partner,
   HH3Roster,
   HH3SubFactions,
   HH3SwornOaths,
@@ -62,6 +74,8 @@ function readDetachment(record: Fields): Fields | undefined {
   return fills === detachment.fills ? detachment : { ...detachment, fills }
 }
 
+export const isPartner = rowOf<HH3Partner>({ name: isText, legion: optional(isText) })
+
 const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   ...OATHS,
   ...SUB_FACTIONS,
@@ -72,6 +86,7 @@ const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   pointsLimit: must(isNumber, USUAL_POINTS_LIMIT),
   designation: may(isText),
   ritePackage: may(oneOf(...HH3_RITE_PACKAGES)),
+  partners: may(isPairOf(isPartner)),
   locked: may(oneOf(true)),
   createdAt: must(isText, LONG_AGO),
   updatedAt: must(isText, LONG_AGO),

@@ -194,6 +194,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       updatedAt: now,
       editedAt: undefined,
       locked: undefined,
+      partners: undefined,
       legion: asText(shared.l),
       designation: asText(shared.dg),
       subFaction: asText(shared.sf),

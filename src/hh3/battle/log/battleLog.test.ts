@@ -1,10 +1,21 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { HH3Roster } from '../../lists/records'
 import { testForce, withUnits } from '../../testing/forces'
 import { TEST_PACK } from '../../testing/pack'
+import { recordOf } from '../battleRecord'
+import { mergeForces } from '../doubles'
 import type { HH3BattleRecord, HH3NewRecord, HH3Side } from '../records'
+import { endEarly, newSession } from '../session'
 import { createBattleLog } from './battleLog'
-import { computeHH3Stats, hh3LoggedArmies, hh3RecordDetail, loggedGameRecord, outcomeOf } from './records'
+import {
+  computeHH3Stats,
+  hh3LoggedArmies,
+  hh3RecordDetail,
+  loggedGameRecord,
+  outcomeOf,
+  readRecord,
+} from './records'
 
 const KEY = 'quorvel.hh3battles.v1'
 
@@ -45,6 +56,22 @@ test('a win is a win on either side, and a damaged record counts nowhere', () =>
     ['a', 50],
   ])
   expect(stats.byAllegiance).toMatchObject([{ key: 'loyalist', label: 'Loyalist', games: 1 }])
+})
+
+test('a battle of pairs counts for each of their lists, and one that time has cut short says so', () => {
+  const [wolves, machines] = ['space-wolves', 'mechanicum'].map((legion) =>
+    testForce({ name: legion, legion }),
+  )
+  const forces: [HH3Roster, HH3Roster] = [wolves!, mergeForces(machines!, wolves!)]
+  const session = endEarly(newSession(TEST_PACK, forces, 0, TEST_PACK.battle!.missions![0]!))
+  const record = { ...recordOf(session, forces, 1, '2026-05-01'), id: 'x', createdAt: '' }
+  expect(readRecord(record)).toBe(record)
+  expect(record).toMatchObject({ completed: false, suddenDeath: false })
+  const { byLegion, byOpponent } = computeHH3Stats([record], id, id)
+  expect([byLegion, byOpponent].map((rows) => rows.map(({ key }) => key))).toEqual([
+    ['mechanicum', 'space-wolves'],
+    ['space-wolves'],
+  ])
 })
 
 test('the thirteenth record takes armies and log from the oldest, and leaves its turns', async () => {

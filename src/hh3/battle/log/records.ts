@@ -1,14 +1,16 @@
 import { everyField, withFields } from '@/basics/fields'
 import { type GameResult, resultFromScores } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
-import { asRecord, asText, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
+import { asRecord, asText, type Fields, isListOf, isNumber, isPairOf, isText, rowOf } from '@/basics/readers'
 import { LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
 import { trk } from '@/i18n/tr'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
 import { detLegion, unitOfFill } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
+import { isPartner } from '../../lists/savedForces'
 import { inSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
+import { endingOf } from '../battleRecord'
 import {
   type BothSides,
   type HH3BattleRecord,
@@ -66,7 +68,6 @@ export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
 /** What both players have entered up to the last one's end. */
 export function withLastState(record: HH3BattleRecord, session: HH3BattleSession): HH3BattleRecord {
   const { mission, log, turn } = session
-  const suddenDeath = mission.suddenDeath !== null
   const armies = record.armies?.map((units) =>
     units.map((unit) =>
       unit.key === undefined
@@ -76,8 +77,7 @@ export function withLastState(record: HH3BattleRecord, session: HH3BattleSession
   ) as HH3BattleRecord['armies']
   return withFields(record, {
     vp: mission.vp,
-    completed: !suddenDeath,
-    suddenDeath,
+    ...endingOf(session),
     ...(armies && hh3RecordDetail({ armies, log, turn })),
   })
 }
@@ -133,8 +133,6 @@ export function loggedGameRecord(
 
 const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId: isText })
 const isFlag = (value: unknown) => typeof value === 'boolean'
-const isPairOf = (is: (value: unknown) => boolean) => (value: unknown) =>
-  Array.isArray(value) && value.length === 2 && value.every(is)
 
 const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
   createdAt: must(isText, LONG_AGO),
@@ -150,6 +148,7 @@ const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
   theirLegion: may(isText),
   myAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
   theirAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
+  partners: may(isPairOf(isListOf(isPartner))),
   completed: must(isFlag, true),
   suddenDeath: may(isFlag),
   logged: may(oneOf(true)),
@@ -180,6 +179,14 @@ export function pointsOf({ vp, mySide }: HH3BattleRecord): { mine: number; their
 export function outcomeOf(record: HH3BattleRecord): GameResult {
   const { mine, theirs } = pointsOf(record) ?? { mine: 0, theirs: 0 }
   return resultFromScores(mine, theirs)
+}
+
+/** The army lists of the player's side, or of the other one: two where a pair has fought with a list each. */
+export function listsOf(record: HH3BattleRecord, whose: 'mine' | 'theirs'): string[] {
+  const { mySide, myLegion, theirLegion, partners } = record
+  const isMine = whose === 'mine'
+  const lists = partners?.[isMine ? mySide : otherSide(mySide)].map(({ legion }) => legion)
+  return [...new Set(lists ?? [isMine ? myLegion : theirLegion])].filter((list) => list !== undefined)
 }
 
 export interface HH3Tally {
@@ -215,12 +222,12 @@ function tallyOf(records: readonly HH3BattleRecord[]): HH3Tally {
 
 function rowsBy(
   records: readonly HH3BattleRecord[],
-  keyOf: (record: HH3BattleRecord) => string | undefined,
+  keysOf: (record: HH3BattleRecord) => string | undefined | readonly string[],
   labelOf: (key: string) => string,
 ): HH3StatsRow[] {
-  const groups = groupBy(records, (record) => keyOf(record) || undefined)
-  return [...groups]
-    .map(([key, group]) => ({ key, label: labelOf(key), ...tallyOf(group) }))
+  const counted = records.flatMap((record) => [keysOf(record)].flat().map((key) => ({ key, record })))
+  return [...groupBy(counted, ({ key }) => key || undefined)]
+    .map(([key, group]) => ({ key, label: labelOf(key), ...tallyOf(group.map(({ record }) => record)) }))
     .sort((a, b) => b.games - a.games || b.winRate - a.winRate)
 }
 
@@ -234,8 +241,8 @@ export function computeHH3Stats(
     records.length ? records.reduce((sum, record) => sum + pointsOf(record)![side], 0) / records.length : 0
   return {
     overall: tallyOf(records),
-    byLegion: rowsBy(records, ({ myLegion }) => myLegion, legionLabel),
-    byOpponent: rowsBy(records, ({ theirLegion }) => theirLegion, legionLabel),
+    byLegion: rowsBy(records, (record) => listsOf(record, 'mine'), legionLabel),
+    byOpponent: rowsBy(records, (record) => listsOf(record, 'theirs'), legionLabel),
     byMission: rowsBy(records, ({ missionId }) => missionId, missionLabel),
     byAllegiance: rowsBy(
       records,

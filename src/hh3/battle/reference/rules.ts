@@ -128,7 +128,7 @@ function reactionCard(data: HH3Data, { reaction, via, legion }: HH3ReactionCard)
   const origin =
     via === 'legion' && legion
       ? legionName(data, legion)
-      : via === 'core'
+      : reaction.kind === 'core'
         ? tr('Core')
         : trc('reaction', 'Advanced')
   const told = [

@@ -17,7 +17,7 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { hullPointsLeft, totalHullPoints } from '../../battle/vehicles'
 import { statusName, titleOf } from './changes'
-import { Caption } from './parts'
+import { ByForce, Caption } from './parts'
 import type { RoundSheets, RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
@@ -75,16 +75,17 @@ function Army({ view, side, hold }: ArmyProps) {
       }
     >
       <View style={styles.rows}>
-        {rows.map((row) => (
-          <UnitLine
-            key={row.key}
-            row={row}
-            condition={conditionOf(view, row.key)}
-            accent={accent}
-            pictured={side === ownSide && !watches}
-            sheet={sheets.unit}
-          />
-        ))}
+        <ByForce rows={rows}>
+          {(row) => (
+            <UnitLine
+              row={row}
+              condition={conditionOf(view, row.key)}
+              accent={accent}
+              pictured={side === ownSide && !watches}
+              sheet={sheets.unit}
+            />
+          )}
+        </ByForce>
       </View>
     </Panel>
   )

@@ -23,7 +23,7 @@ import type { HH3Side } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { lockedRows, nobodyLocked } from './ChallengesSection'
 import { mark, nameOf, tell, titleOf } from './changes'
-import { Caption, MarkRow } from './parts'
+import { ByForce, Caption, MarkRow } from './parts'
 import { type RoundView, useSidesAtOpening } from './view'
 
 interface ChallengeSheetProps {
@@ -79,25 +79,26 @@ function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
   return (
     <Labelled label={title}>
       {rows.length === 0 && <Caption>{nobodyLocked(view.forces[side].name)}</Caption>}
-      {rows.map((row) => {
-        const refusal = challengeRefusal(row.unit, conditionOf(view.session, row.key))
-        const v = championModels(row.unit)
-          .map((name) => tg(name))
-          .join(', ')
-        const isPicked = picked?.key === row.key
-        return (
-          <MarkRow
-            key={row.key}
-            title={titleOf(row)}
-            caption={refusal ?? tr('Champion: {v}', { v })}
-            held={isPicked}
-            tag={tr('Chosen')}
-            refused={refusal !== undefined}
-            accent={view.themes[side].accent}
-            onPress={() => onPick(isPicked ? undefined : row)}
-          />
-        )
-      })}
+      <ByForce rows={rows}>
+        {(row) => {
+          const refusal = challengeRefusal(row.unit, conditionOf(view.session, row.key))
+          const v = championModels(row.unit)
+            .map((name) => tg(name))
+            .join(', ')
+          const isPicked = picked?.key === row.key
+          return (
+            <MarkRow
+              title={titleOf(row)}
+              caption={refusal ?? tr('Champion: {v}', { v })}
+              held={isPicked}
+              tag={tr('Chosen')}
+              refused={refusal !== undefined}
+              accent={view.themes[side].accent}
+              onPress={() => onPick(isPicked ? undefined : row)}
+            />
+          )
+        }}
+      </ByForce>
     </Labelled>
   )
 }

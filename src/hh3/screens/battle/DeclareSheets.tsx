@@ -13,7 +13,7 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 import { superHeavyReminder } from '../../battle/vehicles'
 import type { HH3Reaction } from '../../data/records'
 import { nameOf, titleOf } from './changes'
-import { Caption, MarkRow } from './parts'
+import { ByForce, Caption, MarkRow } from './parts'
 import { type RoundView, useSidesAtOpening } from './view'
 
 interface DeclareSheetProps {
@@ -64,29 +64,30 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           onPress={() => setHelper(rule === helper ? undefined : rule)}
         />
       ))}
-      {rows.map((row) => {
-        const { key, label, legion, flyer, gifts, unit } = row
-        const condition = conditionOf(session, key)
-        const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
-        const refusal = declarationRefusal(ledger, priced, key, {
-          name: label,
-          legion,
-          flyer,
-          gifts,
-          controller,
-          condition,
-        })
-        return (
-          <MarkRow
-            key={key}
-            title={titleOf(row)}
-            caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row) ?? savingNote(priced)}
-            refused={refusal !== undefined}
-            accent={accent}
-            onPress={() => declare(row, priced)}
-          />
-        )
-      })}
+      <ByForce rows={rows}>
+        {(row) => {
+          const { key, label, legion, flyer, gifts, unit } = row
+          const condition = conditionOf(session, key)
+          const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
+          const refusal = declarationRefusal(ledger, priced, key, {
+            name: label,
+            legion,
+            flyer,
+            gifts,
+            controller,
+            condition,
+          })
+          return (
+            <MarkRow
+              title={titleOf(row)}
+              caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row) ?? savingNote(priced)}
+              refused={refusal !== undefined}
+              accent={accent}
+              onPress={() => declare(row, priced)}
+            />
+          )
+        }}
+      </ByForce>
     </PickerSheet>
   )
 }

@@ -12,7 +12,7 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import type { BothSides, HH3TurnState } from '../../battle/records'
+import { type BothSides, type HH3TurnState, otherSide } from '../../battle/records'
 import { isAt, position } from '../../battle/turns'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
@@ -87,7 +87,7 @@ export function HH3BattleRoundScreen() {
   return (
     <ThemeScope theme={view.themes[view.acting]}>
       <ViewContext value={view}>
-        <Page />
+        <Page page={view.page} />
       </ViewContext>
     </ThemeScope>
   )
@@ -117,12 +117,13 @@ function NoBattle() {
 }
 
 /** Not drawn anew when the battle changes. */
-const Page = memo(function Page() {
+const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
   const endedByOther = useHH3Battle((state) => state.endedByOther)
   return (
     <Screen
+      scrollViewRef={page}
       scrollEnabled={!dragging}
       overlays={
         <>
@@ -194,13 +195,14 @@ interface BannerProps extends Pick<RoundView, 'forces' | 'themes'> {
   vp: BothSides<number>
 }
 
-const Banner = memo(function Banner({ turn, vp: [vp, vp2], forces, themes }: BannerProps) {
+const Banner = memo(function Banner({ turn, vp: points, forces, themes }: BannerProps) {
   const { over, battleTurn, totalTurns, activeSide } = turn
+  // Those of the force that the title names come first.
+  const [vp, vp2] = over ? points : [points[activeSide], points[otherSide(activeSide)]]
   const { phaseName, subPhaseName } = position(turn)
   const v = over ? '' : ` · ${tr(phaseName)} · ${tr(subPhaseName)}`
   return (
     <FactionBanner
-      compact
       theme={themes[activeSide]}
       overline={
         over

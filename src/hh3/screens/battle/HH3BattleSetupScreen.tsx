@@ -7,7 +7,6 @@ import { getHH3HeroBanner } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
-import { PickerRow } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { mergeForces, mergeRefusal } from '../../battle/doubles'
@@ -20,6 +19,7 @@ import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import type { HH3Roster } from '../../lists/records'
 import { forces as savedForces, useHH3Rosters } from '../../lists/useHH3Rosters'
+import { BattleUnderway } from '../BattleUnderway'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { askToGiveUp } from './leaving'
@@ -100,8 +100,8 @@ function Setup({ data }: { data: HH3Data }) {
     seat: link?.seat,
     choices: link?.choices,
   }))
-  // A phone that only follows musters nothing, and so needs no forces. Side Two’s may muster as long as Side One’s doesn’t.
-  const follows = seat === 'watch' || (seat === 1 && (choices !== undefined || !saved.length))
+  // A phone that only follows musters nothing, and so needs no forces.
+  const follows = seat === 'watch' || seat === 1
   const [picks, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)
   const [missionId, setMissionId] = useState<string>()
@@ -130,7 +130,7 @@ function Setup({ data }: { data: HH3Data }) {
     if (!forces || !mission) return
     hh3Battle.start(data, forces, firstSide, mission)
     // Of two phones, each shows the battle sheets of its own player, though the other one's force was imported last.
-    const own = seat === 0 || seat === 1 ? picked[seat]! : []
+    const own = seat === 0 ? picked[0]! : []
     if (own[0] && !own.some(({ id }) => id === active?.id)) savedForces.setActive(own[0].id)
     router.replace(ROUND)
   }
@@ -158,13 +158,7 @@ function Setup({ data }: { data: HH3Data }) {
         title={tr('Muster For War')}
         subtitle={follows ? undefined : forces ? sizeOf(data, forces) : tr('Choose both forces')}
       />
-      {isUnderway && (
-        <PickerRow
-          chosen
-          label={tr('A Battle Is Underway · Return To It')}
-          onPress={() => router.replace(ROUND)}
-        />
-      )}
+      {isUnderway && <BattleUnderway onPress={() => router.replace(ROUND)} />}
       <LinkPanel />
       {follows && choices && <ChoicesPanel choices={choices} data={data} sides={brings ? [0] : [0, 1]} />}
       {follows && brings && panelOf(1)}

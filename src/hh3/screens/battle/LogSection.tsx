@@ -16,12 +16,23 @@ const LINES_SHOWN = 6
 
 /** What happened last, and the way out of the battle. */
 export const LogSection = steadySection(
-  ({ session }: RoundView) => ({ log: session.log }),
+  ({ data, session, forces, page }: RoundView) => ({
+    data,
+    log: session.log,
+    isOver: session.turn.over,
+    forces,
+    page,
+  }),
   function Log({ view, hold }) {
     const [folded, toggle] = useTrackerFold('hh3Log')
     const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-    const { askToAbandon, stopWatching } = useLeave()
-    const { log } = view
+    const { askToAbandon, askToEnd, stopWatching } = useLeave()
+    const { log, isOver } = view
+    const way = watches
+      ? { title: tr('Leave The Link'), onPress: stopWatching }
+      : isOver
+        ? { title: tr('End And Discard This Battle'), onPress: askToAbandon }
+        : { title: tr('End Battle'), onPress: () => askToEnd(view) }
     const last = log.at(-1)
     return (
       <Panel
@@ -44,13 +55,7 @@ export const LogSection = steadySection(
               {hh3LogText(line)}
             </Text>
           ))}
-          <AccentButton
-            fullWidth
-            variant="ghost"
-            accentColor={Palette.danger}
-            title={watches ? tr('Leave The Link') : tr('End And Discard This Battle')}
-            onPress={watches ? stopWatching : askToAbandon}
-          />
+          <AccentButton fullWidth variant="ghost" accentColor={Palette.danger} {...way} />
         </View>
       </Panel>
     )

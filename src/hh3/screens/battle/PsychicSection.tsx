@@ -23,24 +23,24 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import type { HH3PsychicPower } from '../../data/records'
 import { mark, nameOf, tell, titleOf } from './changes'
-import { Caption, Frame } from './parts'
+import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
-interface Psyker {
-  row: HH3BattleUnitRow
-  powers: HH3PsychicPower[]
-}
+const powersNow = (
+  { data, forces, place }: RoundView,
+  { gifts, side }: HH3BattleUnitRow,
+): HH3PsychicPower[] =>
+  powersFor(data.battle, gifts, forces[side].allegiance).filter(
+    ({ window }) => window !== undefined && windowMatches(window, place),
+  )
 
 /** The units that have a power for this moment. */
-export function psykersNow({ data, session, forces, units, acting, place }: RoundView): Psyker[] {
+export function psykersNow(view: RoundView): HH3BattleUnitRow[] {
+  const { session, units, acting } = view
   if (session.turn.over) return []
-  return units[acting].flatMap((row) => {
-    if (conditionOf(session, row.key).destroyed) return []
-    const powers = powersFor(data.battle, row.gifts, forces[acting].allegiance).filter(
-      ({ window }) => window !== undefined && windowMatches(window, place),
-    )
-    return powers.length ? [{ row, powers }] : []
-  })
+  return units[acting].filter(
+    (row) => !conditionOf(session, row.key).destroyed && powersNow(view, row).length > 0,
+  )
 }
 
 export function PsychicSection({ view, hold }: SectionProps) {
@@ -49,15 +49,13 @@ export function PsychicSection({ view, hold }: SectionProps) {
     <Panel accent accentColor={view.themes[view.acting].accent} title={tr('Psychic')} hold={hold}>
       <View style={rowStyles.column}>
         <Caption>{`${tg(oncePerTurn)} ${tg(perils)}`.trim()}</Caption>
-        {psykersNow(view).map((psyker) => (
-          <PsykerBlock key={psyker.row.key} view={view} {...psyker} />
-        ))}
+        <ByForce rows={psykersNow(view)}>{(row) => <PsykerBlock view={view} row={row} />}</ByForce>
       </View>
     </Panel>
   )
 }
 
-function PsykerBlock({ view, row, powers }: Psyker & { view: RoundView }) {
+function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   const { session, themes, acting } = view
   const { accent } = themes[acting]
   const condition = conditionOf(session, row.key)
@@ -75,7 +73,7 @@ function PsykerBlock({ view, row, powers }: Psyker & { view: RoundView }) {
           label={refusal === undefined ? tr('Focus WP {v}', { v: willpower }) : tr('Spent')}
         />
       </View>
-      {powers.map((power) => (
+      {powersNow(view, row).map((power) => (
         <Power
           key={power.name}
           row={row}
@@ -172,7 +170,7 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
         onPress={() =>
           tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
             label,
-            v: warpRuptureWounds(row.unit) ?? '?',
+            v: warpRuptureWounds(row.unit, row.rules) ?? '?',
           })
         }
       />

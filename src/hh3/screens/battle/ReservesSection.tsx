@@ -22,7 +22,7 @@ import {
   returnToReserves,
 } from '../../battle/vehicles'
 import { nameOf, tell, titleOf } from './changes'
-import { Caption, Frame } from './parts'
+import { ByForce, Caption, Frame } from './parts'
 import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
 
@@ -41,9 +41,7 @@ export function ReservesSection({ view, hold }: SectionProps) {
       <View style={rowStyles.column}>
         <Caption>{tg(cadence ?? '')}</Caption>
         {isExtended && extendedAirspace && <Caption>{tg(extendedAirspace)}</Caption>}
-        {flyersNow(view).map((row) => (
-          <Flyer key={row.key} view={view} row={row} />
-        ))}
+        <ByForce rows={flyersNow(view)}>{(row) => <Flyer view={view} row={row} />}</ByForce>
       </View>
     </Panel>
   )

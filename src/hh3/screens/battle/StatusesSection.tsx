@@ -10,27 +10,26 @@ import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { dieOf, mark, nameOf, statusName, tell, titleOf } from './changes'
-import { Caption, Frame } from './parts'
+import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 /** The checks that can take statuses off the acting side's units. */
 export function StatusesSection({ view, hold }: SectionProps) {
   const { session, forces, themes, units, acting } = view
-  const checks = units[acting].flatMap((row) => {
-    const { statuses, destroyed } = conditionOf(session, row.key)
-    return destroyed
-      ? []
-      : statuses.filter((status) => !clearsByItself(status)).map((status) => ({ row, status }))
-  })
+  const checksOf = ({ key }: HH3BattleUnitRow): HH3Status[] => {
+    const { statuses, destroyed } = conditionOf(session, key)
+    return destroyed ? [] : statuses.filter((status) => !clearsByItself(status))
+  }
+  const rows = units[acting].filter((row) => checksOf(row).length > 0)
   return (
     <Panel accent accentColor={themes[acting].accent} title={tr('Status Checks')} hold={hold}>
       <View style={rowStyles.column}>
-        {checks.length === 0 && (
+        {rows.length === 0 && (
           <Caption>{tr('No unit of {name} carries a status.', { name: tg(forces[acting].name) })}</Caption>
         )}
-        {checks.map((check) => (
-          <StatusCheck key={`${check.row.key} ${check.status}`} view={view} {...check} />
-        ))}
+        <ByForce rows={rows}>
+          {(row) => checksOf(row).map((status) => <StatusCheck key={status} {...{ view, row, status }} />)}
+        </ByForce>
       </View>
     </Panel>
   )

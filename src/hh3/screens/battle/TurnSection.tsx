@@ -42,7 +42,7 @@ export const TurnSection = steadySection(
       canUndo,
       watches: link?.seat === 'watch',
     }))
-    const goOn = () => leadOn(view)
+    const goOn = () => leadOn(view, advance(view.data), advanceLabel(turn))
     const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
     return (
       <Panel accent accentColor={themes[acting].accent} hold={hold}>
@@ -53,8 +53,8 @@ export const TurnSection = steadySection(
               fullWidth
               accentColor={themes[acting].accent}
               title={advanceLabel(turn)}
-              // Who taps quickly through the sub-phases can undo a step too many, but not in a linked battle.
-              onPress={endsSoon || !canUndo ? singleTap(goOn) : goOn}
+              // Who taps quickly through the sub-phases can undo a step too many.
+              onPress={endsSoon ? singleTap(goOn) : goOn}
             />
           )}
           <View style={styles.small}>
@@ -82,12 +82,16 @@ interface TurnProps {
     Pick<HH3BattleSession, 'id' | 'turn'>
 }
 
-/** Asks before a turn ends whose objectives nobody has scored: a linked battle can't be taken back. */
-function leadOn({ data, forces }: Pick<RoundView, 'data' | 'forces'>): void {
+/** Asks before a turn ends whose objectives nobody has scored. `label` says where `next` leads. */
+export function leadOn(
+  { data, forces }: Pick<RoundView, 'data' | 'forces'>,
+  next: (session: HH3BattleSession) => HH3BattleSession,
+  label: string,
+): void {
   const { session } = hh3Battle.data.getState()
   const total = session ? pointsLeftOut(data, session) : 0
   if (!session || !total) {
-    hh3Battle.change(advance(data))
+    hh3Battle.change(next)
     return
   }
   const { turn } = session
@@ -95,7 +99,7 @@ function leadOn({ data, forces }: Pick<RoundView, 'data' | 'forces'>): void {
     hh3Battle.change((now) => {
       // The other phone may have gone on while the question stood.
       if (stampOf(now) !== stampOf(session)) return now
-      return advance(data)(scores ? scoreObjectives(data)(now) : now)
+      return next(scores ? scoreObjectives(data)(now) : now)
     })
   confirm({
     eyebrow: tr('Victory Sub-Phase'),
@@ -105,13 +109,13 @@ function leadOn({ data, forces }: Pick<RoundView, 'data' | 'forces'>): void {
         text: tr('Score {total} VP For {name}', { total, name: tg(forces[turn.activeSide].name) }),
         onPress: goOn(true),
       },
-      { text: advanceLabel(turn), style: 'destructive', onPress: goOn(false) },
+      { text: label, style: 'destructive', onPress: goOn(false) },
       { text: tr('Cancel'), style: 'cancel' },
     ],
   })
 }
 
-export function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTurns }: HH3TurnState): string {
+function advanceLabel({ step, activeSide, firstSide, battleTurn, totalTurns }: HH3TurnState): string {
   if (step + 1 < HH3_SEQUENCE.length) return tr('Next Sub-Phase')
   if (activeSide === firstSide) return tr('Pass The Turn')
   return battleTurn >= totalTurns ? tr('End The Battle') : tr('Begin Battle Turn {v}', { v: battleTurn + 1 })

@@ -1,12 +1,15 @@
 import { useRouter } from 'expo-router'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import { clockTotals } from '@/battle/clock'
 import { currentClock } from '@/battle/clockStore'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { Chip } from '@/ui/Chip'
 import { confirm } from '@/ui/confirm'
 import { todayIso } from '@/ui/dates'
+import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -14,17 +17,21 @@ import { recordOf } from '../../battle/battleRecord'
 import { hh3LoggedArmies, hh3RecordDetail } from '../../battle/log/records'
 import { battleLog } from '../../battle/log/useHH3Log'
 import { missionResult } from '../../battle/missions'
-import { otherSide, unitKey } from '../../battle/records'
+import { type HH3Side, otherSide, unitKey } from '../../battle/records'
 import { conditionOf } from '../../battle/units'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
 
+const SIDES = [0, 1] as const
+
 /** Who has won, and the way into the log. */
 export function VerdictSection({ view, hold }: SectionProps) {
-  const { session, themes, acting } = view
-  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-  const finish = useFinish(view)
+  const { session, forces, themes, acting } = view
+  const seat = useHH3Battle(({ link }) => link?.seat)
+  const [mySide, setMySide] = useState(view.ownSide)
+  const finish = useFinish(view, seat === undefined ? mySide : view.ownSide)
+  const watches = seat === 'watch'
   return (
     <Panel accent title={tr('The Verdict')} hold={hold}>
       <View style={rowStyles.roomy}>
@@ -36,6 +43,24 @@ export function VerdictSection({ view, hold }: SectionProps) {
             ? tr('Sudden Death: Last Man Standing is never scored on an early end.')
             : tr('Last Man Standing may still be scored below before the verdict is final.')}
         </Caption>
+        {seat === undefined && (
+          <Labelled label={tr('Your Army')}>
+            <View style={rowStyles.row}>
+              {SIDES.map((side) => (
+                <Chip
+                  key={side}
+                  role="radio"
+                  lines={1}
+                  label={tg(forces[side].name)}
+                  on={side === mySide}
+                  accent={themes[side].accent}
+                  style={rowStyles.half}
+                  onPress={() => setMySide(side)}
+                />
+              ))}
+            </View>
+          </Labelled>
+        )}
         <AccentButton
           fullWidth
           title={watches ? tr('Leave The Link') : tr('Record And End Battle')}
@@ -57,17 +82,20 @@ function winnerLine({ session, forces }: RoundView): string {
 }
 
 /** The battle goes only once its record is safely on the device. */
-function useFinish({ data, session, forces, ownSide }: RoundView) {
+function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Side) {
   const router = useRouter()
   const busy = useRef(false)
   const record = () => {
+    const used = clockTotals(currentClock(), session.id, Date.now())
+    // Two players with one phone have timed Side One as its own.
+    const clock = used && mySide !== ownSide ? { me: used.opponent, opponent: used.me } : used
     const armies = hh3LoggedArmies(
       data,
       forces,
       (side, detachment, slot) => conditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
     )
     return battleLog.record({
-      ...recordOf(session, forces, ownSide, todayIso(), currentClock()),
+      ...recordOf(session, forces, mySide, todayIso(), clock),
       ...hh3RecordDetail({ armies, log: session.log, turn: session.turn }),
     })
   }

@@ -1,8 +1,8 @@
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
-import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -18,7 +18,7 @@ import {
   sideTabled,
   victoryPreview,
 } from '../../battle/missions'
-import { otherSide } from '../../battle/records'
+import { type HH3Side, otherSide } from '../../battle/records'
 import {
   correctPoints,
   counterOffensive,
@@ -27,10 +27,12 @@ import {
   scoreSecondaryOf,
   stampOf,
   suddenDeath,
+  takeBackSecondary,
 } from '../../battle/session'
 import { conditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
-import { Caption, Frame } from './parts'
+import type { HH3SecondaryKey } from '../../data/records'
+import { Caption, Frame, SideSwitches } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 const SIDES = [0, 1] as const
@@ -126,26 +128,27 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
   const { mission, turn } = session
   const moment = { battleTurn: turn.battleTurn, battleOver: turn.over }
   const record = missionOf(data, mission)
+  const isHeld = (side: HH3Side, key: HH3SecondaryKey) => mission.secondaries[side].includes(key)
   return SECONDARIES.map(({ key, label }) => {
     const value = record?.secondaries[key]
     return (
-      <View key={key} style={rowStyles.row}>
-        <View style={rowStyles.name}>
-          <Text>{value === undefined ? label : `${label} (${value})`}</Text>
-          <Caption>{tg(data.battle?.secondaries?.[key] ?? '')}</Caption>
-        </View>
-        {SIDES.map((side) => (
-          <Chip
-            key={side}
-            small
-            label={side === 0 ? tr('One') : tr('Two')}
-            accessibilityLabel={paired(label, tg(forces[side].name))}
-            on={mission.secondaries[side].includes(key)}
-            disabled={value === undefined || secondaryRefusal(mission, side, key, moment) !== undefined}
-            accent={themes[side].accent}
-            onPress={() => hh3Battle.change(scoreSecondaryOf(data, side, key, forces[side].name))}
-          />
-        ))}
+      <View key={key} style={styles.secondary}>
+        <Text>{value === undefined ? label : `${label} (${value})`}</Text>
+        <Caption>{tg(data.battle?.secondaries?.[key] ?? '')}</Caption>
+        <SideSwitches
+          forces={forces}
+          themes={themes}
+          isOn={(side) => isHeld(side, key)}
+          tells={(name) => paired(label, name)}
+          isDisabled={(side) =>
+            value === undefined ||
+            (!isHeld(side, key) && secondaryRefusal(mission, side, key, moment) !== undefined)
+          }
+          onPress={(side) => {
+            const change = isHeld(side, key) ? takeBackSecondary : scoreSecondaryOf
+            hh3Battle.change(change(data, side, key, forces[side].name))
+          }}
+        />
       </View>
     )
   })
@@ -177,3 +180,5 @@ function Points({ view: { session, forces } }: { view: RoundView }) {
     </Labelled>
   )
 }
+
+const styles = themedSheet(() => ({ secondary: { gap: Spacing.one } }))

@@ -1,15 +1,21 @@
-import { memo, type ReactNode } from 'react'
+import { Fragment, memo, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { capital } from '@/basics/names'
+import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Chip } from '@/ui/Chip'
 import { ChoiceRow } from '@/ui/ChoiceRow'
+import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useSteady } from '@/ui/useSteady'
+import type { HH3Side } from '../../battle/records'
+import type { HH3BattleUnitRow } from '../../battle/units'
+import type { RoundView } from './view'
 
 export const Caption = ({ children }: { children: string }) => (
   <Text variant="caption" tone="secondary">
@@ -38,6 +44,59 @@ export function Frame({ accent, dim = false, children }: FrameProps) {
     </View>
   )
 }
+
+const SIDES = [0, 1] as const
+
+interface SideSwitchesProps extends Pick<RoundView, 'forces' | 'themes'> {
+  isOn: (side: HH3Side) => boolean
+  /** What the switch tells of a force. */
+  tells: (force: string) => string
+  isDisabled?: (side: HH3Side) => boolean
+  onPress: (side: HH3Side) => void
+}
+
+/** Something that each side has or not, by the names of their forces. */
+export const SideSwitches = ({ forces, themes, isOn, tells, isDisabled, onPress }: SideSwitchesProps) => (
+  <View style={rowStyles.row}>
+    {SIDES.map((side) => {
+      const name = tg(forces[side].name)
+      return (
+        <Chip
+          key={side}
+          small
+          variant="bodySm"
+          role="switch"
+          lines={1}
+          label={name}
+          accessibilityLabel={tells(name)}
+          on={isOn(side)}
+          disabled={isDisabled?.(side)}
+          accent={themes[side].accent}
+          style={rowStyles.half}
+          onPress={() => onPress(side)}
+        />
+      )
+    })}
+  </View>
+)
+
+interface ByForceProps {
+  rows: readonly HH3BattleUnitRow[]
+  children: (row: HH3BattleUnitRow) => ReactNode
+}
+
+/** The units of a side; where two forces fight as one, each under its name. */
+export const ByForce = ({ rows, children }: ByForceProps) =>
+  rows.map((row, at) => (
+    <Fragment key={row.key}>
+      {row.partner !== undefined && row.partner !== rows[at - 1]?.partner && (
+        <Text variant="label" tone="secondary" accessibilityRole="header">
+          {tg(row.partner)}
+        </Text>
+      )}
+      {children(row)}
+    </Fragment>
+  ))
 
 interface MarkRowProps {
   title: string

@@ -1,4 +1,5 @@
 import { createContext, type RefObject, use, useMemo, useRef, useState } from 'react'
+import type { ScrollView } from 'react-native'
 import type { SectionProps as PropsOf } from '@/battle/TrackerSections'
 import { hexToRgba } from '@/theme/colour'
 import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
@@ -49,6 +50,7 @@ export interface RoundView {
   sheets: RoundSheets
   /** The reminders that the player unfolded: their section comes and goes, they stay so. */
   unfolded: RefObject<ReadonlySet<string>>
+  page: RefObject<ScrollView | null>
 }
 
 export type SectionProps = PropsOf<RoundView>
@@ -114,6 +116,7 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
     [one?.legion, two?.legion, ownSide, mode],
   )
   const unfolded = useRef<ReadonlySet<string>>(new Set())
+  const page = useRef<ScrollView>(null)
   const armies = useMemo<Armies | undefined>(
     () =>
       data &&
@@ -138,6 +141,7 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
       ownSide,
       sheets,
       unfolded,
+      page,
     }
   }, [armies, session, themes, ownSide, sheets])
 }

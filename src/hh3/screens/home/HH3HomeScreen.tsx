@@ -13,8 +13,10 @@ import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { useLayout } from '@/ui/windowLayout'
+import { useHH3Battle } from '../../battle/useHH3Battle'
 import type { HH3Data } from '../../data/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
+import { BattleUnderway } from '../BattleUnderway'
 import { ActiveForce } from './ActiveForce'
 import { DownloadPanel } from './DownloadPanel'
 import { useDownload } from './useDownload'
@@ -25,12 +27,18 @@ export function HH3HomeScreen() {
   const { accent } = useFactionTheme().faction
   const download = useDownload()
   const { data, progress, error } = download
-  const ready = useHH3Rosters((state) => state.ready)
+  const { isUnderway, hydrated } = useHH3Battle(({ session, hydrated }) => ({
+    isUnderway: session !== null,
+    hydrated,
+  }))
+  const ready = useHH3Rosters((state) => state.ready) && hydrated
+  const wayTo = useWayTo()
   return (
     <Screen>
       <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
       {data && ready && (
         <>
+          {isUnderway && <BattleUnderway {...wayTo('/hh3/battle/round')} />}
           <ActiveForce data={data} />
           <Simulator />
           <Tiles data={data} />

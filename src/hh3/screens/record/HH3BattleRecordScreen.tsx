@@ -22,10 +22,17 @@ import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { outcomeOf, pointsOf } from '../../battle/log/records'
+import { partnerOfUnit } from '../../battle/doubles'
+import { listsOf, outcomeOf, pointsOf } from '../../battle/log/records'
 import { hh3SummaryPicture, OUTCOME_WORDS, type RecordNames, turnText } from '../../battle/log/summaryPicture'
 import { battleLog, useHH3Log } from '../../battle/log/useHH3Log'
-import { type HH3BattleRecord, type HH3RecordUnit, hh3LogText, otherSide } from '../../battle/records'
+import {
+  type HH3BattleRecord,
+  type HH3RecordUnit,
+  type HH3Side,
+  hh3LogText,
+  otherSide,
+} from '../../battle/records'
 import { useHH3Data } from '../../data/pack'
 import { SHARED_LIST } from '../../lists/pack'
 import { useHH3Theme } from '../useHH3Theme'
@@ -66,10 +73,15 @@ interface RecordProps {
 function Report({ record }: RecordProps) {
   useThemeRepaint()
   const { data } = useHH3Data()
-  const { id, myLegion, theirLegion, title, notes, log = [] } = record
+  const { id, title, notes, log = [] } = record
+  const [mine, theirs] = (['mine', 'theirs'] as const).map((whose) =>
+    listsOf(record, whose)
+      .map((list) => legionName(data, list))
+      .join(' & '),
+  )
   const names: RecordNames = {
-    ...(myLegion && { myLegion: legionName(data, myLegion) }),
-    ...(theirLegion && { theirLegion: legionName(data, theirLegion) }),
+    ...(mine && { myLegion: mine }),
+    ...(theirs && { theirLegion: theirs }),
     mission: missionName(data, record.missionId),
   }
   // The page answers the tap with what is in view; the rest follows.
@@ -204,14 +216,23 @@ const SideLine = ({ name, legion, points, colour }: SideLineProps) => (
   </View>
 )
 
-function Armies({ record: { armies, mySide, myForceName, theirForceName } }: RecordProps) {
+function Armies({ record: { armies, partners, mySide, myForceName, theirForceName } }: RecordProps) {
   const { accent } = useFactionTheme().faction
   if (!armies) return null
+  const forcesOf = (side: HH3Side, name: string) =>
+    (partners?.[side] ?? [{ name }]).map((force, at, { length }) => (
+      <Army
+        key={`${side} ${at}`}
+        name={tg(force.name)}
+        colour={side === mySide ? accent : undefined}
+        units={armies[side].filter(({ key }) => length < 2 || (key && partnerOfUnit(key) === at))}
+      />
+    ))
   return (
     <Panel title={tr('Armies')}>
       <View style={styles.armies}>
-        <Army name={tg(myForceName)} colour={accent} units={armies[mySide]} />
-        <Army name={tg(theirForceName)} units={armies[otherSide(mySide)]} />
+        {forcesOf(mySide, myForceName)}
+        {forcesOf(otherSide(mySide), theirForceName)}
       </View>
     </Panel>
   )
