@@ -197,13 +197,15 @@ test('what was deleted on its own page is gone from the pages below', async () =
   await expect.poll(() => listed.count()).toBe(0)
 })
 
-/** The names of what can be pressed on the page in front. */
+/** The names of what can be pressed on the page in front, but for players, whose pages open. */
 const controls = (page: Page): Promise<string[]> =>
   page
     .getByRole('button')
     .filter({ visible: true })
     .evaluateAll((all) =>
-      all.map((each) => (each.getAttribute('aria-label') ?? each.textContent ?? '').trim()),
+      all
+        .map((each) => (each.getAttribute('aria-label') ?? each.textContent ?? '').trim())
+        .filter((name) => !/^[A-Z][a-z]+@/.test(name)),
     )
 
 const EVERYWHERE = ['The Bunker', 'Map: The Bunker', 'WEBSITE ↗', 'DISCORD ↗', 'Back']
@@ -228,8 +230,9 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
 
   const home = '☆ Make This a Home Base'
   const suggest = 'Suggest a Change'
-  const runs = ['Manage: The Bunker', home, 'Show the Code', 'Edit the Club', 'Rename the Club']
-  const waits = ['Let In: Wim', 'Decline: Wim', 'Invite', 'Take Back: Ida']
+  const asks = ['Let In: Wim', 'Decline: Wim']
+  const runs = [...asks, 'Manage: The Bunker', home, 'Show the Code', 'Edit the Club', 'Rename the Club']
+  const waits = [...asks, 'Invite', 'Take Back: Ida']
   const seen: [string, Player | undefined, string[], string[]][] = [
     ['signed out', undefined, ['Sign In to Join'], []],
     ['outsider', outsider, ['Ask to Join', suggest], []],
@@ -254,7 +257,7 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
     await shot(`clubs/as-${who.replace(' ', '-')}`)
     await tab(page, 'MEMBERS 3')
     await page.getByText('ADMIN', { exact: true }).waitFor()
-    const below = (await controls(page)).filter((name) => !/^(Olga|Adam|Mia)@|^Back$/.test(name))
+    const below = (await controls(page)).filter((name) => name !== 'Back')
     const entry = about.filter((name) => /Join|^Decline$/.test(name))
     expect(below.sort(), `${who}, members`).toEqual([...entry, ...members].sort())
     await device.context.close()

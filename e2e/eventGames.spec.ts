@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
 import { change, enter, eventOf, guests, players, shown, withList } from './eventDevices'
 import { button, PHONE, startProduct, TABLET } from './harness'
-import { deviceOf } from './players'
+import { deviceOf, game, keep } from './players'
 
 const product = startProduct()
 
@@ -109,6 +109,36 @@ test('a paired player tracks the game; the table and the champion follow', async
   await shown(page, 'Champion: Ada')
   await page.screenshot({ path: 'e2e/shots/events/champion.png', fullPage: true })
   expect(device.errors).toEqual([])
+})
+
+test('a paired game is reported by one player and corrected by the other; the log follows the ruling', async () => {
+  const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
+  const event = await eventOf(host!, { status: 'active' })
+  const [p1, p2] = [await enter(event, ann!, 'Ann'), await enter(event, bob!, 'Bob')]
+  const row = { event_id: event.id, round: 1, stage: 'swiss', status: 'pending', p1, p2 }
+  const games = host!.client.from('event_pairings')
+  const { data } = await games.insert(row).select('id').single().throwOnError()
+  await keep(bob!, game('alone', { eventPairingId: data!.id, myScore: 84, opponentScore: 61 }))
+  const [one, two] = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
+  for (const { open } of [one, two]) await open(`/events/${event.code}`)
+  await press(one.page, 'Report a Result')
+  await fill(one.page, 'Your score', '61')
+  await fill(one.page, 'Their score', '48')
+  await press(one.page, 'Report Result')
+  await press(two.page, 'Correct your result against Ann')
+  await fill(two.page, 'Your score', '84')
+  await press(two.page, 'Send Correction')
+  for (const { page } of [one, two]) await shown(page, 'RESULT NOT AGREED')
+  const ruling = { p1_score: 61, p2_score: 48, result: 'p1', status: 'complete', disputed: false }
+  await games.update(ruling).eq('id', data!.id).throwOnError()
+  await shown(two.page, 'the organizer recorded 48-61')
+
+  await press(two.page, 'Leave the Event')
+  await shown(two.page, 'You are paired no more')
+  await press(two.page, 'Leave')
+  await shown(two.page, 'DROPPED')
+  await two.open('/battle/log')
+  await shown(two.page, '48-61')
 })
 
 test('in setup, whoever was played is chosen, and brings the open round', async () => {

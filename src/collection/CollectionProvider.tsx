@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useState } from 'react'
 import { tieToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
 import { collectionCloud } from './collectionCloud'
 import {
@@ -47,6 +48,12 @@ function useOpened(): CollectionStore {
 /** The caller is redrawn only when what it selects changes. */
 export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
   useStoreOfPage(useOpened().data, select)
+
+/** While a page of shelves is open, what other devices do to them arrives within seconds. */
+export function useOpenShelves(): void {
+  const { watch } = useOpened()
+  usePageEffect(() => watch(), [watch])
+}
 
 /** Gives the function through which screens change the collection. */
 export const useEditCollection = (): ((edit: CollectionEdit) => void) => useOpened().edit

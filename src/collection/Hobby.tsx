@@ -6,6 +6,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
+import { confirm } from '@/ui/confirm'
 import { Icon } from '@/ui/Icon'
 import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
@@ -93,6 +94,17 @@ export function HobbyPanel({ entry, accent }: { entry: CollectionEntry; accent: 
   const { painted, built } = kept ?? { painted: 0, built: 0 }
   const onSprue = models - painted - built
   const change = (hobby?: Hobby) => edit((now, at) => setHobby(now, entry, hobby, at))
+  const stop = () => {
+    if (!painted && !built) return change()
+    confirm({
+      title: tr('Stop tracking?'),
+      message: tr('How many of these models are painted and built is forgotten.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Stop'), style: 'destructive', onPress: () => change() },
+      ],
+    })
+  }
   return (
     <View style={styles.panel}>
       <View style={styles.row}>
@@ -141,7 +153,7 @@ export function HobbyPanel({ entry, accent }: { entry: CollectionEntry; accent: 
               onPress={() => change({ painted: models, built: 0 })}
             />
           )}
-          {kept && <Chip small on={false} label={tr('STOP TRACKING')} onPress={() => change()} />}
+          {kept && <Chip small on={false} label={tr('STOP TRACKING')} onPress={stop} />}
         </View>
       )}
     </View>

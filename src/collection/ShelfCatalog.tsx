@@ -8,7 +8,7 @@ import { ListPage, PageList } from '@/ui/ListScreen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
-import { useCollection } from './CollectionProvider'
+import { useCollection, useOpenShelves } from './CollectionProvider'
 import type { CollectionEdition } from './records'
 import { type Collection, editionOf } from './records'
 import { CountByBar } from './ShelfCount'
@@ -50,6 +50,7 @@ type Row<Unit> =
 export function ShelfCatalog<Unit>(props: ShelfCatalogProps<Unit>) {
   const { title, total, groups, keyOf, renderUnit, sought, onSearch, placeholder, sorts } = props
   const { isOpen, toggle } = useCollapsedGroups()
+  useOpenShelves()
   const searching = sought.trim() !== ''
   const shown = groups.reduce((sum, { units }) => sum + units.length, 0)
 

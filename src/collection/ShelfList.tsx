@@ -10,7 +10,7 @@ import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { PageList } from '@/ui/ListScreen'
 import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
-import { useCollection } from './CollectionProvider'
+import { useCollection, useOpenShelves } from './CollectionProvider'
 import { EntryRow } from './EntryRow'
 import { type FieldedLine, FieldsBlock } from './FieldsBlock'
 import type { CollectionGame } from './game'
@@ -76,6 +76,7 @@ export function ShelfList(props: ShelfListProps) {
     props
   const { groups, ofFaction, wishes } = shelves
   const { isOpen, toggle } = useCollapsedGroups()
+  useOpenShelves()
   const [openEntries, setOpenEntries] = useState(NONE)
   const [openFields, setOpenFields] = useState(NONE)
 

@@ -41,9 +41,7 @@ export function TotalsPanel({ edition, factions, invitation, children }: TotalsP
           </View>
         )}
         <Text variant="bodySm" tone="secondary">
-          {summary.units
-            ? tr('This shelf shows each unit owned or how many models you are short.')
-            : invitation}
+          {summary.units ? tr('Your lists show which units you own and what is still to buy.') : invitation}
         </Text>
         {children}
       </View>

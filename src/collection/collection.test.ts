@@ -38,13 +38,13 @@ test.each<Case>([
     'fewer models keep the painted ones',
     [rich],
     (now) => setModels(now, boyz, 4, LATER),
-    { models: 4, hobby: { painted: 3, built: 1 }, units: undefined },
+    { models: 4, hobby: { painted: 3, built: 1 }, hobbyBefore: rich.hobby, units: undefined },
   ],
   [
     'without models, wish, name and other uses stay',
     [rich],
     (now) => removeEntry(now, boyz, LATER),
-    { models: 0, hobby: undefined, units: undefined, want: 2, alsoAs: ['nobz'], label: 'Red Ones' },
+    { models: 0, hobby: undefined, hobbyBefore: rich.hobby, units: undefined },
   ],
   ['the same count', [rich], (now) => setModels(now, boyz, 10, LATER), 'nothing'],
   ['nothing of a unit that nobody owns', [], (now) => setModels(now, boyz, 0, LATER), 'nothing'],
@@ -71,7 +71,13 @@ test.each<Case>([
     'models by name',
     [rich],
     (now) => setMakeup(now, boyz, { Nob: 1, Boy: 4, '': 3 }, LATER),
-    { models: 5, makeup: { Nob: 1, Boy: 4 }, hobby: { painted: 3, built: 2 }, units: undefined },
+    {
+      models: 5,
+      makeup: { Nob: 1, Boy: 4 },
+      hobby: { painted: 3, built: 2 },
+      hobbyBefore: rich.hobby,
+      units: undefined,
+    },
   ],
   [
     'one 20 and one 10 without the 20',
@@ -102,6 +108,18 @@ test.each<Case>([
   expect(after.entries).toHaveLength(1)
   expect(after.entries[0]).toEqual({ ...boyz, ...before[0], ...expected, updatedAt: LATER })
   expect(after.updatedAt).toBe(LATER)
+})
+
+test('a count that was a slip cuts off no progress: it comes back with the models, but not for others', () => {
+  const at = (time: string) => `2026-01-01T${time}:00.000Z`
+  const hobbyOf = ({ entries }: Collection) => entries[0]!.hobby
+  const slip = setModels(collectionOf(rich), boyz, 1, at('10:00'))
+  expect(hobbyOf(slip)).toEqual({ painted: 1, built: 0 })
+  const gone = setModels(slip, boyz, 0, at('10:01'))
+  expect(hobbyOf(setModels(gone, boyz, 10, at('10:02')))).toEqual(rich.hobby)
+  expect(hobbyOf(setModels(gone, boyz, 10, at('12:00')))).toBeUndefined()
+  const told = setHobby(slip, boyz, { painted: 0, built: 1 }, at('10:01'))
+  expect(hobbyOf(setModels(told, boyz, 10, at('10:02')))).toEqual({ painted: 0, built: 1 })
 })
 
 test('counts and names from elsewhere become sound ones', () => {

@@ -19,6 +19,15 @@ export const collectionCloud: CollectionCloud = {
     }
   },
 
+  async version(userId) {
+    try {
+      const row = backend.from('collections').select('updated_at').eq('user_id', userId)
+      return (await row.maybeSingle()).data?.updated_at ?? null
+    } catch {
+      return null
+    }
+  },
+
   async push(userId, collection, over) {
     const { updatedAt } = collection
     // Joined versions may be no newer than each of them, but the row is another one.

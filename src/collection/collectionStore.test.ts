@@ -44,7 +44,7 @@ afterAll(() => server.close())
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   session.client = connect(server)
   user = await signUp(server, session.client, `owner-${++users}@example.com`)
 })
@@ -75,6 +75,7 @@ function phone(storage: MemoryStore = createMemoryStore()) {
   }
   const cloud: CollectionCloud = {
     pull: (id) => call(() => collectionCloud.pull(id)),
+    version: (id) => call(() => collectionCloud.version(id)),
     push: (...args) => call(() => collectionCloud.push(...args)),
   }
   const upgrade = async () => collectionOf()
@@ -139,6 +140,22 @@ test('what two phones add without a network, both have in the end', async () => 
   b.add('gretchin', 10)
   await b.quiet()
   expect(b.models()).toEqual({ ...both, gretchin: 10 })
+})
+
+test('what another phone counts arrives while the shelves are open', async () => {
+  const [a, b] = [phone(), phone()]
+  windows.listeners.clear()
+  await a.signIn()
+  await b.signIn()
+  b.add('boyz', 15)
+  await b.quiet()
+  stops.push(a.store.watch())
+  await a.quiet(5000)
+  expect(a.models()).toEqual({ boyz: 15 })
+  b.add('boyz', 30)
+  await b.quiet()
+  await a.quiet(5000)
+  expect(a.models()).toEqual({ boyz: 30 })
 })
 
 test('a phone that knows an older row joins what has come since, also when the join is no newer', async () => {

@@ -49,6 +49,8 @@ export interface CloudRow {
 export interface CollectionCloud {
   /** Null exactly when the cloud cannot be read. */
   pull(userId: string): Promise<CloudRow | null>
+  /** The present version of the row, or null when it is not known. */
+  version(userId: string): Promise<string | null>
   /** Writes over that version of the row and over no other; answers the new one, or null when nothing was written. */
   push(userId: string, collection: Collection, over: string | null): Promise<string | null>
 }
@@ -344,6 +346,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       }
       followCloud()
     },
+    /** Until the function that this returns is called, what other devices change arrives within seconds. */
+    watch: (): (() => void) =>
+      runner.watch(async (userId) => {
+        const version = await cloud.version(userId)
+        return version !== null && version !== row?.version
+      }),
     /** Resolves when all changes so far are on the device. */
     saved: queue.flush,
     stop(): void {

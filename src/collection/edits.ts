@@ -55,6 +55,18 @@ export function withEntry(collection: Collection, entry: CollectionEntry): Colle
   return { ...collection, entries, updatedAt: entry.updatedAt }
 }
 
+/** A count that is put right within this time was a slip; later, the models are others. */
+const SLIP_MS = 3_600_000
+
+/** The progress for another count, and what that cuts off. */
+function recountedHobby(models: number, before: CollectionEntry | undefined, updatedAt: string) {
+  const isFresh = Date.parse(updatedAt) - Date.parse(before?.updatedAt ?? '') < SLIP_MS
+  const whole = (isFresh && before?.hobbyBefore) || before?.hobby
+  const hobby = clampHobby(models, whole)
+  const isWhole = hobby?.painted === whole?.painted && hobby?.built === whole?.built
+  return { hobby, hobbyBefore: isWhole ? undefined : whole }
+}
+
 /** The entry with another count, without what told only of the old one. */
 const recounted = (
   target: CollectionTarget,
@@ -68,7 +80,7 @@ const recounted = (
     name: target.name || before?.name || target.unitId,
     edition: editionOf(target) === HH3 ? HH3 : undefined,
     ...counts,
-    hobby: clampHobby(counts.models, before?.hobby),
+    ...recountedHobby(counts.models, before, updatedAt),
     want: before?.want,
     alsoAs: before?.alsoAs,
     label: before?.label,
@@ -157,7 +169,7 @@ export function setHobby(
   const next = clampHobby(entry.models, hobby)
   const { hobby: before } = entry
   if (next?.built === before?.built && next?.painted === before?.painted) return collection
-  return withEntry(collection, withFields(entry, { hobby: next, updatedAt }))
+  return withEntry(collection, withFields(entry, { hobby: next, hobbyBefore: undefined, updatedAt }))
 }
 
 export function setAlsoAs(

@@ -37,6 +37,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     units: asRecord(stored.units) as CollectionEntry['units'],
     makeup: cleanMakeup(stored.makeup),
     hobby: clampHobby(models, asRecord(stored.hobby) as Partial<Hobby> | undefined),
+    hobbyBefore: clampHobby(Infinity, asRecord(stored.hobbyBefore) as Partial<Hobby> | undefined),
     want: wholeCount(stored.want) || undefined,
     alsoAs: cleanAlsoAs(unitId, stored.alsoAs),
     label: cleanLabel(stored.label),

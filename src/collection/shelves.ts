@@ -96,6 +96,7 @@ function joined(there: CollectionEntry, moved: CollectionEntry): CollectionEntry
     units: both ? undefined : one.units,
     makeup: both ? joinedMakeup(there, moved) : one.makeup,
     hobby: hobbies.length ? clampHobby(models, { built: sum('built'), painted: sum('painted') }) : undefined,
+    hobbyBefore: undefined,
     want: (there.want ?? 0) + (moved.want ?? 0) || undefined,
     alsoAs: cleanAlsoAs(there.unitId, [...(there.alsoAs ?? []), ...(moved.alsoAs ?? [])]),
     label: (there.models ? there.label : undefined) ?? moved.label ?? there.label,

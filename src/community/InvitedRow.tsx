@@ -4,9 +4,11 @@ import { AccentButton } from '@/ui/AccentButton'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { playerLabel } from './labels'
+import { PersonNames } from './PersonNames'
+import type { PlayerNames } from './records'
 
 interface InvitedRowProps {
-  player: Parameters<typeof playerLabel>[0]
+  player: PlayerNames
   state?: string
   busy: boolean
   /** Absent once there is nothing to take back. */
@@ -18,9 +20,7 @@ export function InvitedRow({ player, state, busy, onTakeBack }: InvitedRowProps)
   const name = playerLabel(player, tr('A player'))
   return (
     <View style={rowStyles.row}>
-      <Text numberOfLines={1} style={rowStyles.name}>
-        {name}
-      </Text>
+      <PersonNames player={player} />
       {state && (
         <Text variant="label" tone="muted">
           {state}

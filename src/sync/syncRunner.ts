@@ -1,7 +1,10 @@
+import { appActivity } from '@/platform/appState'
 import { onNetworkReturn } from '@/platform/network'
 import { onForeground, resyncDue, syncRetryDelay } from './times'
 
 const PUSH_AFTER_MS = 1200
+/** How often what is open is compared with the cloud's. */
+const WATCH_MS = 5000
 
 /** What a store does itself in each run; when it is done is the runner's business. */
 export interface SyncSteps<Pulled, ToPush> {
@@ -22,6 +25,8 @@ export interface SyncRunner {
   changed(): void
   /** Reads the cloud anew. */
   again(): void
+  /** Asks every few seconds whether the cloud `hasNews`, and reads it then; returns the function that ends it. */
+  watch(hasNews: (userId: string) => Promise<boolean>): () => void
   /** Whether a pull of this user's items has been read and merged. */
   isSynced(userId: string): boolean
   stop(): void
@@ -108,6 +113,16 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush
       if (!userId || synced !== userId) return
       clearTimeout(push)
       push = setTimeout(() => void pushChanges(userId), PUSH_AFTER_MS)
+    },
+    watch(hasNews) {
+      const look = async () => {
+        const userId = user
+        if (!userId || synced !== userId || appActivity() !== 'active') return
+        if ((await hasNews(userId)) && synced === userId) again()
+      }
+      void look()
+      const timer = setInterval(look, WATCH_MS)
+      return () => clearInterval(timer)
     },
     isSynced: (userId) => synced === userId,
     stop() {

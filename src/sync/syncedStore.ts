@@ -1,4 +1,3 @@
-import { appActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
@@ -17,9 +16,6 @@ import {
 } from './seen'
 import { createSyncRunner } from './syncRunner'
 import { instant } from './times'
-
-/** How often an open item is compared with the cloud's. */
-const WATCH_MS = 5000
 
 export interface PushAnswer {
   /** The ids of the items that the cloud took. */
@@ -168,18 +164,11 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       runner.setUser(userToSync())
     },
     /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
-    watch(id: string): () => void {
-      const look = async () => {
-        const userId = userToSync()
-        if (!userId || !runner.isSynced(userId) || appActivity() !== 'active') return
+    watch: (id: string): (() => void) =>
+      runner.watch(async (userId) => {
         const version = await cloud.version(userId, id)
-        const news = version && !sameTime(version, data.getState().seen.get(id)?.version)
-        if (news && runner.isSynced(userId)) runner.again()
-      }
-      void look()
-      const timer = setInterval(look, WATCH_MS)
-      return () => clearInterval(timer)
-    },
+        return version !== null && !sameTime(version, data.getState().seen.get(id)?.version)
+      }),
     stop(): void {
       runner.stop()
       endChanges()

@@ -1,9 +1,25 @@
-import { setAlsoAs, setHobby, setModels, setWant } from '../edits'
+import { setAlsoAs, setHobby, setLabel, setModels, setWant } from '../edits'
 import { type Collection, entryFor, entryKey, SHELF_NAME_ID, shelfFaction, shelfNames } from '../records'
 import { byShelf, canRemoveShelf, newShelf, renameShelf } from '../shelves'
 import type { CsvRow } from './reading'
 
-/** Takes the rows of a sheet in, one after the other. Cells that say nothing leave things as they are. */
+const sum = (one: number | undefined, other: number | undefined): number | undefined =>
+  one === undefined ? other : one + (other ?? 0)
+
+/** A sheet may have a row for each box of a unit. */
+const joined = (before: CsvRow | undefined, row: CsvRow): CsvRow =>
+  before
+    ? {
+        ...row,
+        models: sum(before.models, row.models),
+        built: sum(before.built, row.built),
+        painted: sum(before.painted, row.painted),
+        want: sum(before.want, row.want),
+        alsoAs: row.alsoAs && [...new Set([...(before.alsoAs ?? []), ...row.alsoAs])],
+      }
+    : row
+
+/** Takes the rows of a sheet in. Cells that say nothing leave things as they are. */
 export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], updatedAt: string): Collection {
   const entries = new Map(collection.entries.map((entry) => [entryKey(entry), entry]))
   const current = (): Collection => ({ ...collection, entries: [...entries.values()], updatedAt })
@@ -16,11 +32,15 @@ export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], up
     updatedAt,
   )
 
+  const taken = new Map<string, CsvRow>()
   for (const row of rows) {
-    const { unitId, name, edition, formerIds, models, built, painted, want, alsoAs } = row
+    const { unitId, name, edition, formerIds } = row
     const target = { factionId: shelfOf(row), unitId, name, edition, formerIds }
     const keys = [unitId, ...(formerIds ?? [])].map((id) => entryKey({ ...target, unitId: id }))
     const key = keys.find((other) => entries.get(other)?.models) ?? keys[0]!
+    const whole = joined(taken.get(key), row)
+    taken.set(key, whole)
+    const { models, built, painted, want, alsoAs, label } = whole
     const before = entries.get(key)
     // Changed by itself: a sheet may have more rows than could each copy the whole collection.
     const alone: Collection = { entries: before ? [before] : [], updatedAt }
@@ -29,6 +49,7 @@ export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], up
       after = setHobby(after, target, { built: built ?? 0, painted: painted ?? 0 }, updatedAt)
     if (want !== undefined) after = setWant(after, target, want, updatedAt)
     if (alsoAs) after = setAlsoAs(after, target, alsoAs, updatedAt)
+    if (label) after = setLabel(after, target, label, updatedAt)
     const [entry] = after.entries
     if (entry) entries.set(key, entry)
   }

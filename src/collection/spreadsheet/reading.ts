@@ -1,10 +1,12 @@
 import { tr } from '@/i18n/tr'
+import { cleanLabel } from '../edits'
 import { type CollectionEdition, type CollectionTarget, HH3, W40K } from '../records'
 import { cleanShelfName } from '../shelves'
 import { parseCsv } from './cells'
 import { foldCell } from './names'
 
-type Column = 'faction' | 'unit' | 'models' | 'built' | 'painted' | 'want' | 'edition' | 'also' | 'shelf'
+type Column =
+  'faction' | 'unit' | 'models' | 'built' | 'painted' | 'want' | 'edition' | 'also' | 'shelf' | 'label'
 
 const HEADERS: Readonly<Record<Column, string>> = {
   faction: 'faction army',
@@ -16,6 +18,7 @@ const HEADERS: Readonly<Record<Column, string>> = {
   edition: 'edition game system',
   also: 'also alsoas alsofieldsas alternates alternate builds',
   shelf: 'shelf',
+  label: 'label',
 }
 const COLUMNS = new Map(
   (Object.keys(HEADERS) as Column[]).flatMap((column) =>
@@ -34,6 +37,7 @@ export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'u
   alsoAs?: string[]
   formerIds?: CollectionTarget['formerIds']
   shelf?: string
+  label?: string
 }
 
 export interface CsvProblem {
@@ -124,6 +128,7 @@ export function readCollectionCsv(
       want,
       alsoAs: place.has('also') ? [...new Set(also)] : undefined,
       shelf: (edition !== HH3 && cleanShelfName(cell('shelf'))) || undefined,
+      label: cleanLabel(cell('label')),
     })
   })
   return { rows, problems }

@@ -12,7 +12,18 @@ import {
 } from '../records'
 import { csvText } from './cells'
 
-const HEADER = ['faction', 'unit', 'owned', 'built', 'painted', 'wishlist', 'edition', 'also', 'shelf']
+const HEADER = [
+  'faction',
+  'unit',
+  'owned',
+  'built',
+  'painted',
+  'wishlist',
+  'edition',
+  'also',
+  'shelf',
+  'label',
+]
 const ALSO_SEPARATOR = ' / '
 
 interface SheetNames {
@@ -54,6 +65,7 @@ export function collectionToCsv(collection: Collection, names: SheetNames): stri
       edition,
       (entry.alsoAs ?? []).map((unitId) => nameOf(unitId) ?? unitId).join(ALSO_SEPARATOR),
       shelf,
+      entry.label ?? '',
     ]
   }
   return csvText([HEADER, ...rows.map(cells)])

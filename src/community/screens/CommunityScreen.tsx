@@ -2,6 +2,8 @@ import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
+import { listFriends } from '@/community/service/friends'
+import { useAnswer } from '@/community/useAnswer'
 import { usePlaceSearch } from '@/community/usePlaceSearch'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -13,6 +15,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { useOnReturn } from '@/ui/useOnReturn'
 import { CommunityScanner } from './CommunityScanner'
 import { ClubsTab } from './clubs/ClubsTab'
 import { communityProblem, type TellProblem } from './communityTexts'
@@ -42,6 +45,8 @@ function Hub() {
   const [scanning, setScanning] = useState(false)
   const search = usePlaceSearch()
   const invites = useClubInvites(userId)
+  const friends = useAnswer(userId, () => listFriends(userId!))
+  useOnReturn(friends.reload)
 
   const tell = useCallback<TellProblem>((error, retry) => {
     if (!error) return
@@ -59,7 +64,12 @@ function Hub() {
           'The games your friends play, the clubs and stores near you, and the people behind the lists. Share a finished game from its summary, add a friend by handle, join a club with its code.',
         )}
       </Text>
-      <Tabs tab={tab} invites={invites.invites.length} onChoose={setTab} />
+      <Tabs
+        tab={tab}
+        requests={friends.data?.incoming.length ?? 0}
+        invites={invites.invites.length}
+        onChoose={setTab}
+      />
       {problem && (
         <Panel>
           <View style={styles.problem}>
@@ -86,7 +96,7 @@ function Hub() {
   return (
     <Screen overlays={<CommunityScanner visible={scanning} onClose={() => setScanning(false)} />}>
       {head}
-      {tab === 'friends' && <FriendsTab onProblem={tell} onScan={scan} />}
+      {tab === 'friends' && <FriendsTab onProblem={tell} onScan={scan} onAnswered={friends.reload} />}
       {tab === 'clubs' && <ClubsTab search={search} invites={invites} onProblem={tell} onScan={scan} />}
     </Screen>
   )
@@ -94,17 +104,19 @@ function Hub() {
 
 interface TabsProps {
   tab: Tab
+  /** How many players wait for an answer. */
+  requests: number
   /** How many clubs wait for an answer. */
   invites: number
   onChoose: (tab: Tab) => void
 }
 
-function Tabs({ tab, invites, onChoose }: TabsProps) {
+function Tabs({ tab, requests, invites, onChoose }: TabsProps) {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction
   const labels: Record<Tab, string> = {
     feed: tr('FEED'),
-    friends: tr('FRIENDS'),
+    friends: requests ? tr('FRIENDS {n}', { n: requests }) : tr('FRIENDS'),
     clubs: invites ? tr('CLUBS & VENUES {n}', { n: invites }) : tr('CLUBS & VENUES'),
   }
   const chipOf = (name: Tab) => (

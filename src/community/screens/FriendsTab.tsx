@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { normalizeHandle, profileUrl } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
+import { PersonNames } from '@/community/PersonNames'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import type { FriendsOverview, PlayerNames } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
@@ -23,12 +24,13 @@ import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useCommunityGame } from './game'
-import { PersonNames } from './PersonNames'
 import { useBusy } from './useBusy'
 
 interface FriendsTabProps {
   onProblem: (error: string | undefined, retry?: () => void) => void
   onScan: () => void
+  /** Hears that the player has answered a request. */
+  onAnswered: () => void
 }
 
 /** The player's friends, and how to find more. */
@@ -60,7 +62,7 @@ function GoToAccount() {
 const NOBODY: FriendsOverview = { friends: [], incoming: [], outgoing: [] }
 const nameOf = (player: PlayerNames) => playerLabel(player, tr('A player'))
 
-function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: string }) {
+function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { userId: string }) {
   const { SharedListsPanel, FriendListsPanel } = useCommunityGame()
   const overview = useAnswer(userId, () => listFriends(userId), onProblem)
   const { friends, incoming, outgoing } = overview.data ?? NOBODY
@@ -73,6 +75,7 @@ function Friends({ userId, onProblem, onScan }: FriendsTabProps & { userId: stri
       const { error } = await work()
       setMessage(error ?? undefined)
       overview.reload()
+      onAnswered()
     })
   const askToRemove = (id: string, name: string) =>
     confirm({

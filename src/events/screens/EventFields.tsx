@@ -350,8 +350,7 @@ function DayField({ label, value, onChange }: DayFieldProps) {
 }
 
 /** A venue brings its name, its city and its place on the map. */
-function VenueField({ form: { venue }, change }: PartProps) {
-  const [text, setText] = useState('')
+function VenueField({ form: { venue, venueName }, change }: PartProps) {
   if (venue)
     return (
       <Labelled label={tr('VENUE')}>
@@ -365,12 +364,9 @@ function VenueField({ form: { venue }, change }: PartProps) {
       <VenueFinder
         label={tr('VENUE')}
         placeholder={tr('Venue name or city')}
-        value={text}
-        onChangeText={setText}
-        onPick={(found) => {
-          setText('')
-          change({ venue: found })
-        }}
+        value={venueName}
+        onChangeText={(text) => change({ venueName: text })}
+        onPick={(found) => change({ venue: found, venueName: '' })}
       />
       <Text variant="caption" tone="muted">
         {tr('Players who look for events near them find those with a venue.')}

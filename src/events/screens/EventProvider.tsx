@@ -13,7 +13,7 @@ import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import { useLists } from './game'
+import { useEventGame, useLists } from './game'
 
 /** The event of the page, as the reader stands to it. */
 export interface EventView extends FollowedEvent {
@@ -75,6 +75,14 @@ function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, user
   }, [loaded, userId, event, me, syncSubmissions])
 }
 
+function useRulings({ pairings }: FollowedEvent, me: EventPlayer | undefined) {
+  const { followRulings } = useEventGame()
+  const id = me?.id
+  usePageEffect(() => {
+    if (id) followRulings(pairings, id)
+  }, [pairings, id, followRulings])
+}
+
 interface EventProviderProps {
   code: string
   /** Stands there as long as there is no event to show. */
@@ -106,6 +114,7 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
 
   const me = userId ? state.players.find((player) => player.userId === userId) : undefined
   useHeldList(state, me, userId)
+  useRulings(state, me)
   const runners = useRunners(state.event)
   const view = useMemo((): EventView | null => {
     const { event } = state

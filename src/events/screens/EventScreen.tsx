@@ -118,12 +118,12 @@ function Page() {
       <Head />
       <OrganizerPanel />
       <JoinPanels />
-      <MyGameCard sent={sent} wayToReport={wayToReport('new')} />
+      <MyGameCard sent={sent} wayToReport={wayToReport} />
       <ResultNotices />
       <TeamPanel />
       <ChampionPanel />
       <LeaguePanels />
-      <RoundPanels />
+      <RoundPanels wayToCorrect={wayToReport} />
       <GamesPanel wayToCorrect={wayToReport} />
       <Standings />
       <CampaignPanels />

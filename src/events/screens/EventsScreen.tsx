@@ -217,7 +217,11 @@ function MyEvents({ userId, children }: MyEventsProps) {
           <EventList
             title={tr('Organizing')}
             events={data.organizing}
-            empty={tr('Organize events from the web app at {host}.', { host: webHost })}
+            empty={
+              isWebApp
+                ? tr('Events that you create or help to run appear here.')
+                : tr('Organize events from the web app at {host}.', { host: webHost })
+            }
           />
         </>
       )}

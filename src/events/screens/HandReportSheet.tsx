@@ -41,6 +41,10 @@ interface ReportForm {
   key: string
 }
 
+/** Otherwise it is the first report of a game that the organizer has paired. */
+const corrects = (target: ReportTarget, player: string): boolean =>
+  target !== 'new' && (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
+
 /** A correction begins with what the player reported, else with what is recorded. */
 function firstForm(target: ReportTarget, player: string): ReportForm {
   const form = { opponent: null, mine: '', theirs: '', key: `hand-${genId()}` }
@@ -62,7 +66,8 @@ const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typ
 /** Reports a game that was not tracked, or corrects what was reported. */
 export function HandReportSheet({ me, target, visible, onClose, onSent }: HandReportSheetProps) {
   const { event, players, pairings, nameOf } = useEvent()
-  const corrected = target === 'new' ? undefined : target
+  const given = target === 'new' ? undefined : target
+  const corrected = corrects(target, me.id)
   const [form, setForm] = useState(() => firstForm(target, me.id))
   const [sending, setSending] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -74,8 +79,8 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
   const { opponent, key } = form
   const [mine, theirs] = [readScore(form.mine), readScore(form.theirs)]
   const scores = mine !== undefined && theirs !== undefined ? { mine, theirs } : undefined
-  const game = corrected
-    ? (pairings.find(({ id }) => id === corrected.id) ?? corrected)
+  const game = given
+    ? (pairings.find(({ id }) => id === given.id) ?? given)
     : opponent
       ? gameToReport(pairings, me.id, opponent)
       : undefined
@@ -92,7 +97,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
       opponent,
       scores,
       pairings,
-      target: corrected && game,
+      target: given && game,
       key,
     })
     if (answer.error === null) onSent(handReportDone(answer.effect, name))
@@ -109,7 +114,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
       eyebrow={tr('EVENT')}
       icon="laurel"
       title={corrected ? tr('Correct Your Result') : tr('Report a Result')}
-      caption={corrected && tr('Against {name}', { name })}
+      caption={given && tr('Against {name}', { name })}
       primary={{
         title: sending ? tr('Sending…') : title,
         disabled: effect === undefined || effect === 'ruled' || sending,
@@ -129,7 +134,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
         </View>
       }
     >
-      {!corrected && (
+      {!given && (
         <Opponents
           players={players.filter(({ id, dropped }) => !dropped && id !== me.id)}
           chosen={opponent}

@@ -6,7 +6,7 @@ import { teamFormatFor } from '@/events/kinds'
 import { currentGameFor, sitsOutLatestRound } from '@/events/league'
 import type { EventPlayer, Pairing } from '@/events/records'
 import { listsLockedFor } from '@/events/registrations'
-import { updatePlayer } from '@/events/service/entries'
+import { removePlayer, updatePlayer } from '@/events/service/entries'
 import { cutRoundLabel } from '@/events/swiss'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -16,6 +16,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import type { Way } from '@/ui/preparedPage'
@@ -25,11 +26,12 @@ import { armyOfList } from './armyOfList'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
 import { type EventList, useEventGame, useLists } from './game'
+import type { ReportTarget } from './HandReportSheet'
 
 interface MyGameCardProps {
   /** What came of the last report. */
   sent: string | undefined
-  wayToReport: Way
+  wayToReport: (target: ReportTarget) => Way
 }
 
 /** The reader's own place in the event: their game, or their entry until there is one. */
@@ -37,12 +39,14 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   const { event, pairings, me, isOpen } = useEvent()
   if (!me) return null
   const game = currentGameFor(event.pairing, pairings, me.id)
-  const reports = isOpen && event.status === 'active' && !me.dropped
+  const plays = event.status === 'active' && !me.dropped
+  // Of a team’s games, its panel takes the match.
+  const toReport = isOpen ? 'new' : game?.p2 && !game.matchId ? game : undefined
   return (
     <FormPanel accent>
       {game ? (
         <CurrentGame game={game} me={me} />
-      ) : reports && sitsOutLatestRound(pairings, me.id) ? (
+      ) : isOpen && plays && sitsOutLatestRound(pairings, me.id) ? (
         <>
           <Text variant="subheading">{tr('No pairing for you this round.')}</Text>
           <TrackButton />
@@ -50,9 +54,39 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
       ) : (
         <Registered me={me} />
       )}
-      {reports && <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport} />}
+      {plays && toReport && (
+        <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport(toReport)} />
+      )}
       <Notice tone="success" text={sent} />
+      {isRunning(event) && !me.dropped && <LeaveButton me={me} />}
     </FormPanel>
+  )
+}
+
+/** Before the first game the entry goes; later the player drops out, and the results stay. */
+function LeaveButton({ me: { id, teamId } }: { me: EventPlayer }) {
+  const { event, pairings, matches } = useEvent()
+  const { busy, problem, run } = useEventAction()
+  const hasGames =
+    pairings.some(({ p1, p2 }) => p1 === id || p2 === id) ||
+    matches.some(({ t1, t2 }) => t1 === teamId || t2 === teamId)
+  const leave = () => run(() => (hasGames ? updatePlayer(id, { dropped: true }) : removePlayer(id)))
+  const ask = () =>
+    confirm({
+      title: tr('Leave {name}?', { name: tg(event.name) }),
+      message: hasGames
+        ? tr('You are paired no more, and your results stand. Only the organizer can let you play again.')
+        : tr('Your entry goes from the event. While registration is open, you can join again.'),
+      buttons: [
+        { text: tr('Cancel'), style: 'cancel' },
+        { text: tr('Leave'), style: 'destructive', onPress: () => void leave() },
+      ],
+    })
+  return (
+    <>
+      <AccentButton fullWidth variant="ghost" title={tr('Leave the Event')} disabled={busy} onPress={ask} />
+      <Notice tone="danger" text={problem} />
+    </>
   )
 }
 

@@ -14,7 +14,7 @@ import { eventDay } from './eventTexts'
 import { GameNames, GameScore, MarkedRow, useIsMine } from './GameRow'
 
 /** The organizer's rounds, the newest first. The others are folded: a large tournament has hundreds of games. */
-export function RoundPanels() {
+export function RoundPanels({ wayToCorrect }: Correcting) {
   const { pairings, isOpen } = useEvent()
   const rows = isOpen ? organizerRounds(pairings) : pairings
   return roundNumbers(rows).map((round, at) => (
@@ -23,18 +23,24 @@ export function RoundPanels() {
       round={round}
       games={rows.filter((game) => game.round === round)}
       folded={at > 0}
+      // What follows from the others is played already.
+      wayToCorrect={at === 0 ? wayToCorrect : undefined}
     />
   ))
 }
 
-interface RoundPanelProps {
+interface Correcting {
+  wayToCorrect: (game: Pairing) => Way
+}
+
+interface RoundPanelProps extends Partial<Correcting> {
   round: number
   games: readonly Pairing[]
   /** At first. */
   folded: boolean
 }
 
-function RoundPanel({ round, games, folded }: RoundPanelProps) {
+function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
   const isMine = useIsMine()
   // Captains choose one for each game.
   const layout = games.every((game) => game.layout === games[0]?.layout) && games[0]?.layout
@@ -53,7 +59,10 @@ function RoundPanel({ round, games, folded }: RoundPanelProps) {
           <View style={styles.names}>
             <GameNames game={game} />
           </View>
-          <RoundState game={game} />
+          <View style={styles.state}>
+            <RoundState game={game} />
+            {wayToCorrect && game.result && <CorrectLink game={game} wayToCorrect={wayToCorrect} />}
+          </View>
         </MarkedRow>
       ))}
     </Panel>
@@ -75,9 +84,24 @@ function RoundState({ game }: { game: Pairing }) {
   )
 }
 
+/** For whoever has played the game and doesn't rule on it. */
+function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
+  const { event, me, runs, nameOf } = useEvent()
+  if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null
+  const name = nameOf(opponentIn(game, me.id))
+  return (
+    <LinkButton
+      small
+      label={tr('CORRECT')}
+      accessibilityLabel={tr('Correct your result against {name}', { name })}
+      {...wayToCorrect(game)}
+    />
+  )
+}
+
 /** The games that players logged themselves, the newest first. */
-export function GamesPanel({ wayToCorrect }: { wayToCorrect: (game: Pairing) => Way }) {
-  const { event, pairings, isOpen, me, runs, nameOf } = useEvent()
+export function GamesPanel({ wayToCorrect }: Correcting) {
+  const { pairings, isOpen } = useEvent()
   const isMine = useIsMine()
   const games = isOpen ? gamesNewestFirst(pairings) : []
   if (!games.length) return null
@@ -97,16 +121,7 @@ export function GamesPanel({ wayToCorrect }: { wayToCorrect: (game: Pairing) => 
             </View>
             <View style={styles.state}>
               <LoggedState game={game} />
-              {me && !runs && canCorrect(game, me.id, event.status === 'active') && (
-                <LinkButton
-                  small
-                  label={tr('CORRECT')}
-                  accessibilityLabel={tr('Correct your result against {name}', {
-                    name: nameOf(opponentIn(game, me.id)),
-                  })}
-                  {...wayToCorrect(game)}
-                />
-              )}
+              <CorrectLink game={game} wayToCorrect={wayToCorrect} />
             </View>
           </MarkedRow>
         )

@@ -33,6 +33,13 @@ test('nobody learns from an event where a private venue is', () => {
   expect(at('private')).not.toHaveProperty('lat')
 })
 
+test.each([
+  ['Iron Gauntlet', '', 'Iron Gauntlet'],
+  ['Iron Gauntlet', 'Hall 2', 'Iron Gauntlet, Hall 2'],
+])('a venue that was typed and not found stays as the place: %s, %s', (venueName, location, place) => {
+  expect(newEventOf({ ...NEW_EVENT, venueName, location }).location).toBe(place)
+})
+
 test('of a stored event only what was changed is sent, and a league keeps what no field shows', () => {
   const league = { winPoints: 5, escalation: [{ points: 500, weeks: 0 }], seasonStart: '2027-01-01' }
   const venue = {

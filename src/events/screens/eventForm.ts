@@ -5,6 +5,7 @@ import { type EventKind, type PairingMethod, pairingForKind } from '@/events/kin
 import { escalationProblem } from '@/events/league'
 import type { Event, LeagueSettings } from '@/events/records'
 import type { EventPatch, NewEvent } from '@/events/service/running'
+import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 
 export interface StepForm {
@@ -23,6 +24,8 @@ export interface EventForm {
   location: string
   city: string
   venue?: Venue
+  /** Typed without choosing one: it says where the event is as well. */
+  venueName: string
   clubId?: string
   description: string
   maxPlayers: string
@@ -48,6 +51,7 @@ export const NEW_EVENT: EventForm = {
   rounds: '3',
   location: '',
   city: '',
+  venueName: '',
   description: '',
   maxPlayers: '',
   registrationOpen: true,
@@ -104,6 +108,11 @@ export function formProblem(form: EventForm): string | undefined {
   return problem ? tr('A step has 100 to 5000 points and lasts 1 to 52 weeks.') : undefined
 }
 
+const LONGEST_PLACE = 200
+
+const placeOf = ({ venueName, location }: EventForm): string | undefined =>
+  text(cutText([venueName.trim(), location.trim()].filter(Boolean).join(', '), LONGEST_PLACE))
+
 export function newEventOf(form: EventForm): NewEvent {
   const { venue } = form
   // Everybody can read where an event is: a home's pin stays its player's own.
@@ -118,7 +127,7 @@ export function newEventOf(form: EventForm): NewEvent {
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
     startsOn: form.startsOn,
-    location: text(form.location) ?? venue?.name,
+    location: placeOf(form) ?? venue?.name,
     city: text(form.city) ?? venue?.city,
     lat: pin?.lat,
     lng: pin?.lng,
@@ -146,6 +155,7 @@ export function formOf(event: Event, venue?: Venue): EventForm {
     location: location === venue?.name ? '' : location,
     city: city === venue?.city ? '' : city,
     venue,
+    venueName: '',
     clubId: event.clubId,
     description: event.description ?? '',
     maxPlayers: typed(event.maxPlayers),

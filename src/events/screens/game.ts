@@ -34,6 +34,8 @@ export interface EventGame {
   rankAt: (xp: number) => string
   /** What battle setup opens with next. */
   trackGame: (event: Event, game?: Pairing, opponent?: EventPlayer) => void
+  /** Hears of an entrant's games, whose results the organizer may have set. */
+  followRulings: (games: readonly Pairing[], entrant: string) => void
   /** Those that the player keeps without an organizer. */
   OwnTournaments: ComponentType
 }

@@ -220,7 +220,7 @@ test('a player changes their own entry, and never its team, seat, event or accou
   const entry = await got(ann, join(ann, event))
   const write = (client: SupabaseClient, row: object) =>
     client.from('event_players').update(row).eq('id', entry.id).select('id')
-  for (const row of [{ seat: 1 }, { dropped: true }, { event_id: other.id }, { user_id: bob.id }])
+  for (const row of [{ seat: 1 }, { event_id: other.id }, { user_id: bob.id }])
     expect((await write(ann.client, row)).error, JSON.stringify(row)).toMatchObject({ code: '42501' })
   expect((await write(host.client, { seat: 1 })).data).toHaveLength(1)
   expect((await write(host.client, { user_id: bob.id })).error).not.toBeNull()
@@ -239,6 +239,22 @@ test('a player changes their own entry, and never its team, seat, event or accou
   expect(await refused(host, () => removePlayer(entry.id))).toMatch('already been paired')
   // Also where no check came first.
   expect((await host.client.from('event_players').delete().eq('id', entry.id)).error).not.toBeNull()
+})
+
+test('a player leaves an event, and once paired drops out until the organizer lets them back', async () => {
+  const event = await newEvent()
+  const bobs = await got(bob, join(bob, event))
+  const { id } = await got(ann, join(ann, event))
+  expect(await refused(ann, () => removePlayer(bobs.id))).toBe(STALE_WRITE)
+  await got(ann, () => removePlayer(id))
+  const again = await got(ann, join(ann, event))
+  const pairing = { event_id: event.id, round: 1, p1: again.id, p2: bobs.id }
+  expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()
+  expect(await refused(ann, () => removePlayer(again.id))).toMatch('already been paired')
+  await got(ann, () => updatePlayer(again.id, { dropped: true }))
+  expect(await refused(ann, () => updatePlayer(again.id, { dropped: false }))).toMatch('run this event')
+  expect(await refused(ann, () => updatePlayer(bobs.id, { dropped: true }))).toBe(STALE_WRITE)
+  await got(host, () => updatePlayer(again.id, { dropped: false }))
 })
 
 test('an adjustment that is sent again, since no answer came, counts once and as it was sent last', async () => {

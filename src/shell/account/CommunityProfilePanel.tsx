@@ -54,6 +54,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
             {...wayTo('u/[handle]', { handle: username })}
           />
         )}
+        <AccentButton fullWidth variant="outline" title={tr('Friends and Clubs')} {...wayTo('/community')} />
         <TextField
           label={tr('ABOUT YOU')}
           multiline

@@ -7,6 +7,7 @@ import { normalizeHandle } from '@/community/handles'
 import type { ClubMember, ClubRoster } from '@/community/records'
 import { useServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
+import { isWebApp } from '@/platform/webApp'
 import { Factions } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
@@ -21,7 +22,7 @@ import { NoPage } from '../NoPage'
 import { AboutTab } from './AboutTab'
 import { ClubCard } from './ClubCard'
 import { HostedEvents } from './HostedEvents'
-import { MemberRow, MembersHead } from './MembersTab'
+import { MemberRow, MembersHead, Waiting } from './MembersTab'
 import { ClubContext, type ClubView, useClub } from './useClub'
 
 /** The page of a club. An account's page never shows another's. */
@@ -149,14 +150,23 @@ function Page({ former }: { former: string | undefined }) {
               { value: 'events', label: tr('EVENTS {n}', { n: events.length }) },
             ]}
           />
-          {open === 'about' && <AboutTab />}
+          {open === 'about' && (
+            <>
+              <Waiting />
+              <AboutTab />
+            </>
+          )}
           {open === 'members' && <MembersHead />}
           {open === 'armies' && <ArmiesHead />}
           {open === 'events' && (
             <HostedEvents
               title={tr('Events Under This Banner')}
               events={events}
-              empty={tr('No events yet. An admin creates one on the web and picks this club as its host.')}
+              empty={
+                isWebApp
+                  ? tr('No events yet. An admin creates one under Events and picks this club as its host.')
+                  : tr('No events yet. An admin creates one on the web and picks this club as its host.')
+              }
             />
           )}
         </View>

@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { makeOwner } from '@/community/clubPage'
 import { CLUB_ROLE_LABEL, playerLabel, REMOVE_MEMBER_NOTE } from '@/community/labels'
+import { PersonNames } from '@/community/PersonNames'
 import {
   atAdminCap,
   CLUB_ADMIN_CAP,
@@ -20,7 +21,6 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { PersonNames } from '../PersonNames'
 import { InvitePanel } from './InvitePanel'
 import { type ClubView, useClub } from './useClub'
 
@@ -33,7 +33,7 @@ export function MembersHead() {
   const hasRows = members.some(({ status }) => status === 'active')
   return (
     <>
-      {runs && <Waiting />}
+      <Waiting />
       {runs && invitesPlayers && <InvitePanel />}
       <Panel
         openBelow={hasRows}
@@ -51,11 +51,11 @@ export function MembersHead() {
   )
 }
 
-/** Players who have asked to join. */
-function Waiting() {
-  const { club, members, page } = useClub()
+/** Players who have asked to join, for who can let them in. */
+export function Waiting() {
+  const { club, members, runs, page } = useClub()
   const waiting = members.filter(({ status }) => status === 'pending')
-  if (!waiting.length) return null
+  if (!runs || !waiting.length) return null
   const answer = ({ userId }: ClubMember, accept: boolean) =>
     void page.run(() => answerClubMember(club.id, userId, accept))
   return (
@@ -74,9 +74,7 @@ function Waiting() {
         )
         return (
           <View key={player.userId} style={rowStyles.row}>
-            <Text variant="subheading" numberOfLines={2} style={rowStyles.name}>
-              {name}
-            </Text>
+            <PersonNames player={player} />
             {button(tr('Let In'), true)}
             {button(tr('Decline'), false)}
           </View>

@@ -16,7 +16,7 @@ const orks: Faction = {
     sheet('Big Gun', [], { role: 'Vehicle', pointsTbd: true, legends: true }),
     sheet('Deff Dread', ['Walker'], { role: 'Vehicle', pointsTbd: true, points: 10 }),
     sheet('Trukk', ['Transport'], { role: 'Vehicle', points: 70 }),
-    sheet('Weirdboy', ['Psyker'], { role: 'Character', points: 65 }, 'Scratch it.'),
+    sheet('Weirdboy', ['Psyker'], { role: 'Character', points: 65 }, 'Scratch a Trukk.'),
   ],
   armyRules: [
     { name: 'Waaagh!', description: '' },
@@ -58,6 +58,11 @@ test.each<[string, Partial<BookView>, string[]]>([
     [': Boyz, Deff Dread, Trukk, Weirdboy', 'Legends: Big Gun'],
   ],
   ['that a search found by a keyword', { query: 'walker' }, ['Vehicle: Deff Dread']],
+  [
+    'that a search found by name, before those whose rules name it',
+    { query: 'trukk' },
+    ['Vehicle: Trukk', 'Also found in rules: Weirdboy'],
+  ],
 ])('a faction shows its units %s', (_, view, groups) => {
   expect(shownIn(view)).toEqual(groups)
 })

@@ -4,6 +4,7 @@ import type { ShownSort } from '@/ui/shownSort'
 import { type CodexView, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { armyRulesFor } from '@/w40k/data/registry'
+import { closestGroups } from '@/w40k/lists/closestGroups'
 import { groupByRole } from '@/w40k/lists/listItems'
 import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
 
@@ -57,7 +58,8 @@ export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
     },
     { key: 'Legends', label: tr('Legends'), tint: 'warning', units: legends },
   )
-  return { groups: groups.filter((group) => group.units.length > 0), shown: shown.length, hints }
+  const filled = groups.filter((group) => group.units.length > 0)
+  return { groups: closestGroups(filled, query), shown: shown.length, hints }
 }
 
 /** The army rules of today's book, of the coming one, or both. */

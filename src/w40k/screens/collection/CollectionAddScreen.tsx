@@ -37,6 +37,7 @@ import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
+import { closestGroups } from '@/w40k/lists/closestGroups'
 import { groupByRole } from '@/w40k/lists/listItems'
 import { SHELF_GAMES, shelfUnit } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
@@ -107,16 +108,17 @@ const LEGENDS = 'Legends'
 /** The datasheets that a search finds, with the hint for each, by role or in the order of the data. */
 function useCatalog(faction: Faction, sought: string) {
   const sort = useLatePref(unitSort)
+  const query = normalizeSearch(sought)
   const hints = useMemo(() => {
-    const hintOf = shelfMatcher(faction.units, normalizeSearch(sought))
+    const hintOf = shelfMatcher(faction.units, query)
     const found = faction.units.map((unit) => [unit, hintOf(unit)] as const)
     return new Map(found.flatMap(([unit, hint]) => (hint === undefined ? [] : [[unit, hint] as const])))
-  }, [faction, sought])
+  }, [faction, query])
   const groups = useMemo(() => {
     const units = [...hints.keys()]
     const main = units.filter((unit) => !unit.legends)
     const legends = units.filter((unit) => unit.legends).sort((a, b) => a.name.localeCompare(b.name))
-    const groups: CatalogGroup<Datasheet>[] =
+    const groups: (CatalogGroup<Datasheet> & { units: Datasheet[] })[] =
       sort === 'category'
         ? groupByRole(main).map(([role, units]) => ({ key: role, label: tr(role), units }))
         : [{ key: 'all', units: main }]
@@ -124,8 +126,8 @@ function useCatalog(faction: Faction, sought: string) {
       const more = { tint: Palette.warning, startsClosed: true }
       groups.push({ key: LEGENDS, label: tr(LEGENDS), units: legends, ...more })
     }
-    return groups
-  }, [hints, sort])
+    return closestGroups(groups, query)
+  }, [hints, sort, query])
   return { hints, groups }
 }
 

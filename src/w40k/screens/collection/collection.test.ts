@@ -178,12 +178,22 @@ test.each([
   ])
 })
 
+test('a sheet with a row for each box counts them all, also once more', () => {
+  const { rows } = read('Orks,Boyz,10,2,5\nOrks,Meganobz,3\nOrks,Boyz,10,,3,1')
+  const after = applyCsvRows(collectionOf(owned('boyz', 4)), rows, AT)
+  expect(after.entries).toMatchObject([
+    { unitId: 'boyz', models: 20, hobby: { painted: 8, built: 2 }, want: 1 },
+    { unitId: 'meganobz', models: 3 },
+  ])
+  expect(applyCsvRows(after, rows, AT)).toEqual(after)
+})
+
 test('the collection goes out and in again, with its shelves', () => {
   const name = (factionId: string, text: string) => ({ ...owned('~name', 0, { factionId }), name: text })
   const before = collectionOf(
     owned('boyz', 12, { name: 'Boyz', hobby: { painted: 3, built: 2 }, want: 1, alsoAs: ['meganobz'] }),
     name('orks', 'Main'),
-    owned('boyz', 5, { name: 'Boyz', factionId: 'orks~x' }),
+    owned('boyz', 5, { name: 'Boyz', factionId: 'orks~x', label: 'Red Ones' }),
     name('orks~x', 'Glass, "big" one'),
     owned('boyz', 1, { name: 'Boyz', factionId: 'orks~a' }),
     name('orks~a', 'Wardrobe'),

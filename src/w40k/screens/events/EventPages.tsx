@@ -13,6 +13,7 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
+import { followRulings } from './followRulings'
 import { trackGame } from './trackGame'
 
 const game: EventGame = {
@@ -31,6 +32,7 @@ const game: EventGame = {
   },
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
+  followRulings: (games, entrant) => void followRulings(games, entrant),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }
 

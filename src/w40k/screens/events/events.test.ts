@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
+import type { BattleRecord } from '@/w40k/battle/records'
 import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
+import { overruled } from './followRulings'
 import { eventDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event
@@ -36,4 +38,23 @@ test.each<[Event['kind'], object]>([
   const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
   expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
   expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
+})
+
+test('an organizer’s word counts in the log of the player whom it concerns', () => {
+  const logged = (id: string, fields: object) =>
+    ({ id, myScore: 37, opponentScore: 36, result: 'win', ...fields }) as BattleRecord
+  const played = { p1: 'ann', p2: 'ben', p1Score: 36, p2Score: 26, result: 'p1', organizerRuled: true }
+  const games = [
+    { ...played, id: 'ruled' },
+    { ...played, id: 'reported', organizerRuled: false },
+    { ...played, id: 'agreed', battleId: 'c', p1Score: 36, p2Score: 37, result: 'p2' },
+  ] as Pairing[]
+  const log = [
+    logged('a', { eventPairingId: 'ruled' }),
+    logged('b', { eventPairingId: 'reported' }),
+    logged('c', {}),
+  ]
+  const ruled = { myScore: 26, opponentScore: 36, result: 'loss' }
+  expect(overruled(log, games, 'ben')).toEqual([[log[0], ruled]])
+  expect(overruled(log, games, 'cleo')).toEqual([])
 })

@@ -1,10 +1,10 @@
-import { playerLabel } from '@/community/labels'
-import type { PlayerNames } from '@/community/records'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
 import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { playerLabel } from './labels'
+import type { PlayerNames } from './records'
 
 /** A player by name, in a row; their page opens. */
 export function PersonNames({ player }: { player: PlayerNames }) {

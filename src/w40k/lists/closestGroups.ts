@@ -1,0 +1,36 @@
+import { tr } from '@/i18n/tr'
+import type { Datasheet } from '@/w40k/data/records'
+import { Closeness, closeness, unitMatch } from './unitSearch'
+
+interface Group {
+  key: string
+  label?: string
+  units: Datasheet[]
+}
+
+/**
+ * The groups of what a search has found, those with the closest name on top. What only a text names comes after all of
+ * them, in a group of its own.
+ */
+export function closestGroups<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
+  const ranks = new Map(
+    groups.flatMap(({ units }) =>
+      units.map((unit) => {
+        const match = unitMatch(unit, query)
+        // Whatever else leads to it is another of its names.
+        return [unit, match ? closeness(unit, match, query) : Closeness.name] as const
+      }),
+    ),
+  )
+  const rankOf = (unit: Datasheet) => ranks.get(unit)!
+  if (!query || ![...ranks.values()].some((rank) => rank <= Closeness.name)) return [...groups]
+  const named = groups.flatMap((group) => {
+    const units = group.units.filter((unit) => rankOf(unit) !== Closeness.text)
+    return units.length ? { ...group, units: units.sort((a, b) => rankOf(a) - rankOf(b)) } : []
+  })
+  const byText = groups.flatMap(({ units }) => units.filter((unit) => rankOf(unit) === Closeness.text))
+  return [
+    ...named.sort((a, b) => rankOf(a.units[0]!) - rankOf(b.units[0]!)),
+    ...(byText.length ? [{ key: 'found by text', label: tr('Also found in rules'), units: byText }] : []),
+  ]
+}
