@@ -8,6 +8,7 @@ import {
   hasKeywordRules,
   lookupKeyword,
   lookupKeywordOrAbility,
+  withLetters,
 } from './glossary'
 import { installCatalog } from './tr'
 
@@ -40,6 +41,12 @@ test.each([
   const entry = lookupKeyword(printed)
   expect(entry?.title).toBe(title)
   expect(entry?.text).toContain(text)
+})
+
+test('an entry that stands alone shows no placeholder', () => {
+  const shown = allGlossaryEntries().map(({ title, text }) => withLetters(`${title}: ${text}`))
+  expect(shown.filter((text) => /[{}]/.test(text))).toEqual([])
+  expect(shown.slice(0, 2).join()).toContain('Anti-X Y+: Against a unit with the X keyword')
 })
 
 test('words that only look like keywords', () => {

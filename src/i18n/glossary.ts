@@ -257,6 +257,10 @@ export function allGlossaryEntries(): GlossaryEntry[] {
   return [...GLOSSARY.values()].sort((a, b) => a.title.localeCompare(b.title))
 }
 
+/** A translated text of an entry where no card prints its values: "Melta X", "Anti-X Y+". */
+export const withLetters = (text: string, x = 'X'): string =>
+  text.replaceAll('{X}', x).replaceAll('{KW}', 'X').replaceAll('{Y}', 'Y+')
+
 /** The names that rules texts highlight, in the language of the game data. */
 export function glossaryNames(): string[] {
   return [...GLOSSARY.values()]

@@ -17,10 +17,10 @@ import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 import { crucibleBook } from '../../src/w40k/lists/crucible/books'
-import { patrolBoxes } from '../../src/w40k/lists/formats/patrolBoxes'
+import { type CombatPatrol, patrolBoxes } from '../../src/w40k/lists/formats/patrolBoxes'
 import { spaced } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import { spokenSentence } from './rulesForms'
+import { type Spoken, spokenSentence } from './rulesForms'
 import { localSlots, type Row, translationOf } from './rulesTable'
 import { ruleNames, ruleSentences } from './rulesTexts'
 
@@ -151,6 +151,19 @@ export function buildPack(
   return { t, f, ...(n.length && { n }), kw }
 }
 
+/** The rules of a box name its units in short: its "Necron Warriors" are "Amonhotekh's Guard Necron Warriors". */
+function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): Spoken[] {
+  const whole = (name: string) => units.find((unit) => unit.name.endsWith(` ${name}`))?.name ?? name
+  return [...ruleSentences(detachment)].map((text) => {
+    const { marked } = spokenSentence(text, isName)
+    return {
+      text,
+      boxed: true,
+      marked: marked.map((line) => line.replace(/\{([^{}]+)\}/g, (_, name: string) => `{${whole(name)}}`)),
+    }
+  })
+}
+
 /** All that rules say: sentences, and the headings over the wargear of the Horus Heresy. */
 export function spokenRules(root: string) {
   const factions = playedFactions()
@@ -160,9 +173,16 @@ export function spokenRules(root: string) {
     const { texts, rules } = crucibleBook(id)
     return [...texts.values(), ...rules.values()].map((text) => ({ text }))
   })
-  const sentences = [...ruleSentences([factions, patrolBoxes(), crucibles, heresy, HH3_TRIGGERS])]
+  const boxes = patrolBoxes()
+  const withoutDetachments = boxes.map(({ detachment: _, ...box }) => box)
+  const sentences = [...ruleSentences([factions, withoutDetachments, crucibles, heresy, HH3_TRIGGERS])]
+  // What an army says like a box, it says of its own units: the later one counts.
+  const spoken = [
+    ...boxes.flatMap((box) => boxSentences(box, isName)),
+    ...sentences.map((text) => spokenSentence(text, isName)),
+  ]
   return {
-    sentences: sentences.map((text) => spokenSentence(text, isName)),
+    sentences: [...new Map(spoken.map((sentence) => [sentence.text, sentence])).values()],
     headings: optionHeadings(heresy),
   }
 }

@@ -8,6 +8,8 @@ export interface Spoken {
   text: string
   /** The first one is added where the table has none. */
   marked: readonly string[]
+  /** By a boxed force, whose units have long names. */
+  boxed?: true
 }
 
 /** With its names in braces or without: the Horus Heresy keeps its names as printed, so there they are words. */

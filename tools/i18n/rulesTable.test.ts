@@ -70,6 +70,16 @@ test.each([
   },
 )
 
+test('the long names of a box stand behind what they are', () => {
+  const en = 'When a {Boyz} or {Nobz} unit fights'
+  const de = 'Wenn eine {Boyz}- oder {Nobz}-Einheit kämpft'
+  const rules = new Map([[formOf(en).form, { en, de }]])
+  const say = (boxed?: true) =>
+    translationOf({ text: '', marked: [en], boxed }, rules, 'de', (slot) => `${slot} der Bande`)
+  expect(say(true)).toBe('Wenn eine Einheit Boyz der Bande oder Nobz der Bande kämpft')
+  expect(say()).toBe('Wenn eine Boyz der Bande- oder Nobz der Bande-Einheit kämpft')
+})
+
 test('a translation has to keep what stands in braces', () => {
   const en = 'Within {6"} of it, {ORKS} hit on {4+}.'
   const row = {

@@ -56,7 +56,7 @@ export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
 
 /** The translation of the text's form, with what this text has in its braces. */
 export function translationOf(
-  { marked }: Spoken,
+  { marked, boxed }: Spoken,
   rules: ReadonlyMap<string, Row>,
   language: Lang,
   localOf: (slot: string) => string,
@@ -66,13 +66,21 @@ export function translationOf(
     const { en = '', [language]: local } = rules.get(form) ?? {}
     if (!local) continue
     const places = formOf(en).slots
-    const filled = local.replace(/\{([^{}]*)\}/g, (_, place: string) =>
-      localOf(slots[places.indexOf(place)] ?? place),
-    )
+    const nameAt = (place: string) => localOf(slots[places.indexOf(place)] ?? place)
+    const sentence = boxed ? nounsFirst(local, (place) => nameAt(place).includes(' ')) : local
+    const filled = sentence.replace(/\{([^{}]*)\}/g, (_, place: string) => nameAt(place))
     const shown = spaced(language, filled)
     return WORDED[language]?.(shown) ?? shown
   }
 }
+
+/** German: "Einheit KASRKIN VON DRAYDENS LANZE", not "KASRKIN VON DRAYDENS LANZE-Einheit". */
+const nounsFirst = (sentence: string, isLong: (place: string) => boolean): string =>
+  sentence.replace(
+    /((?:\{[^{}]*\}- (?:und|oder) )*)\{([^{}]*)\}-(\p{L}+)/gu,
+    (compound, others: string, place: string, noun: string) =>
+      isLong(place) ? `${noun} ${others.replaceAll('}-', '}')}{${place}}` : compound,
+  )
 
 /** How a sentence changes with the keywords that come into it. */
 const WORDED: Partial<Record<Lang, (text: string) => string>> = {

@@ -96,7 +96,8 @@ function Rising({ children }: { children: ReactNode }) {
   )
 }
 
-const plain = (spans: readonly NoteSpan[]) => spans.map(({ text }) => text).join('')
+const plain = (spans: readonly NoteSpan[]) =>
+  spans.map(({ text, strong }) => (strong ? tg(text) : tr(text))).join('')
 
 function Release({ note }: { note: PatchNote }) {
   const { accent } = useFactionTheme().faction

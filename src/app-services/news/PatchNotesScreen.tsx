@@ -115,7 +115,7 @@ const Spans = ({ spans, variant = 'bodySm', tone = 'secondary' }: SpansProps) =>
           {tg(text)}
         </Text>
       ) : (
-        text
+        tr(text)
       ),
     )}
   </Text>

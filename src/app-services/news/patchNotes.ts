@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** A run of text; what is strong is translated as a name of the game. */
+/** A run of text, in English; what is strong is translated as a name of the game. */
 export interface NoteSpan {
   text: string
   strong?: true
@@ -32,17 +32,19 @@ export const PATCH_NOTES: readonly PatchNote[] = [
     platforms: ['Web', 'Android'],
     title: trk('Four Games and Everybody Who Plays Them'),
     lead: text(
-      'Kill Team, Necromunda and the Horus Heresy join in, and you are no longer alone: friends, clubs and events are here.',
+      trk(
+        'Kill Team, Necromunda and the Horus Heresy join in, and you are no longer alone: friends, clubs and events are here.',
+      ),
     ),
     groups: [
       {
         title: trk('New Games'),
         items: [
-          item(trk('Kill Team'), 'Rosters, every datacard, and a tracker that says what comes up when.'),
-          item(trk('Necromunda'), 'Gangs that earn, get hurt and grow over a campaign.'),
+          item(trk('Kill Team'), trk('Rosters, every datacard, and a tracker that says what comes up when.')),
+          item(trk('Necromunda'), trk('Gangs that earn, get hurt and grow over a campaign.')),
           item(
             trk('The Horus Heresy'),
-            'Muster a force, equip it and track the battle, on one phone or on several.',
+            trk('Muster a force, equip it and track the battle, on one phone or on several.'),
           ),
         ],
       },
@@ -51,33 +53,36 @@ export const PATCH_NOTES: readonly PatchNote[] = [
         items: [
           item(
             trk('Events'),
-            'Find one near you or run your own: pairings, results and standings, live on every phone.',
+            trk('Find one near you or run your own: pairings, results and standings, live on every phone.'),
           ),
           item(
             trk('Friends and clubs'),
-            'Show friends your lists, share finished games and find places to play.',
+            trk('Show friends your lists, share finished games and find places to play.'),
           ),
-          item(trk('Statistics'), 'Your own record, and how armies do in everybody’s games.'),
+          item(trk('Statistics'), trk('Your own record, and how armies do in everybody’s games.')),
         ],
       },
       {
         title: trk('40k'),
         items: [
-          item(trk('Crusade'), 'A list becomes a force with honours, scars and a story.'),
-          item(trk('Threat Range'), 'The exact chances of an attack, with your rules and theirs counted in.'),
+          item(trk('Crusade'), trk('A list becomes a force with honours, scars and a story.')),
+          item(
+            trk('Threat Range'),
+            trk('The exact chances of an attack, with your rules and theirs counted in.'),
+          ),
           item(trk('New rules for Orks, Custodes and Space Marines')),
         ],
       },
       {
         title: trk('The App'),
         items: [
-          item(trk('Collection'), 'Keep count of your models, and see which lists you can field today.'),
-          item(trk('Your own pictures'), 'Give units, lists and banners photos of your army.'),
+          item(trk('Collection'), trk('Keep count of your models, and see which lists you can field today.')),
+          item(trk('Your own pictures'), trk('Give units, lists and banners photos of your army.')),
           item(
             trk('Opens without a network'),
-            'In a browser, too. Newer versions come by themselves and ask before they restart.',
+            trk('In a browser, too. Newer versions come by themselves and ask before they restart.'),
           ),
-          item(trk('Report a Bug'), 'Tell what is wrong, with screenshots, and hear back in the app.'),
+          item(trk('Report a Bug'), trk('Tell what is wrong, with screenshots, and hear back in the app.')),
         ],
       },
     ],
@@ -86,27 +91,29 @@ export const PATCH_NOTES: readonly PatchNote[] = [
     date: '23 December 2026',
     platforms: ['Web', 'Android'],
     title: trk('Quorvel Opens'),
-    lead: text('Build army lists, read every datasheet and track your battles, with or without an account.'),
+    lead: text(
+      trk('Build army lists, read every datasheet and track your battles, with or without an account.'),
+    ),
     groups: [
       {
         title: trk('Army Lists'),
         items: [
           item(
             trk('Lists that know the rules'),
-            'Points, loadouts, leaders and detachments are checked as you build.',
+            trk('Points, loadouts, leaders and detachments are checked as you build.'),
           ),
           item(
             trk('In and out'),
-            'Paste a list from elsewhere, scan a code from another phone, or print yours.',
+            trk('Paste a list from elsewhere, scan a code from another phone, or print yours.'),
           ),
-          item(trk('On all your devices'), 'Sign in, and your lists and battles follow you.'),
+          item(trk('On all your devices'), trk('Sign in, and your lists and battles follow you.')),
         ],
       },
       {
         title: trk('Battles'),
         items: [
-          item(trk('Two trackers'), 'One follows the phases for you, the other keeps only the score.'),
-          item(trk('Linked phones'), 'Both players see the same battle, each on their own phone.'),
+          item(trk('Two trackers'), trk('One follows the phases for you, the other keeps only the score.')),
+          item(trk('Linked phones'), trk('Both players see the same battle, each on their own phone.')),
           item(trk('A log of every game')),
         ],
       },
@@ -114,8 +121,8 @@ export const PATCH_NOTES: readonly PatchNote[] = [
         title: trk('Rules'),
         items: [
           item(trk('Datasheets as they stand in your list')),
-          item(trk('Missions, stratagems and keywords'), 'All searchable, in six languages.'),
-          item(trk('The 10th edition'), 'Still there for whoever plays it.'),
+          item(trk('Missions, stratagems and keywords'), trk('All searchable, in six languages.')),
+          item(trk('The 10th edition'), trk('Still there for whoever plays it.')),
         ],
       },
     ],

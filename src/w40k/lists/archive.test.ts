@@ -31,6 +31,11 @@ test('the id hangs on the canonical text byte for byte', () => {
   expect(sha256('é')).toBe('4a99557e4033c3539de2eb65472017cad5f9557f7a0625a09f1c3f6e2ba69c4c')
 })
 
+test('a list that says nothing else was played battle-ready', () => {
+  const ready = (battleReady?: boolean) => archiveRoster(list([boyz], { battleReady }), 85).battleReady
+  expect([ready(), ready(true), ready(false)]).toEqual([true, true, undefined])
+})
+
 test('the id follows what the list fields, not its name nor the order of its units', () => {
   const zeal = entry('z', { unitId: '', name: 'Zeal', points: 5 })
   const aegis = entry('a', { unitId: '', name: 'aegis', points: 5 })

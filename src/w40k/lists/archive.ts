@@ -1,6 +1,7 @@
 import { sha256 as digest } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { withFields } from '@/basics/fields'
+import { isBattleReady } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
@@ -117,6 +118,7 @@ const toArchivedList = (
     detachments: roster.detachmentNames,
     points,
     limit: roster.pointsLimit,
+    battleReady: isBattleReady(roster.battleReady),
     units: roster.units.map((unit) => archivedUnit(unit, priceOf(unit))),
   })
 

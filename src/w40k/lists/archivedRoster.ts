@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { tg } from '@/i18n/content'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { ArchivedList } from './archive'
 import { PATROL_TYPE, patrolInSelection } from './formats/patrols'
@@ -66,8 +67,9 @@ function withListPrices(roster: Roster, total: number): Roster {
   return { ...roster, units: roster.units.map((unit, place) => ({ ...unit, points: live[place]! })) }
 }
 
+/** The archive keeps no name of the player's, so the list is called by its army, in the reader's language. */
 export const archivedListLabel = (list: Pick<ArchivedList, 'factionName' | 'detachments'>): string =>
-  [list.factionName, ...list.detachments].join(' · ')
+  [list.factionName, ...list.detachments].map(tg).join(' · ')
 
 /** The wargear names of each unit of `archivedListToRoster`, by uid. */
 export const archivedLoadouts = (list: Pick<ArchivedList, 'units'>): Map<string, string[]> =>

@@ -215,7 +215,8 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
         kind,
         range: profile.range,
         a: profile.attacks,
-        skill: profile.skill,
+        // Some cards print a figure that nobody rolls for.
+        skill: profile.keywords.some((word) => /^torrent$/i.test(word)) ? 'N/A' : profile.skill,
         s: profile.strength,
         ap: profile.ap,
         d: profile.damage,

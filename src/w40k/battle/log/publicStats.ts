@@ -6,8 +6,9 @@ import { byWinRate, mean, type StatsRow, type Tally, table, tallyOf } from './st
 
 /** What wins in the games of all players. */
 
-/** A side fields several armies, or plays a game of its own: only who asks for these games counts them for factions. */
+/** A side fields several armies, which count for no faction. */
 export const MULTI_ARMY_SOURCES: ReadonlySet<string> = new Set(['doubles', 'teams', 'dominatus'])
+/** Games of their own: they count for factions only where they are looked at alone. */
 export const OWN_GAME_SOURCES: ReadonlySet<string> = new Set(['combat-patrol'])
 
 export interface FactionStats extends Tally {
@@ -30,8 +31,8 @@ interface SidePlayed {
   mission?: string
   score: number
   against: number
-  /** Whether it counts for factions. */
-  plain: boolean
+  /** Of its game. */
+  source: string
 }
 
 const resultFor = (result: SideResult, side: SideResult): BattleResult => {
@@ -41,7 +42,6 @@ const resultFor = (result: SideResult, side: SideResult): BattleResult => {
 
 /** Without the opponent's faction, a game has one side. */
 function sidesOf(game: PublicGameStat): SidePlayed[] {
-  const plain = !MULTI_ARMY_SOURCES.has(game.source) && !OWN_GAME_SOURCES.has(game.source)
   const first: SidePlayed = {
     result: resultFor(game.result, 'a'),
     factionId: game.factionA,
@@ -50,7 +50,7 @@ function sidesOf(game: PublicGameStat): SidePlayed[] {
     mission: game.missionA,
     score: game.scoreA,
     against: game.scoreB,
-    plain,
+    source: game.source,
   }
   if (!game.factionB) return [first]
   const second: SidePlayed = {
@@ -61,21 +61,32 @@ function sidesOf(game: PublicGameStat): SidePlayed[] {
     mission: game.missionB,
     score: game.scoreB,
     against: game.scoreA,
-    plain,
+    source: game.source,
   }
   return [first, second]
 }
 
 const allSides = remember((games: readonly PublicGameStat[]) => games.flatMap(sidesOf))
 
-const factionSides = (games: readonly PublicGameStat[], mission?: string) =>
-  allSides(games).filter((side) => side.plain && (!mission || side.mission === mission))
+interface Asked {
+  /** The kind of games that is looked at alone. */
+  source?: string
+  /** Only the sides that played it count. */
+  mission?: string
+}
+
+const factionSides = (games: readonly PublicGameStat[], { source, mission }: Asked) =>
+  allSides(games).filter(
+    (side) =>
+      !MULTI_ARMY_SOURCES.has(side.source) &&
+      (!OWN_GAME_SOURCES.has(side.source) || side.source === source) &&
+      (!mission || side.mission === mission),
+  )
 
 const named = (name: string | undefined) => (name ? [{ key: name, name }] : [])
 
-/** With a mission, only the sides that played it. */
-export function aggregateFactionStats(games: readonly PublicGameStat[], mission?: string): FactionStats[] {
-  const factions = groupBy(factionSides(games, mission), ({ factionId }) => factionId)
+export function aggregateFactionStats(games: readonly PublicGameStat[], asked: Asked = {}): FactionStats[] {
+  const factions = groupBy(factionSides(games, asked), ({ factionId }) => factionId)
   return [...factions]
     .map(([factionId, sides]) => ({
       factionId,
@@ -90,8 +101,8 @@ export function aggregateFactionStats(games: readonly PublicGameStat[], mission?
     .sort(byWinRate)
 }
 
-export const aggregateDetachmentStats = (games: readonly PublicGameStat[], mission?: string): StatsRow[] =>
-  table(factionSides(games, mission), ({ factionId, detachments }) =>
+export const aggregateDetachmentStats = (games: readonly PublicGameStat[], asked: Asked = {}): StatsRow[] =>
+  table(factionSides(games, asked), ({ factionId, detachments }) =>
     detachments.map((name) => ({ key: `${factionId}|${name}`, factionId, name })),
   )
 

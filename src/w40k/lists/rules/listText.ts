@@ -121,7 +121,8 @@ export function rosterToText(
   const units = voice.count('units', roster.units.length)
   const total = `${rosterPoints(roster)} / ${roster.pointsLimit} ${pts}`
   const disposition = canonDisposition(roster.disposition) ?? roster.disposition
-  const dp = `${detachmentPointsLabel(roster) ?? 0} DP`
+  const dp = detachmentPointsLabel(roster)
+  const worth = box ? [units] : [total, ...(dp === null ? [] : [`${dp} DP`])]
   return [
     roster.name,
     ...(player ? [player] : []),
@@ -131,7 +132,7 @@ export function rosterToText(
       ? [`${labelled(voice, 'Detachment')} ${roster.detachmentNames.map(name).join(', ')}`]
       : []),
     `${labelled(voice, 'Battle Size')} ${size}${limit}`,
-    `${labelled(voice, 'Total')} ${[...(box ? [units] : [total, dp]), legality(roster, voice)].join(DOT)}`,
+    `${labelled(voice, 'Total')} ${[...worth, legality(roster, voice)].join(DOT)}`,
     ...(disposition ? [`${labelled(voice, 'Disposition')} ${name(disposition)}`] : []),
     ...(roster.battleReady ? [voice.word('Battle Ready')] : []),
     ...sectionLines(roster, voice),

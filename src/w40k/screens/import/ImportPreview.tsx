@@ -9,8 +9,8 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { KOTC } from '@/w40k/lists/formats/kotc'
-import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { MatchedArmy } from '@/w40k/sharing/import/matchArmy'
@@ -41,7 +41,7 @@ export function ImportPreview({ army, format, roster, disabled, scroll, onCreate
         scroll.current?.scrollTo({ y: Math.max(0, nativeEvent.layout.y - Spacing.three), animated: true })
       }}
     >
-      <Summary army={army} format={format} matched={matched.length} />
+      <Summary army={army} format={format} matched={matched.length} roster={roster} />
       {matched.length > 0 && (
         <Panel title={tr('Units to import · {matchedUnitsCount}', { matchedUnitsCount: matched.length })}>
           {matched.map((unit, at) => (
@@ -78,7 +78,11 @@ export function ImportPreview({ army, format, roster, disabled, scroll, onCreate
   )
 }
 
-function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFormat; matched: number }) {
+interface SummaryProps extends Pick<ImportPreviewProps, 'army' | 'format' | 'roster'> {
+  matched: number
+}
+
+function Summary({ army, format, matched, roster }: SummaryProps) {
   const { accent } = useFactionTheme().faction
   const { factionName, factionMatched, disposition, detachmentNames, unread } = army
   return (
@@ -89,7 +93,12 @@ function Summary({ army, format, matched }: { army: MatchedArmy; format: ListFor
             {tg(army.name)}
           </Text>
           <Text variant="subheading" tone="accent">
-            {tr('{points} pts', { points: army.pointsLimit })}
+            {isPatrol(roster)
+              ? tr(PATROL.name)
+              : tr('{points} / {limit} pts', {
+                  points: roster ? rosterPoints(roster) : 0,
+                  limit: army.pointsLimit,
+                })}
           </Text>
         </View>
         <View style={styles.tags}>

@@ -59,6 +59,7 @@ export function NewRosterScreen() {
     () => FactionList.filter(({ id }) => factions.some((faction) => faction.id === id)),
     [factions],
   )
+  const available = patrol ? shown.filter(({ id }) => patrolsFor(edition, id).length > 0) : shown
   /** What the list would be for a faction. */
   const planFor = (id: string) => {
     const factionName = factions.find((faction) => faction.id === id)?.name ?? ''
@@ -124,7 +125,10 @@ export function NewRosterScreen() {
         />
       </Panel>
       <SectionLabel>
-        {tr('Faction · {edition} · {availableCount} available', { edition, availableCount: shown.length })}
+        {tr('Faction · {edition} · {availableCount} available', {
+          edition,
+          availableCount: available.length,
+        })}
       </SectionLabel>
       <FactionGrid factions={shown} selected={factionId} edition={edition} patrol={patrol} wayOf={wayOf} />
       <SheetHost of={muster}>

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { allGlossaryEntries, type GlossaryEntry } from '@/i18n/glossary'
+import { allGlossaryEntries, type GlossaryEntry, withLetters } from '@/i18n/glossary'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -49,14 +49,14 @@ export function GlossaryScreen() {
   )
 }
 
-const Entry = memo(function Entry({ entry: { title, text } }: { entry: GlossaryEntry }) {
+const Entry = memo(function Entry({ entry }: { entry: GlossaryEntry }) {
   useThemeRepaint()
   return (
     <View>
       <Text variant="subheading" tone="accent" numberOfLines={1}>
-        {tg(title)}
+        {withLetters(tg(entry.title))}
       </Text>
-      <RulesText text={text} variant="caption" />
+      <RulesText text={withLetters(tg(entry.text), entry.defaultX)} variant="caption" />
     </View>
   )
 })

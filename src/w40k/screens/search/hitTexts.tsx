@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg, tgRule } from '@/i18n/content'
+import { withLetters } from '@/i18n/glossary'
 import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
@@ -79,5 +80,8 @@ export const HIT_TEXTS: {
     caption: armiesLine(armies, own),
     body: () => <RulesText text={item.description} />,
   }),
-  coreRules: ({ item }) => ({ title: tg(item.title), body: () => <RulesText text={item.text} /> }),
+  coreRules: ({ item }) => ({
+    title: withLetters(tg(item.title)),
+    body: () => <RulesText text={withLetters(tg(item.text), item.defaultX)} />,
+  }),
 }

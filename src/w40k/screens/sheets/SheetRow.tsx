@@ -11,6 +11,7 @@ import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
@@ -53,7 +54,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   return (
     <UnitRow
       name={ru.name}
-      points={unitPointsInRoster(roster, ru)}
+      points={isPatrol(roster) ? undefined : unitPointsInRoster(roster, ru)}
       photoKey={copyKeyFor(roster, ru)}
       active={active}
       hold={hold}

@@ -37,7 +37,8 @@ function captionOf(battle: PublicBattle): string {
     playedOn && prettyDate(playedOn),
     sourceLabel(source),
     eventName,
-    num && tr('{num} pts', { num }),
+    // A boxed force costs no points.
+    source !== 'combat-patrol' && num && tr('{num} pts', { num }),
     roundsPlayed && trn(roundsPlayed, '{n} battle round', '{n} battle rounds'),
     // Of a game that was logged by hand the rounds aren't known.
     !completed && roundsPlayed && tr('ended early'),
@@ -153,12 +154,16 @@ function ListBanner({ list, player, score, mission, battleId, wayToList }: ListB
           accentBright={theme?.accentBright ?? accent}
           title={player ?? factionTitle(list.faction)}
           sub={detachments.map((name) => tg(name)).join(' · ') || tr('No detachment recorded')}
-          sub2={trn(
-            units.length,
-            '{points} pts · {n} unit · scored {score}',
-            '{points} pts · {n} units · scored {score}',
-            { points, score },
-          )}
+          sub2={
+            points > 0
+              ? trn(
+                  units.length,
+                  '{points} pts · {n} unit · scored {score}',
+                  '{points} pts · {n} units · scored {score}',
+                  { points, score },
+                )
+              : trn(units.length, '{n} unit', '{n} units')
+          }
           {...wayToList({ list, player })}
         />
       </View>

@@ -10,6 +10,7 @@ import { Icon } from '@/ui/Icon'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { archivedListLabel, archivedListToRoster, archivedLoadouts } from '@/w40k/lists/archivedRoster'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '@/w40k/sharing/export/exportRoster'
 import { ArmySheet } from '../army/ArmySheet'
@@ -49,14 +50,17 @@ export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClos
     copyList(roster, {
       prefix: 'arc',
       name: roster.name,
-      lacks: [
-        tr(
-          'Leaders and Support units come back unattached. The archive stores each list, not who was joined to whom, so the army will show attachment errors until you re-attach them.',
-        ),
-        tr(
-          'Loadouts open at each datasheet’s default: the archive records which weapons were taken, but not the picker state behind them, so check the wargear before you play it.',
-        ),
-      ],
+      // A box holds what it holds.
+      lacks: isPatrol(roster)
+        ? []
+        : [
+            tr(
+              'Leaders and Support units come back unattached. The archive stores each list, not who was joined to whom, so the army will show attachment errors until you re-attach them.',
+            ),
+            tr(
+              'Loadouts open at each datasheet’s default: the archive records which weapons were taken, but not the picker state behind them, so check the wargear before you play it.',
+            ),
+          ],
     })
   }
   return (

@@ -87,7 +87,7 @@ export function figuresOf(data: StatsData, { source, range, mission }: Choices) 
   )
   const withMirror = !mission && (source === 'all' || source === 'tournament')
   const shownWeeks = withMirror ? weeks.filter(({ periodStart }) => isInRange(periodStart)) : []
-  const factions = mergeMetaIntoFactions(aggregateFactionStats(shown, mission), shownWeeks)
+  const factions = mergeMetaIntoFactions(aggregateFactionStats(shown, { source, mission }), shownWeeks)
   const mirroredGames = metaGamesPlayed(shownWeeks)
   const sources = new Set<string>(shown.map((game) => game.source))
   return {
@@ -97,7 +97,7 @@ export function figuresOf(data: StatsData, { source, range, mission }: Choices) 
     topFaction: factions.find((faction) => faction.games >= MIN_RANKED_GAMES),
     weeks: shownWeeks,
     matchups: withMirror ? matchups : [],
-    detachments: once(() => aggregateDetachmentStats(shown, mission)),
+    detachments: once(() => aggregateDetachmentStats(shown, { source, mission })),
     dispositions: once(() => dispositionStats(shownWeeks)),
     missions: once(() => aggregateMissionStats(shown)),
     missionChoices: once(() => listMissions(shown)),

@@ -62,7 +62,7 @@ test('mirrored games are added to a faction’s own, but not to a chosen mission
   expect(figures([], { weeks, range: { to: '2026-12-06' } }).factions).toEqual([])
 })
 
-test('doubles count for missions and never for factions', () => {
+test('doubles count for missions and never for factions, Combat Patrols for factions among themselves', () => {
   const games = [...times(2, { source: 'doubles' }), game({ source: 'combat-patrol', missionA: undefined })]
   const all = figures(games)
   expect([all.factions, all.detachments()]).toEqual([[], []])
@@ -72,7 +72,9 @@ test('doubles count for missions and never for factions', () => {
   ])
   expect([all.leavesOutTeams, all.leavesOutPatrols]).toEqual([true, true])
   expect(figures(games, { source: 'doubles' }).factions).toEqual([])
-  expect(figures(games, { source: 'combat-patrol' }).leavesOutPatrols).toBe(false)
+  const patrols = figures(games, { source: 'combat-patrol' })
+  expect(patrols.factions.map(({ factionId }) => factionId)).toEqual(['orks', 'aeldari'])
+  expect([patrols.detachments().length, patrols.leavesOutPatrols]).toEqual([1, false])
   expect(sourcesOf(games).map(([source]) => source)).toEqual([
     'all',
     'tournament',

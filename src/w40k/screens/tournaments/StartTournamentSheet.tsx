@@ -27,6 +27,8 @@ import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isKotc, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
+import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
+import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -75,7 +77,13 @@ export function StartTournamentSheet({ of: sheet, onStart }: StartTournamentShee
       {(_, isOpen) => (
         <Overlay visible={isOpen} onRequestClose={close}>
           <BottomSheet onClose={close} testID="start-tournament">
-            <SheetHeader eyebrow={tr('MY TOURNAMENTS')} title={tr('Start a Tournament')} />
+            <SheetHeader
+              eyebrow={tr('MY TOURNAMENTS')}
+              title={tr('Start a Tournament')}
+              caption={tr(
+                'Your own record of a tournament that you play in. Whoever runs one creates an event.',
+              )}
+            />
             <SheetScrollView contentContainerStyle={styles.body}>
               <Part label={tr('NAME')}>
                 <TextField
@@ -193,10 +201,10 @@ interface ArmyRowProps {
 const ArmyRow = ({ list, chosen, onPress }: ArmyRowProps) => (
   <PickerRow
     label={tg(list.name)}
-    sub={tr('{faction} · {points} pts', {
-      faction: tg(Factions[list.factionId]?.name ?? list.factionId),
-      points: list.pointsLimit,
-    })}
+    sub={[
+      tg(Factions[list.factionId]?.name ?? list.factionId),
+      isPatrol(list) ? tr(PATROL.name) : tr('{points} pts', { points: rosterPoints(list) }),
+    ].join(' · ')}
     colour={listAccentOf(list) ?? Palette.textMuted}
     chosen={chosen}
     onPress={onPress}

@@ -13,6 +13,7 @@ import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
+import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { familyLine, memberName, type Sheet, sheetPhotoKey } from './sheet'
 import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
@@ -56,14 +57,16 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
             )}
             <LayoutLockButton accent={ink} ink={ink} backing={onArt} />
           </View>
-          <View style={[styles.points, onArt && styles.onArt]}>
-            <Text variant="stat" color={ink} style={onArt && styles.shadow}>
-              {points}
-            </Text>
-            <Text variant="label" color={ink} style={styles.unit}>
-              {tr('PTS')}
-            </Text>
-          </View>
+          {!isPatrol(list) && (
+            <View style={[styles.points, onArt && styles.onArt]}>
+              <Text variant="stat" color={ink} style={onArt && styles.shadow}>
+                {points}
+              </Text>
+              <Text variant="label" color={ink} style={styles.unit}>
+                {tr('PTS')}
+              </Text>
+            </View>
+          )}
         </View>
       }
     />

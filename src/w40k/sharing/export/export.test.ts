@@ -95,6 +95,12 @@ test('the official layout names who is attached to whom', () => {
   expect(text).toContain('• Attached as: Bodyguard (Battleline)')
 })
 
+test('a list of the 10th edition has no Detachment Points in any layout', () => {
+  const older: Roster = { ...guard, edition: '10e' }
+  for (const { id } of SHARE_FORMATS)
+    expect(exportRoster(older, id), id).not.toMatch(/Detachment Point|\bDP\b/)
+})
+
 test('the simple layout has the units by role, as ListForge has them', () => {
   const names = (format: ExportFormat) =>
     exportRoster(guard, format)

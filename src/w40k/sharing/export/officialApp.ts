@@ -1,5 +1,6 @@
 import { type ListVoice, type ListWord, labelled } from '@/i18n/listWords'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { detachmentPicking } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import {
@@ -70,11 +71,12 @@ function roleSections(army: ExportedArmy, voice: ListVoice): string[] {
   })
 }
 
-function detachmentLines(roster: Roster, patrol: boolean, voice: ListVoice): string[] {
+function detachmentLines(roster: Roster, voice: ListVoice): string[] {
   const known = getFactionData(rosterEdition(roster), roster.factionId)?.detachments ?? []
+  const { showDp } = detachmentPicking(roster)
   return roster.detachmentNames.map((detachment) => {
     const points = known.find(({ name }) => name === detachment)?.dp ?? 0
-    return `${voice.name(detachment)}${patrol ? '' : ` (${voice.count('Detachment Points', points)})`}`
+    return voice.name(detachment) + (showDp ? ` (${voice.count('Detachment Points', points)})` : '')
   })
 }
 
@@ -86,7 +88,7 @@ export function officialAppText(roster: Roster, voice: ListVoice): string {
     `${roster.name}${box ? '' : ` (${voice.count('points', total)})`}`,
     '',
     voice.name(roster.factionName),
-    ...detachmentLines(roster, Boolean(box), voice),
+    ...detachmentLines(roster, voice),
     voicedSize(army, voice),
     ...(disposition ? [`${labelled(voice, 'Force Disposition')} ${voice.name(disposition)}`] : []),
     ...attachedUnits(army, voice),

@@ -7,6 +7,9 @@ import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { CardList } from './CardList'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+vi.mock('expo-router/react-navigation', async () => ({
+  NavigationContext: (await import('react')).createContext(undefined),
+}))
 
 test('a double tap on a card picks it once', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
