@@ -62,10 +62,12 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await page.getByTestId('picker').getByRole('button', { name: 'Necrons' }).click()
   await shot('setup/armies')
 
-  // Away and back again: nothing is lost.
+  // Away and back again: nothing is lost, also where the browser drops the page meanwhile.
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
   await page.evaluate(() => history.back())
   await button(page, /Start Battle/).click()
+  await page.waitForTimeout(500)
+  await open('/battle/start')
   await button(page, 'Pick the opponent’s detachment').click()
   expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ana')
   await button(page, 'Select detachment(s)').click()

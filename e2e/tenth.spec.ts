@@ -146,7 +146,7 @@ test.each(['datasheet', 'editor'])(
   },
 )
 
-test('a battle of the 10th edition is played by its own rules, also while the app shows the 11th', async () => {
+test('a list of the 10th edition is played from the HQ of the 11th, by its own rules', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   const units = [
     entry('a', { unitId: 'warboss', name: 'Warboss', points: 75, warlord: true, attachedToUid: 'b' }),
@@ -154,19 +154,11 @@ test('a battle of the 10th edition is played by its own rules, also while the ap
     entry('c', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
   ]
   const old = list(units, { id: 'old', name: 'Old', edition: '10e', detachmentNames: ['War Horde'] })
-  await seed({
-    ...SETTLED,
-    'quorvel.gameSystem.v1': 'w40k-10e',
-    'quorvel.rosters.v1:anon': JSON.stringify([old]),
-  })
-  await open()
-  await page.getByRole('tab', { name: /^Lists/ }).waitFor()
-  // A page that is opened before the datasheets are there is drawn anew with them.
-  await page.evaluate(() => {
-    history.pushState(null, '', '/battle/start')
-    dispatchEvent(new PopStateEvent('popstate'))
-  })
+  await seed({ ...SETTLED, [SAVED_LISTS]: JSON.stringify([old]) })
+  await open('/battle/start')
   await button(page, 'SHOW ALL').click()
+  await page.getByText('Select a list').click()
+  await page.getByRole('button', { name: /^Old/ }).click()
   await page.getByText('The app has no mission cards of this edition.').waitFor()
   await page.getByLabel('Opponent Name').fill('Ann')
   await page.getByText('Select opponent faction').click()
@@ -189,7 +181,6 @@ test('a battle of the 10th edition is played by its own rules, also while the ap
   await shot('tenth/battle')
 
   await page.waitForTimeout(500)
-  await seed({ 'quorvel.gameSystem.v1': 'w40k-11e' })
   await open('/battle/round/1')
   await page.getByText('Mob Rule', { exact: true }).waitFor()
   await page.getByText('Stratagems', { exact: true }).first().click()

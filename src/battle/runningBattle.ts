@@ -76,8 +76,7 @@ export function createRunningBattle<Session extends object>(
   }
 
   /** The texts are made when they are written, once for all changes of one event. */
-  function put(at: string, session: Session | null): void {
-    const steps = history.list()
+  function put(at: string, session: Session | null, steps = history.list()): void {
     queue.put(at, session && (() => form.write(session)))
     queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(form.write(session)))))
   }
@@ -185,6 +184,15 @@ export function createRunningBattle<Session extends object>(
       if (!changed || changed === session) return
       if (isStep && form.keepsStep(session)) history.push(session)
       change(changed)
+    },
+    /** Changes the unfinished battles that wait. */
+    updateWaiting(next: (session: Session) => Session): void {
+      const { waiting } = data.getState()
+      const changed = waiting.map((battle) => ({ ...battle, session: next(battle.session) }))
+      const isSame = (battle: KeptBattle<Session>, at: number) => battle.session === waiting[at]?.session
+      if (changed.every(isSame)) return
+      for (const { at, session, steps } of changed) put(at, session, steps)
+      data.setState({ waiting: changed })
     },
     undo(): boolean {
       const before = history.pop()

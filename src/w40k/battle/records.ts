@@ -287,6 +287,11 @@ export interface BattleSession extends BattlePosition, EventTags {
   opponent: SideScore
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
+  /**
+   * The same as it was entered, where that is more than the battle gives: what doesn't count now will, once another round
+   * is corrected. It stays on this phone.
+   */
+  primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
   /** What is ticked on scoring forms whose score does not tell it, by form. It stays on this phone. */
   ticks?: Readonly<Record<string, TickCounts>>
@@ -302,6 +307,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   armyChoices?: ArmyChoicePick[]
   spawned?: SpawnedUnit[]
   conceded?: Side
+  /** The id of its record: its end has been taken back. The next one changes that record. */
+  endedAs?: string
   turnOrderAsk?: TurnOrderAsk
   /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
   unsentSetup?: unknown

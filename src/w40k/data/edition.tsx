@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
-import { trk } from '@/i18n/tr'
+import { tr, trk, trn } from '@/i18n/tr'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
 import { EditionSwitch } from '@/ui/home/editionSwitch'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
@@ -10,6 +11,12 @@ export const GO_TO_EDITION: Readonly<Record<EditionId, string>> = {
   '11e': trk('Back to 11th Edition'),
   '10e': trk('Go to 10th Edition'),
 }
+
+/** Where lists are, for who misses them in the edition on the screen. */
+export const listsElsewhereText = ({ edition, count }: { edition: EditionId; count: number }): string =>
+  trn(count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
+    edition: tr(EDITION_NAMES[edition]),
+  })
 
 interface EditionChoice {
   edition: EditionId

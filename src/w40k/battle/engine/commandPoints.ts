@@ -1,5 +1,6 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
+import { isManualTracking } from '@/prefs/trackingMode'
 import type { PhaseTrigger } from '../force'
 import { bonusUsed, cpTotal, pushCp, undoEntry } from '../rules/ledger'
 import { type Battle, type Change, isLinked, withTotals } from './battle'
@@ -35,11 +36,13 @@ const claimAbilityCp = (battle: Battle, reason: string, amount: number): Change 
 
 /** For an earlier round, the points held since then change too. */
 function adjustCp(battle: Battle, side: Side, step: number, asked?: number): Change {
-  const { cpLog, round: now, activeTurn: turn, phase } = battle.session
+  const { session } = battle
+  const { cpLog, round: now, activeTurn: turn, phase } = session
   if (!step || !canMarkDestroyed(battle, side) || (step < 0 && cpTotal(cpLog, side) <= 0)) return undefined
   const round = asked !== undefined && asked >= 1 && asked < now ? asked : now
   const reason = step > 0 ? 'Adjusted +' : 'Adjusted −'
-  const moment = round === now && { turn, phase }
+  // Whoever tracks by hand leads through no phases.
+  const moment = round === now && !isManualTracking(session) && { turn, phase }
   return withTotals(battle, pushCp(cpLog, { side, delta: step, reason, kind: 'manual', round, ...moment }))
 }
 

@@ -5,6 +5,7 @@ import type { BattleSession, SecondaryEvent } from '../records'
 import { newEvent } from '../rules/cards/secondaryDeck'
 import { battleCommandPhaseSources, type CpSource } from '../rules/rows/cpSources'
 import { createBattleStore } from '../store/battleStore'
+import { sessionText } from '../store/sessionText'
 import { army, battle, myList, told } from '../testing'
 import { createBattleEngine } from './engine'
 import { IDLE_LINK } from './link'
@@ -26,8 +27,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK) {
-  const store = createBattleStore(createMemoryStore())
+async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK, storage = createMemoryStore()) {
+  const store = createBattleStore(storage)
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(10)
   const engine = createBattleEngine(store)
@@ -230,6 +231,27 @@ test('a list that is deleted stays in its battle, also after an undo and a resta
   const { ownList, choiceUnits, endBattle } = restarted.data.getState()
   expect([ownList, choiceUnits.me]).toEqual([necrons, necrons.units])
   expect(game.store.getBattle(endBattle()!)?.myList?.units).toMatchObject([{ name: 'Imotekh the Stormlord' }])
+})
+
+test('a list that is deleted stays in the battle that waits beside the running one', async () => {
+  const storage = createMemoryStore()
+  storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))
+  const game = await play({}, IDLE_LINK, storage)
+  game.store.follow('user', null)
+  await vi.advanceTimersByTimeAsync(10)
+  await game.tap(() => game.engine.surround({ getRoster: () => undefined }))
+  await vi.advanceTimersByTimeAsync(10)
+
+  const restarted = createBattleStore(storage)
+  restarted.follow('user', null)
+  await vi.advanceTimersByTimeAsync(10)
+  const engine = createBattleEngine(restarted)
+  stops.push(engine.stop, restarted.stop)
+  await game.tap(() => restarted.takeUpBattle(restarted.data.getState().waiting[0]!))
+  expect(engine.data.getState().ownList).toMatchObject({
+    id: necrons.id,
+    units: [{ name: 'Imotekh the Stormlord' }],
+  })
 })
 
 test('what is picked for a card stays with its unit while the list changes', async () => {

@@ -96,21 +96,25 @@ export type RunningEngine = ReturnType<typeof createBattleEngine>
 export function createBattleEngine(store: BattleStore) {
   let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
 
-  /** The list of the battle as it was last there. */
-  let played: Roster | undefined
+  /** The lists of unfinished battles as they were last there. */
+  const played = new Map<string, Roster>()
 
   /** Who deletes the list of a battle still plays it. */
   function rosterOf(id: string | undefined): Roster | undefined {
     if (id === undefined) return undefined
-    const kept = [played, store.data.getState().session?.keptList]
-    return surroundings.getRoster(id) ?? kept.find((list) => list?.id === id)
+    const { keptList } = store.data.getState().session ?? {}
+    const roster =
+      surroundings.getRoster(id) ?? played.get(id) ?? (keptList?.id === id ? keptList : undefined)
+    if (roster) played.set(id, roster)
+    return roster
   }
 
-  function battleOf(session: BattleSession): Battle {
-    const roster = rosterOf(session.rosterId)
-    played = roster ?? played
-    return { session, roster, link: surroundings.link, priorities: surroundings.priorities }
-  }
+  const battleOf = (session: BattleSession): Battle => ({
+    session,
+    roster: rosterOf(session.rosterId),
+    link: surroundings.link,
+    priorities: surroundings.priorities,
+  })
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
   /** Changes the battle as it is now, and tells the player what there is to tell. */
@@ -191,19 +195,24 @@ export function createBattleEngine(store: BattleStore) {
    * Once the event is over, so that what it stores itself comes first. What is kept stays: other windows of this device
    * may know of the deletion later, and would take it back.
    */
-  const keepList = () =>
-    store.updateSession(({ rosterId = '', keptList }) => {
+  function keepLists(): void {
+    const withList = ({ rosterId = '', keptList }: BattleSession): SessionPatch | undefined => {
+      const list = rosterOf(rosterId)
       const isSafe = surroundings.getRoster(rosterId) !== undefined || keptList?.id === rosterId
-      return isSafe ? undefined : { keptList: rosterOf(rosterId) }
-    }, false)
+      return isSafe ? undefined : { keptList: list }
+    }
+    store.updateSession(withList, false)
+    store.updateWaiting(withList)
+  }
 
   const data = createStore(look)
   const show = () => {
     data.setState(look(), true)
-    queueMicrotask(keepList)
+    queueMicrotask(keepLists)
   }
   const end = store.data.subscribe((now, before) => {
     if (now.session !== before.session || now.canUndo !== before.canUndo) show()
+    else if (now.waiting !== before.waiting) queueMicrotask(keepLists)
   })
 
   return {

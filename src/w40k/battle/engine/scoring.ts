@@ -3,8 +3,11 @@ import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SessionPatch, TickCounts } from '../records'
 import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/cards/primaryMissions'
 import {
+  countedRounds,
+  enteredRounds,
   primaryBaseFor,
-  primaryRoundCap,
+  primaryInRound,
+  primaryRoundLimit,
   type ScoringWindow,
   windowKey,
   windowPointsReplaced,
@@ -12,7 +15,8 @@ import {
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
 import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
-import { pushCp, pushPrimary } from '../rules/ledger'
+import { type Ledger, pushPrimary, pushSecondary } from '../rules/ledger'
+import { isSame } from '../rules/sessionPatch'
 import { type Battle, type Change, isLinked } from './battle'
 
 /** How victory points are scored and cleared. */
@@ -45,7 +49,7 @@ function scorePrimary(
 function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): Change {
   const { round, side } = at
   const base = primaryBaseFor(session, at)
-  const total = Math.max(base, Math.min(base + vp, primaryRoundCap(session, at)))
+  const total = Math.max(base, Math.min(base + vp, primaryRoundLimit(session, at)))
   const key = windowKey(at)
   return {
     ...primaryPatch(session, total, round, side),
@@ -54,19 +58,24 @@ function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts:
   }
 }
 
-/** The round's points, within what the battle gives, and the entry that tells of them. */
+/** The points of a round, those that count with them in each round, and the entries that tell of these. */
 function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
-  const mission = missionOf(session, side)
-  const before = session.primaryByRound[side]
-  const rounds = Array.from({ length: Math.max(before.length, round) }, (_, at) => before[at] ?? 0)
-  const others = Math.max(0, session[side].primary - (rounds[round - 1] ?? 0))
-  const points = Math.max(0, Math.min(vp, PRIMARY_MAX - others))
-  rounds[round - 1] = points
-  const entry = { side, delta: 0, reason: mission || 'Primary', kind: 'primary', vp: points, round } as const
+  const reason = missionOf(session, side) || 'Primary'
+  const known = enteredRounds(session, side)
+  const entered = Array.from({ length: Math.max(known.length, round) }, (_, at) => known[at] ?? 0)
+  entered[round - 1] = Math.max(0, vp)
+  const rounds = countedRounds(entered)
+  const cpLog = rounds.reduce<Ledger>((log, points, at) => {
+    const isTold = at === round - 1 || points !== primaryInRound(session, side, at + 1)
+    return isTold
+      ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
+      : log
+  }, session.cpLog)
   return {
-    [side]: { ...session[side], primary: others + points },
+    [side]: { ...session[side], primary: rounds.reduce((sum, points) => sum + points, 0) },
     primaryByRound: { ...session.primaryByRound, [side]: rounds },
-    cpLog: [...pushPrimary(session.cpLog, entry)],
+    primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
+    cpLog: [...cpLog],
   }
 }
 
@@ -80,7 +89,7 @@ function scoredPatch(
   return {
     secondaryEvents,
     [side]: { ...session[side], secondary: secondaryTotal(secondaryEvents, side) },
-    cpLog: pushCp(session.cpLog, { side, delta: 0, kind: 'secondary', ...entry }),
+    cpLog: pushSecondary(session.cpLog, { side, delta: 0, kind: 'secondary', ...entry }),
   }
 }
 

@@ -129,6 +129,18 @@ export function pushPrimary(ledger: Ledger, entry: NewEntry): Ledger {
   return ledger.map((other) => (other === known ? { ...known, ...entry, at } : other))
 }
 
+/** Writes the points of a card. Whoever counts them up point by point has one entry. */
+export function pushSecondary(ledger: Ledger, entry: NewEntry): CpLogEntry[] {
+  const last = ledger.at(-1)
+  const isCounting =
+    last?.kind === 'secondary' &&
+    !last.undone &&
+    (['side', 'round', 'reason'] as const).every((field) => last[field] === entry[field])
+  return isCounting
+    ? [...ledger.slice(0, -1), { ...last, ...entry, at: new Date().toISOString() }]
+    : pushCp(ledger, entry)
+}
+
 export const STRATAGEM = 'Stratagem: '
 
 export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM.length)

@@ -12,7 +12,7 @@ const KIND_LABELS: Record<CpKind, () => string> = {
   primary: () => tr('Primary'),
   secondary: () => tr('Secondary'),
   change: () => trc('ledger', 'Change'),
-  manual: () => tr('Adjusted'),
+  manual: () => tr('Command Points'),
 }
 const labels = new Map(Object.entries(KIND_LABELS))
 

@@ -143,6 +143,27 @@ test('a battle that the device could not store as ended is open after the next s
   expect([after.data.getState().session?.round, names(after)]).toEqual([1, []])
 })
 
+test('who takes the end of a battle back corrects its record, also after a restart', async () => {
+  const device = createMemoryStore()
+  const before = await start(device)
+  const told = vi.fn()
+  before.startSession(battle())
+  const id = before.endSession({ conceded: 'me' })!
+  before.updateBattle(id, { notes: 'Close!' })
+  await event()
+  const later = await start(device)
+  later.reopenBattle(id)
+  await event()
+
+  const store = await start(device)
+  store.onRescored(told)
+  store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
+  expect(store.endSession()).toBe(id)
+  const { battles } = store.data.getState()
+  expect(battles).toMatchObject([{ id, notes: 'Close!', myScore: 20, result: 'win' }])
+  expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
+})
+
 test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {
   const store = await start(createMemoryStore())
   store.startSession(battle({ opponentName: 'first' }))

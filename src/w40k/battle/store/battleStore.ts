@@ -11,6 +11,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
 import { genBattleId, listAsPlayed, type NewRecord, recordFromSession } from './battleRecord'
+import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
 import { clearSetupDraft } from './setupDraft'
@@ -38,8 +39,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   const logged = createSignal<BattleRecord>()
   const rescored = createSignal<BattleRecord>()
   const running = createRunningBattle(BATTLE_FORM, storage, log.queue, (session) =>
-    addBattle(recordOf(session)),
+    keepRecord(session, recordOf(session)),
   )
+  const ended = createEndedBattle(log.queue, () => show())
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord =>
     withFields<NewRecord>(recordFromSession(session), {
@@ -55,6 +57,13 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return record.id
   }
 
+  /** A battle whose end was taken back has a record already. */
+  function keepRecord({ endedAs }: BattleSession, fields: NewRecord): string {
+    if (!endedAs || !log.get(endedAs)) return addBattle(fields)
+    operations.updateBattle(endedAs, { conceded: undefined, ...fields })
+    return endedAs
+  }
+
   /**
    * Ends the battle into a record and gives its id. The record and the end are stored together: where the device
    * refuses, the battle is there again after the next start. Undefined where there is no record; the battle goes on.
@@ -63,7 +72,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const { session } = running.data.getState()
     if (!session) return undefined
     try {
-      const id = addBattle(recordOf(applySessionPatch(session, patch), roster))
+      const id = keepRecord(session, recordOf(applySessionPatch(session, patch), roster))
+      // A linked phone has heard of the end.
+      ended.keep(session.roomCode === undefined ? { id, session } : undefined)
       running.close()
       clearSetupDraft()
       return id
@@ -99,8 +110,17 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     /** A change that `isStep` denies is none that the player would take back. */
     updateSession: (change: SessionChange, isStep?: boolean) =>
       running.update((session) => applySessionPatch(session, change), isStep),
+    /** The same change for each unfinished battle that waits. */
+    updateWaiting: (change: SessionChange) =>
+      running.updateWaiting((session) => applySessionPatch(session, change)),
     undoSession: running.undo,
     endSession,
+    /** Whether the battle of this record can be gone on with. */
+    canReopen: (id: string): boolean => ended.get()?.id === id && running.data.getState().session === null,
+    reopenBattle(id: string): void {
+      const battle = operations.canReopen(id) && ended.get()
+      if (battle) running.start({ ...battle.session, endedAs: id })
+    },
     cancelSession(): void {
       running.close()
       clearSetupDraft()
@@ -124,7 +144,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     // The log's owner comes first, so that no battle ends in another user's log.
     log.on((event) => {
       const { identity } = log.data.getState()
-      if (event.type === 'opened' && identity) running.follow(identity)
+      if (event.type !== 'opened' || !identity) return
+      running.follow(identity)
+      void ended.follow(identity)
     }),
   ]
 

@@ -68,6 +68,7 @@ function migrateSession(stored: Fields): BattleSession {
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
   const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
   const keptList = asRecord(stored.keptList)
+  const primaryEntered = asRecord(stored.primaryEntered)
   const ticks = asRecord(stored.ticks)
   const windowPoints = asRecord(stored.windowPoints)
   const repaired = {
@@ -76,6 +77,7 @@ function migrateSession(stored: Fields): BattleSession {
     secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
     pickOrder: asTexts(stored.pickOrder),
     primaryByRound: repairs.rounds(fieldsOf('primaryByRound')),
+    primaryEntered: primaryEntered && repairs.rounds(primaryEntered),
     destroyedLog: readLog(stored.destroyedLog, isDestroyedRow),
     armyChoices: readLog(stored.armyChoices, isPickRow),
     me: repairs.score(fieldsOf('me')),

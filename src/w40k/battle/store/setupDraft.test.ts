@@ -23,16 +23,22 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('after a restart only the link to a room is left', async () => {
-  setSetupDraft({ opponentName: 'Ana', pointsLimit: 1000 })
-  await rest()
-  expect(storage.texts.has(KEY)).toBe(true)
-  await loadSetupDraft('anon')
-  await rest()
-  expect([getSetupDraft(), storage.texts.has(KEY)]).toEqual([null, false])
+test('a restart leaves all that was chosen, and on another day only the link to a room', async () => {
+  const restartAfter = async (hours: number) => {
+    await rest()
+    vi.setSystemTime(Date.now() + hours * 3_600_000)
+    await loadSetupDraft('anon')
+    await rest()
+    return getSetupDraft()
+  }
+  const chosen = { opponentName: 'Ana', pointsLimit: 1000 }
+  setSetupDraft(chosen)
+  expect(await restartAfter(8)).toEqual(chosen)
+  expect(await restartAfter(8)).toBeNull()
+  expect(storage.texts.has(KEY)).toBe(false)
 
   setSetupDraft({ linkedCode: 'R', opponentArmy: received, opponentName: 'Ana' })
-  await rest()
+  expect(await restartAfter(20)).toEqual({ linkedCode: 'R', opponentArmy: received })
   const heard = vi.fn()
   onSetupDraftLoaded(heard)
   const loading = loadSetupDraft('anon')

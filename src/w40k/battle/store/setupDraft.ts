@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { asRecord } from '@/basics/readers'
+import { asRecord, finite } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
@@ -10,7 +10,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
 
-/** What the player has chosen for the next battle. Only a draft that is linked to a room outlives the app's run. */
+/** What the player has chosen for the next battle. It outlives the app's run, and the link to a room also the day. */
 
 export interface SetupDraft {
   army?: { id: string; name: string; factionId: string }
@@ -74,13 +74,17 @@ export interface SetupDraft {
 const KEY = 'quorvel.battleSetup.v1'
 const ANON_KEY = `${KEY}:${ANON}`
 const REST_MS = 400
+/** A battle that was prepared longer ago is no longer the next one. */
+const LASTS_MS = 12 * 60 * 60_000
 
 let key = KEY
 let draft: SetupDraft | null = null
+let chosenAt = 0
 let resting: ReturnType<typeof setTimeout> | undefined
 let loads = 0
 /** Until the stored draft has been read, nothing is written over it: it may hold the link to a room. */
 let isRead = false
+let isLoaded = false
 const queue = createTextQueue(storage)
 const loaded = createSignal()
 const watchedEnd = createSignal<string>()
@@ -93,9 +97,13 @@ export const onWatchedEnd = watchedEnd.on
 
 export const getSetupDraft = (): SetupDraft | null => draft
 
+/** Whether the stored draft has been read, or can't be. */
+export const isSetupDraftLoaded = (): boolean => isLoaded
+
 function save(ms = 0): void {
   clearTimeout(resting)
-  const store = () => (isRead ? queue.put(key, draft && JSON.stringify(draft)) : void readStored())
+  const text = () => draft && JSON.stringify({ ...draft, chosenAt })
+  const store = () => (isRead ? queue.put(key, text()) : void readStored())
   if (ms) resting = setTimeout(store, ms)
   else store()
 }
@@ -107,6 +115,12 @@ const armiesOf = ({ doubles, army, opponentArmy, myPartnerArmy, opponentPartnerA
 const linkPart = (whole: SetupDraft): SetupDraft => {
   const { linkedCode, doubles, myRoomTeam, soloTeam, prepDone } = whole
   return withFields<SetupDraft>({ linkedCode, doubles, myRoomTeam, soloTeam, prepDone, ...armiesOf(whole) })
+}
+
+/** What is left of a stored draft. */
+function stillMeant({ chosenAt: at, ...stored }: SetupDraft & { chosenAt?: number }): SetupDraft | null {
+  if (Math.abs(Date.now() - finite(at)) < LASTS_MS) return stored
+  return stored.linkedCode ? linkPart(stored) : null
 }
 
 /** Whatever else is prepared, the room stays joined. */
@@ -123,6 +137,7 @@ export function loadSetupDraft(identity: string): Promise<void> {
   key = identity ? `${KEY}:${identity}` : KEY
   draft = null
   isRead = false
+  isLoaded = false
   return readStored()
 }
 
@@ -144,19 +159,26 @@ async function readStored(): Promise<void> {
     // Who signs in stays in the room that was joined signed out.
     const comesAlong = !text && signedOut && key !== ANON_KEY
     if (comesAlong) queue.put(ANON_KEY, null)
-    const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null')) as SetupDraft | undefined
-    const linked = stored?.linkedCode ? linkPart(stored) : null
+    const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
+    const before = stored ? stillMeant(stored) : null
     // The player may have begun to choose meanwhile.
-    draft = draft ? keepingLink(draft, linked) : linked
+    if (draft) draft = keepingLink(draft, before)
+    else {
+      draft = before
+      chosenAt = finite(stored?.chosenAt)
+    }
     if (stored || draft) save()
   } catch (error) {
     console.warn('Failed to load battle setup draft', error)
   }
-  if (own === loads) loaded.emit()
+  if (own !== loads) return
+  isLoaded = true
+  loaded.emit()
 }
 
 export function setSetupDraft(next: SetupDraft): void {
   draft = keepingLink(next, draft)
+  chosenAt = Date.now()
   save(REST_MS)
 }
 

@@ -2,6 +2,7 @@ import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
+import { EDITION_NAMES, PRESENT_EDITION } from '@/prefs/editions'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -13,6 +14,7 @@ import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { LinkButton } from '@/ui/LinkButton'
 import { useWayTo } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
@@ -52,6 +54,13 @@ export function HQTiles() {
           />
         ))}
       </View>
+      {!tiles.battle && (
+        <Text variant="caption" tone="secondary">
+          {tr('Battles with these lists start, and resume, from the HQ of the {edition}.', {
+            edition: tr(EDITION_NAMES[PRESENT_EDITION]),
+          })}
+        </Text>
+      )}
       <LinkButton small quiet align="center" label={tr('Show or Hide Tiles')} {...sheet.way('tiles')} />
       <SheetHost of={sheet}>
         {(_, isOpen) => (

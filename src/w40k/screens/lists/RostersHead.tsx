@@ -15,7 +15,7 @@ import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { GO_TO_EDITION, useEdition } from '@/w40k/data/edition'
+import { GO_TO_EDITION, listsElsewhereText, useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -101,11 +101,7 @@ function NoLists() {
       <View style={styles.buttons}>
         {elsewhere && (
           <>
-            <Text>
-              {trn(elsewhere.count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
-                edition: tr(systemOfEdition(elsewhere.edition).title),
-              })}
-            </Text>
+            <Text>{listsElsewhereText(elsewhere)}</Text>
             <AccentButton
               fullWidth
               variant="outline"

@@ -21,6 +21,7 @@ import { fullReport } from '@/w40k/battle/report/moves'
 import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
 import { reportTranscript } from '@/w40k/battle/report/transcript'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { ReopenBattle } from '../tracker/ReopenBattle'
 import { ClaimPanel } from './ClaimPanel'
 import { CrusadeReportPanel } from './CrusadeReportPanel'
 import { GamePanel } from './GamePanel'
@@ -70,6 +71,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
         overline={tournament && tr('Round {n} · {name}', { n: tournament.round, name: tournament.name })}
       />
       <ScoreCard battle={battle} />
+      <ReopenBattle id={id} />
       <BattleNotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
       <ClaimPanel battle={battle} />
       {place ? (

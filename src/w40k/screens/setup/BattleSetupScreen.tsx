@@ -1,16 +1,19 @@
-import { Activity, memo, useCallback, useDeferredValue, useRef, useState } from 'react'
+import { Activity, memo, useCallback, useDeferredValue, useRef, useState, useSyncExternalStore } from 'react'
 import { type ScrollView, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { takePageBack } from '@/ui/backStack'
 import { useOpened, usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
+import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setupDraft'
 import { useSettledDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattle } from './RunningBattle'
@@ -28,9 +31,10 @@ import { TournamentSection } from './sections/TournamentSection'
 
 /** Gathers all that a battle needs, step by step or at one look, and begins it. */
 export function BattleSetupScreen() {
-  const loaded = useBattles((state) => state.loaded)
+  const battlesLoaded = useBattles((state) => state.loaded)
+  const draftLoaded = useSyncExternalStore(onSetupDraftLoaded, isSetupDraftLoaded, isSetupDraftLoaded)
   // From its beginning on, the setup keeps what is chosen in it.
-  const begins = useOpened() && loaded
+  const begins = useOpened() && battlesLoaded && draftLoaded
   const page = useRef<ScrollView>(null)
   return (
     <Screen scrollViewRef={page}>
@@ -77,6 +81,8 @@ function Steps({ onStep }: { onStep: () => void }) {
     },
     [onStep],
   )
+  const before = step && steps[steps.indexOf(step) - 1]?.key
+  useFocusEffect(useCallback(() => before && takePageBack(() => select(before)), [before, select]))
   return (
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />

@@ -9,6 +9,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { Setup } from '@/w40k/battle/setup/setup'
 import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
+import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 const SetupContext = createContext<SetupStore | null>(null)
@@ -47,7 +48,9 @@ function useSurroundings(): Surroundings {
 export function SetupProvider({ children }: { children: ReactNode }) {
   const surroundings = useSurroundings()
   const [store] = useState(() => createSetupStore(surroundings))
-  useLayoutEffect(() => store.surround(surroundings), [store, surroundings])
+  const version = useDatasheetsOf(useStore(store.data, ({ list }) => list?.edition))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the setup reads the datasheets anew when others have come
+  useLayoutEffect(() => store.surround({ ...surroundings }), [store, surroundings, version])
   return <SetupContext value={store}>{children}</SetupContext>
 }
 

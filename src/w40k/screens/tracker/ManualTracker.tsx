@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router'
-import { memo, useState } from 'react'
+import { memo, useCallback, useState } from 'react'
 import { TrackerSections } from '@/battle/TrackerSections'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -63,6 +63,7 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
 const Page = memo(function Page({ end }: { end: BattleEnd }) {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
+  const askAbandon = useCallback(() => end.askAbandon(end.askEnd), [end])
   return (
     <Screen
       scrollEnabled={!dragging}
@@ -74,7 +75,7 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
         </>
       }
       stickyFooter={<BattleArmies />}
-      stickyHeader={<Header askAbandon={end.askAbandon} />}
+      stickyHeader={<Header askAbandon={askAbandon} />}
     >
       <Following>
         <Sections onDragging={setDragging} />
@@ -84,7 +85,7 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
   )
 })
 
-function Header({ askAbandon }: Pick<BattleEnd, 'askAbandon'>) {
+function Header({ askAbandon }: { askAbandon: () => void }) {
   const router = useRouter()
   const { viewed, showRound } = useView()
   return (

@@ -109,15 +109,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
         onPress={singleTap(() => showRound(round))}
       />
     )
-  if (!canAdvance)
-    return (
-      <AccentButton
-        {...common}
-        variant="outline"
-        disabled
-        title={tr('{oppTeam}’s Move', { oppTeam: sides.opponent.name })}
-      />
-    )
+  if (!canAdvance) return <TheirMove name={sides.opponent.name} tint={tint} />
   return (
     <AccentButton
       {...common}
@@ -127,6 +119,17 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
     />
   )
 }
+
+/** In place of the button that leads on. It can't be pressed, but is read across the table. */
+export const TheirMove = ({ name, tint }: { name: string; tint: string }) => (
+  <AccentButton
+    variant="outline"
+    disabled
+    accentColor={tint}
+    title={tr('{oppTeam}’s Move', { oppTeam: name })}
+    style={styles.theirMove}
+  />
+)
 
 /** Takes the last action back, or the request that the other player has not answered. */
 function TakeBack({ view }: { view: TrackerView }) {
@@ -182,4 +185,5 @@ const styles = themedSheet(() => ({
   end: { flexShrink: 1, marginLeft: 'auto' },
   waiting: { flex: 1 },
   gone: { opacity: 0 },
+  theirMove: { flexGrow: 1, flexShrink: 1, opacity: 0.85 },
 }))

@@ -58,7 +58,10 @@ export function useBattleEnd({ byPhase = false } = {}) {
       askEnd: () => askEnd(latest.current, finish),
       /** `first` sees to what is left to do, and then finishes the battle. */
       askEndAfter: (first: Finish) => askEnd(latest.current, first),
-      askAbandon: () => askAbandon(abandon),
+      /** The same for a battle of which the last phase is over. */
+      askEndOfPlayAfter: (first: Finish) => askEndNow(latest.current, first),
+      /** Whoever only wants to leave the table can end the battle instead. */
+      askAbandon: (end: () => void) => askAbandon(abandon, end),
     }
   }, [router, endBattle, abandonBattle])
 }
@@ -92,7 +95,7 @@ function askEnd(ending: Ending, finish: Finish) {
     buttons: [
       {
         text: tr('End at the Current Scores'),
-        onPress: () => (byPhase ? askEndNow(ending, finish) : finish()),
+        onPress: () => (byPhase ? askEndNow(ending, finish, () => askEnd(ending, finish)) : finish()),
       },
       {
         text: tr('I Concede: I Take the Loss'),
@@ -106,14 +109,14 @@ function askEnd(ending: Ending, finish: Finish) {
   })
 }
 
-function askEndNow(ending: Ending, finish: Finish) {
+function askEndNow(ending: Ending, finish: Finish, back?: () => void) {
   confirm({
     eyebrow: ending.isPlayed ? tr('END BATTLE NOW?') : tr('END BATTLE EARLY?'),
     title: tr('End at the Current Scores'),
     message: endLines(ending),
     buttons: [
       { text: tr('End Battle'), onPress: () => finish() },
-      { text: tr('Back'), style: 'cancel', onPress: () => askEnd(ending, finish) },
+      { text: back ? tr('Back') : tr('Keep Playing'), style: 'cancel', onPress: back },
     ],
   })
 }
@@ -147,13 +150,14 @@ function askTheyConceded(ending: Ending, finish: Finish) {
   })
 }
 
-function askAbandon(abandon: () => void) {
+function askAbandon(abandon: () => void, end: () => void) {
   confirm({
     title: tr('Abandon Battle?'),
     message: tr('This game will not be saved to your Battle Log.'),
     buttons: [
-      { text: tr('Keep Playing'), style: 'cancel' },
+      { text: tr('End Battle'), onPress: end },
       { text: tr('Abandon'), style: 'destructive', onPress: abandon },
+      { text: tr('Keep Playing'), style: 'cancel' },
     ],
   })
 }

@@ -25,7 +25,7 @@ export interface TrackerView {
   round: number
   isPast: boolean
   showRound: (round: number) => void
-  /** Asks how the battle ends. */
+  /** Asks before the battle ends with its last turn. */
   askEnd: () => void
   /** For turning off the scrolling of the page. */
   onDragging?: (dragging: boolean) => void

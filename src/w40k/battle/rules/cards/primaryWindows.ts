@@ -2,6 +2,7 @@ import type { Side } from '@/battle/sides'
 import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession } from '../../records'
 import { LAST_ROUND } from '../positions'
+import { isSame } from '../sessionPatch'
 import {
   missionOf,
   type PrimaryTiming,
@@ -48,19 +49,43 @@ export function windowPointsReplaced(
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
   battle.primaryByRound[side][round - 1] ?? 0
 
-/** What the round holds beside the points of the window. */
-export const primaryBaseFor = (battle: BattleSession, at: ScoringWindow): number =>
-  Math.max(0, primaryInRound(battle, at.side, at.round) - (windowPointsOf(battle, at) ?? 0))
+/** What counts of the points that were entered for each round: a battle gives no more than its limit. */
+export function countedRounds(entered: readonly number[]): number[] {
+  let left = PRIMARY_MAX
+  return entered.map((vp) => {
+    const counted = Math.min(vp, left)
+    left -= counted
+    return counted
+  })
+}
 
-/** The most that the round can hold when one of its windows is scored, or all of it at once. */
-export function primaryRoundCap(
-  battle: BattleSession,
-  { round, side, window }: { round: number; side: Side; window: PrimaryTiming | 'all' },
-): number {
+/** The points of each round as they were entered, unless other ones have come from another phone since. */
+export function enteredRounds({ primaryByRound, primaryEntered }: BattleSession, side: Side): number[] {
+  const counted = primaryByRound[side]
+  const entered = primaryEntered?.[side]
+  return entered && isSame(countedRounds(entered), counted) ? entered : counted
+}
+
+/** What was entered for the round beside the points of the window. */
+export const primaryBaseFor = (battle: BattleSession, at: ScoringWindow): number =>
+  Math.max(0, (enteredRounds(battle, at.side)[at.round - 1] ?? 0) - (windowPointsOf(battle, at) ?? 0))
+
+interface RoundScore {
+  round: number
+  side: Side
+  window: PrimaryTiming | 'all'
+}
+
+/** The most that the mission gives in the round when one of its windows is scored, or all of it at once. */
+export function primaryRoundLimit(battle: BattleSession, { round, side, window }: RoundScore): number {
   const mission = primaryInfo(missionOf(battle, side))
-  const left = Math.max(0, PRIMARY_MAX - (battle[side].primary - primaryInRound(battle, side, round)))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
-  if (window === 'endgame' || (window === 'all' && endsBattle)) return left
-  const fromEnd = windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0
-  return Math.min(left, primaryTurnCap(mission) + fromEnd)
+  if (window === 'endgame' || (window === 'all' && endsBattle)) return PRIMARY_MAX
+  return primaryTurnCap(mission) + (windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0)
+}
+
+/** The most that the round can add to what the others hold. */
+export function primaryRoundCap(battle: BattleSession, at: RoundScore): number {
+  const others = battle[at.side].primary - primaryInRound(battle, at.side, at.round)
+  return Math.min(Math.max(0, PRIMARY_MAX - others), primaryRoundLimit(battle, at))
 }

@@ -6,14 +6,20 @@ import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
 import { keepPlace } from '@/platform/keyboardFocus'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { useRosterSort } from '@/prefs/commonPrefs'
+import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
+import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { useInView } from '@/ui/useInView'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
+import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
+import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
+import type { EditionId } from '@/w40k/data/records'
+import { listsElsewhere, listsOf, rosterEdition } from '@/w40k/data/registry'
 import { groupRostersByFolder } from '@/w40k/lists/folders'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
@@ -51,12 +57,14 @@ function firstOf(groups: readonly Group[], count: number): Group[] {
   return first
 }
 
-/** By folder and by faction, as on the page of the lists. */
+/** By folder and by faction, as on the page of the lists; then those of other editions. */
 function ListRows({ lists, onPick }: ListRowsProps) {
   const [sort] = useRosterSort()
+  const edition = useEditionId()
   const activeFaction = useRosters((state) => state.activeRoster?.factionId)
   const groups = useMemo(() => {
-    const { folders, unfiled } = groupRostersByFolder(lists, sort)
+    const { folders, unfiled } = groupRostersByFolder(listsOf(lists, edition), sort)
+    const others = EDITION_IDS.filter((id) => id !== edition && listsOf(lists, id).length > 0)
     return [
       ...folders.map(({ folder, rosters }) => ({ id: `folder ${folder}`, label: folder, rosters })),
       ...groupRostersByFaction(unfiled, activeFaction, sort).map(({ factionId, factionName, rosters }) => ({
@@ -64,8 +72,13 @@ function ListRows({ lists, onPick }: ListRowsProps) {
         label: tg(factionName),
         rosters,
       })),
+      ...others.map((id) => ({
+        id: `edition ${id}`,
+        label: tr(EDITION_NAMES[id]),
+        rosters: listsOf(lists, id),
+      })),
     ]
-  }, [lists, sort, activeFaction])
+  }, [lists, sort, edition, activeFaction])
   const complete = useInView()
   const filling = Math.ceil(useWindowDimensions().height / ROW_HEIGHT)
   return (complete ? groups : firstOf(groups, filling)).map(({ id, label, rosters }) => (
@@ -86,30 +99,48 @@ function ListRows({ lists, onPick }: ListRowsProps) {
 /** The page lies behind the sheet, which begins to move with its second frame. */
 const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
 
+/** The datasheets of another edition than the one on the screen may be still to come. */
+async function pickOnceReadable(roster: Roster, onPick: (roster: Roster) => void): Promise<void> {
+  try {
+    await ensureDatasheets(roster.edition)
+    onPick(roster)
+  } catch (error) {
+    confirm({
+      title: tr('Datasheets Unavailable'),
+      message: datasheetsProblem(error, roster.edition),
+    })
+  }
+}
+
 interface ListPickerProps extends PickerProps {
   eyebrow: string
   title: string
+  lists: readonly Roster[]
+  /** The one whose lists are looked for first. */
+  edition: EditionId
   forPatrol?: boolean
   onPick: (roster: Roster) => void
 }
 
-function ListPicker({ forPatrol, onPick, ...sheet }: ListPickerProps) {
-  const rosters = useRosters((state) => state.rosters)
-  const lists = forPatrol ? rosters.filter(isPatrol) : rosters
-  const make = useMakeFirst(lists, onPick)
+function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
+  const shown = useEditionId()
+  const elsewhere = listsElsewhere(lists, edition)
+  const ofEdition = listsOf(lists, edition)
+  const make = useMakeFirst(ofEdition, onPick)
+  const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')
   return (
     <PickerSheet {...sheet}>
-      {lists.length ? (
-        <ListRows
-          lists={lists}
-          onPick={(roster) => {
-            sheet.onClose()
-            onceItMoves(() => onPick(roster))
-          }}
-        />
-      ) : (
+      <ListRows
+        lists={lists}
+        onPick={(roster) => {
+          sheet.onClose()
+          if (rosterEdition(roster) === shown) onceItMoves(() => onPick(roster))
+          else void pickOnceReadable(roster, onPick)
+        }}
+      />
+      {!ofEdition.length && (
         <MakeFirst
-          text={forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')}
+          text={elsewhere ? listsElsewhereText(elsewhere) : none}
           title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
           onMake={() => {
             sheet.onClose()
@@ -126,9 +157,13 @@ export function MyListPicker(props: PickerProps) {
   const { setFaction } = useFactionTheme()
   const change = useChangeSetup()
   const forPatrol = useSetup((setup) => playedGameType(setup) === PATROL_TYPE)
+  const lists = useRosters((state) => state.allRosters)
+  const edition = useEditionId()
   return (
     <ListPicker
       {...props}
+      edition={edition}
+      lists={forPatrol ? lists.filter(isPatrol) : lists}
       eyebrow={tr('BATTLE SETUP · YOU')}
       title={tr('Your Army')}
       forPatrol={forPatrol}
@@ -140,12 +175,17 @@ export function MyListPicker(props: PickerProps) {
   )
 }
 
-/** The opponent plays one of the user's own lists. */
+/** The opponent plays one of the user's own lists, of the same edition. */
 export function TheirListPicker(props: PickerProps) {
   const change = useChangeSetup()
+  const shown = useEditionId()
+  const edition = useSetup(({ list }) => (list ? rosterEdition(list) : shown))
+  const lists = useRosters((state) => state.allRosters)
   return (
     <ListPicker
       {...props}
+      edition={edition}
+      lists={listsOf(lists, edition)}
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
       title={tr('Their Army')}
       onPick={(roster) => {

@@ -124,9 +124,14 @@ function Joining() {
       />
       <FormatClash />
       {isSlow && !failing && (
-        <Text variant="bodySm" tone="secondary" style={styles.centred}>
-          {tr('Still connecting. Keep the QR code open on the other device until both lists arrive.')}
-        </Text>
+        <>
+          <Text variant="bodySm" tone="secondary" style={styles.centred}>
+            {tr('Still connecting. Keep the QR code open on the other device until both lists arrive.')}
+          </Text>
+          <Text variant="bodySm" tone="warning" style={styles.centred}>
+            {tr('Does the other device show the code {code}? If not, cancel and type it again.', { code })}
+          </Text>
+        </>
       )}
       <AccentButton variant="outline" title={tr('Cancel')} onPress={close} />
     </View>

@@ -7,6 +7,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage } from '@/theme/tokens'
 import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
+import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
@@ -30,6 +31,7 @@ import { sectionStyle } from './sectionStyle'
 /** The player's own army. */
 export function YouSection() {
   useThemeRepaint()
+  const wayTo = useWayTo()
   const { profile } = useAuth()
   const { list, forPatrol, hasDisposition, doubles } = useSetup((setup) => ({
     list: setup.list,
@@ -45,6 +47,9 @@ export function YouSection() {
           label={tr('Display Name')}
           value={profile?.displayName ?? undefined}
           none={tr('Set one in Account')}
+          right={
+            !profile?.displayName && <LinkButton small label={tr('Go to Account')} {...wayTo('/account')} />
+          }
         />
         <ListField list={list} forPatrol={forPatrol} />
         <DataRow
@@ -77,7 +82,7 @@ interface ListProps {
 function ListField({ list, forPatrol }: Partial<ListProps>) {
   useThemeRepaint()
   const picker = useSheetOf<'mine'>()
-  const hasLists = useRosters(({ rosters }) => (forPatrol ? rosters.some(isPatrol) : rosters.length > 0))
+  const hasLists = useRosters(({ allRosters: all }) => (forPatrol ? all.some(isPatrol) : all.length > 0))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists saved yet')
   const colour = list && listAccentOf(list)
   return (

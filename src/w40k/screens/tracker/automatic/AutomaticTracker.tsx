@@ -21,7 +21,7 @@ import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { OpenSheet } from './layers'
 import { EndOfBattle } from './scores/EndOfBattle'
-import { startEndRun } from './scores/endRun'
+import { endPlayed, startEndRun } from './scores/endRun'
 import { CURRENT_SECTIONS, SECTIONS, useAbsentSections } from './sections'
 
 /** A battle that the app leads phase by phase. */
@@ -53,10 +53,12 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
       ),
     [end, change],
   )
+  const askEndOfPlay = useCallback(() => end.askEndOfPlayAfter(() => change(endPlayed)), [end, change])
+  const askAbandon = useCallback(() => end.askAbandon(askEnd), [end, askEnd])
   const [dragging, setDragging] = useState(false)
   return (
-    <ViewContext value={useTrackerView(viewed, { showRound, askEnd, onDragging: setDragging })}>
-      <Page scrolls={!dragging} askEnd={askEnd} askAbandon={end.askAbandon} />
+    <ViewContext value={useTrackerView(viewed, { showRound, askEnd: askEndOfPlay, onDragging: setDragging })}>
+      <Page scrolls={!dragging} askEnd={askEnd} askAbandon={askAbandon} />
     </ViewContext>
   )
 })

@@ -13,7 +13,7 @@ import { drawnCards, isActive } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { hasMissionCards, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import type { PhaseId } from '@/w40k/data/phases'
-import { useSession } from '../../useSession'
+import { useSession, useSessionFields } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { AllPhases } from '../choices/AllPhases'
 import { ChoiceCards } from '../choices/ChoiceCards'
@@ -25,9 +25,10 @@ import { useActingRows } from './usePhaseRows'
 export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
   const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
-  const phase = useSession((session) => session.phase)
+  const { phase, activeTurn } = useSessionFields('phase', 'activeTurn')
   const toAct = useBattleEngine((engine) => engine.triggers.length)
-  const { name, accent } = view.sides[side]
+  // A linked phone shows what its own player can do, also in the other one's phase.
+  const { name, accent } = view.sides[activeTurn]
   return (
     <Panel
       title={`${name.toUpperCase()} · ${phaseTitle(phase)}`}

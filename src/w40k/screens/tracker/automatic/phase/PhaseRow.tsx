@@ -13,7 +13,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { hideRowPriority } from '@/w40k/battle/engine/priorityStore'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
-import { unitRowOffersUse } from '@/w40k/battle/rules/rows/activations'
+import { triggerUseLimit, unitRowOffersUse } from '@/w40k/battle/rules/rows/activations'
 import type { PriorityRow } from '@/w40k/battle/rules/rows/rowPriorities'
 import type { TrackerView } from '../../view'
 import { RemindMe } from '../choices/RemindMe'
@@ -81,9 +81,12 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
     list: engine.priorityList[seat],
     spendStratagem: engine.spendStratagem,
     activateCpAbility: engine.activateCpAbility,
+    activateAbility: engine.activateAbility,
     activateUnitAbility: engine.activateUnitAbility,
     dismissTrigger: engine.dismissTrigger,
   }))
+  const ofArmy = triggerUseLimit(row) ? engine.activateAbility : undefined
+  const use = unitRowOffersUse(row) ? engine.activateUnitAbility : ofArmy
   const barred = isStratagem && row.rounds?.includes(round) === false
   const toggle = () => change((flow) => ({ openRow: flow.openRow === row.id ? null : row.id }))
   if (readOnly) return <TriggerRow row={row} payer={side} open={open} onToggle={toggle} hold={hold} />
@@ -100,7 +103,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       hold={hold}
       onSpend={isStratagem ? (cost) => engine.spendStratagem(row.name, cost, reactive) : undefined}
       onGain={row.source === 'cp-ability' ? () => engine.activateCpAbility(row, reactive) : undefined}
-      onUse={unitRowOffersUse(row) ? singleTap(() => engine.activateUnitAbility(row)) : undefined}
+      onUse={use && singleTap(() => use(row))}
       onDismiss={() => engine.dismissTrigger(row.id)}
       foot={
         <View style={styles.foot}>

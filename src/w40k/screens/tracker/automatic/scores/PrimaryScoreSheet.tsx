@@ -21,8 +21,8 @@ import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
 import { Handover } from './Handover'
 import { PointsPad, Total } from './PointsPad'
-import { type PrimaryForm, primarySheetForm, scorePrimarySheet } from './primaryForm'
-import { wholeRound } from './queue'
+import { type PrimaryForm, primarySheetForm, scorePrimarySheet, tickedPoints } from './primaryForm'
+import { answered, wholeRound } from './queue'
 import { SideSheet } from './SideSheet'
 
 type Props = LayerProps<'primary'>
@@ -48,11 +48,16 @@ function Sheet({ sheet, view, onClose }: Props) {
     () => (window !== 'all' && battle.ticks?.[windowKey({ round, side, window })]) || {},
   )
 
-  const { blocks, countCap: roundCap, cap, base, mission } = form
+  const { blocks, roundCap, cap, base, mission } = form
   const hasLines = blocks.length > 0
   const onPad = adjust || !hasLines
   const isFull = hasLines && !adjust && window !== 'all' && cap === 0
   const total = onPad ? Math.min(points, roundCap) : pointsOf(form, ticked)
+
+  const leave = () => {
+    if (isFull) flow.change((now) => answered(now, due))
+    onClose()
+  }
 
   const name = view.sides[side].name
   return (
@@ -62,7 +67,7 @@ function Sheet({ sheet, view, onClose }: Props) {
       eyebrow={tr('PRIMARY · R{viewedRound} · {v}', { viewedRound: round, v: name }) + queueCountLabel(spot)}
       title={tg(mission) || tr('Primary Mission')}
       leave={isFull ? tr('CLOSE') : tr('CANCEL')}
-      onClose={onClose}
+      onClose={leave}
       action={
         isFull ? (
           <AccentButton
@@ -72,7 +77,10 @@ function Sheet({ sheet, view, onClose }: Props) {
         ) : (
           <AccentButton
             title={tr('Score {total} VP', { total })}
-            onPress={() => scorePrimarySheet(flow, engine, { sheet, form, points: total, ticks: ticked })}
+            onPress={() => {
+              const entered = onPad ? total : tickedPoints(form, ticked)
+              scorePrimarySheet(flow, engine, { sheet, form, points: entered, ticks: ticked })
+            }}
           />
         )
       }
@@ -134,7 +142,7 @@ function windowName(window: PrimaryWindow): string {
   return window === 'all' ? tr('Whole round') : tr('End of turn')
 }
 
-const Full = ({ window, form: { countCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
+const Full = ({ window, form: { roundCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
   <View style={styles.content}>
     <Text variant="label" tone="accent">
       {tr('{v} · THIS ROUND IS ALREADY FULL', { v: windowName(window) })}
@@ -142,7 +150,7 @@ const Full = ({ window, form: { countCap, base } }: { window: PrimaryWindow; for
     <Text tone="secondary">
       {tr(
         'This battle round allows at most {primaryCap} VP from your primary mission and {primaryBase} are already scored, so nothing can be added in this window.',
-        { primaryCap: countCap, primaryBase: base },
+        { primaryCap: roundCap, primaryBase: base },
       )}
     </Text>
   </View>

@@ -7,11 +7,12 @@ import {
   primaryBlockTiming,
   primaryInfo,
 } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/cards/primaryWindows'
-import { countTicks, type ScoringForm } from '../../scoring/scoringForm'
+import { primaryBaseFor, primaryRoundCap, primaryRoundLimit } from '@/w40k/battle/rules/cards/primaryWindows'
+import { countTicks, pointsOf, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf } from '../flow/sheets'
 import { scoredAtEnd } from './endRun'
+import { answered } from './queue'
 
 /** What a sheet for primary points asks, and what becomes of the answer. */
 
@@ -19,19 +20,26 @@ type PrimarySheet = SheetOf<'primary'>
 
 export interface PrimaryForm extends ScoringForm {
   mission: string
-  /** The most that the whole round can hold. */
+  /** What the mission gives in the whole round. The battle may have room for less. */
   countCap: number
+  /** The most that the whole round can hold. */
+  roundCap: number
   /** What the round holds of other windows. */
   base: number
 }
 
 export function primarySheetForm(battle: BattleSession, { side, round, window }: PrimarySheet): PrimaryForm {
   const mission = missionOf(battle, side)
-  const countCap = primaryRoundCap(battle, { round, side, window })
+  const countCap = primaryRoundLimit(battle, { round, side, window })
+  const roundCap = primaryRoundCap(battle, { round, side, window })
   const base = window === 'all' ? 0 : primaryBaseFor(battle, { round, side, window })
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
-  return { mission, blocks, countCap, base, cap: Math.max(0, countCap - base) }
+  return { mission, blocks, countCap, roundCap, base, cap: Math.max(0, roundCap - base) }
 }
+
+/** All that is ticked, also what counts only once another round is corrected. */
+export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
+  pointsOf({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 
 interface Answer {
   sheet: PrimarySheet
@@ -44,7 +52,7 @@ interface Answer {
 export function scorePrimarySheet(
   flow: Pick<FlowStore, 'change' | 'close'>,
   engine: Pick<BattleEngine, 'scorePrimary' | 'scoreWindow'>,
-  { sheet: { side, round, window }, form, points, ticks }: Answer,
+  { sheet: { side, round, window, due }, form, points, ticks }: Answer,
 ): void {
   if (window === 'all' || !form.blocks.length) {
     // What is ticked here must not be asked for once more.
@@ -55,6 +63,6 @@ export function scorePrimarySheet(
     const windows = window === 'all' ? ticked : [window]
     engine.scorePrimary(points, round, side, { uncapRound: true, windows })
   } else engine.scoreWindow(points, { round, side, window }, ticks)
-  if (window === 'endgame') flow.change((now) => scoredAtEnd(now, side))
+  flow.change((now) => (window === 'endgame' ? scoredAtEnd(now, side) : answered(now, due)))
   flow.close()
 }

@@ -146,12 +146,24 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
 }
 
 /** A battle that was to go on, or to end, stays: what is due by then is asked for when it is led on again. */
+const staying = (flow: Flow): Flow =>
+  flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow
+
 export function undo({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'undoLast'>) {
-  change((flow) =>
-    flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow,
-  )
+  change(staying)
   engine.undoLast()
 }
+
+const isDueNow = (
+  { round, activeTurn, phase }: BattleSession,
+  { ended, window, ...due }: DueScore,
+): boolean => due.round === round && ended === activeTurn && phase === (window === 'turn' ? 'end' : window)
+
+/** To be noted before the sheet closes, since the flow hears of the changed battle only after that. */
+export const answered = (flow: Flow, id: string | undefined): Flow => ({
+  ...flow,
+  dueScores: flow.dueScores.filter((due) => due.id !== id),
+})
 
 export const scoreQueue: FlowPart = {
   opened: withUnanswered,
@@ -180,15 +192,13 @@ export const scoreQueue: FlowPart = {
       ? { ...next, dueScores: [...dueBefore, ...commandEndScores(session)] }
       : next
   },
-  closed(flow, sheet) {
+  closed(flow, sheet, { session }) {
     const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
-    return due
-      ? {
-          ...flow,
-          dueScores: flow.dueScores.filter((score) => score !== due),
-          putAway: [...flow.putAway, due],
-        }
-      : flow
+    if (!due) return flow
+    const next = answered(flow, due.id)
+    // Whoever cancels looks at the table once more. A card that is put away stays in the hand.
+    if (due.card === undefined && isDueNow(session, due)) return staying(next)
+    return { ...next, putAway: [...flow.putAway, due] }
   },
   act(flow, { session }) {
     if (flow.dueScores.length) return null

@@ -174,6 +174,21 @@ test('a window keeps what the caps have left of its points', async () => {
   expect(last.vp()).toBe(17)
 })
 
+test('points beyond the limit of the battle count once an earlier round is corrected', async () => {
+  const game = await play({ round: 4 })
+  const enter = (vp: number, round: number) => game.tap(() => game.engine.scorePrimary(vp, round, 'me'))
+  for (const round of [1, 2, 3]) await enter(15, round)
+  await game.tap(() => game.engine.scoreWindow(9, { round: 4, side: 'me', window: 'turn' }, {}))
+  expect([game.vp(), game.session.primaryByRound.me]).toEqual([45, [15, 15, 15, 0]])
+
+  const again = await play(undefined, game.storage)
+  await again.tap(() => again.engine.scorePrimary(5, 3, 'me'))
+  expect([again.vp(), again.session.primaryByRound.me]).toEqual([44, [15, 15, 5, 9]])
+  expect(again.session.cpLog.map(({ vp }) => vp)).toEqual([15, 15, 5, 9])
+  await again.tap(() => again.engine.scoreWindow(4, { round: 4, side: 'me', window: 'turn' }, {}))
+  expect(again.vp()).toBe(39)
+})
+
 test('a score for the whole round takes the place of its windows, and is what they show from then on', async () => {
   const game = await play({ phase: 'fight' })
   await game.next()
@@ -200,7 +215,7 @@ test('a Command phase asks for each score once, and ends after the last', async 
     sheets.push('name' in sheet ? sheet.name : sheet.kind)
     await game.next()
     expect(game.session.phase).toBe('command')
-    await game.close()
+    await (sheet.kind === 'primary' ? game.score(0) : game.close())
   }
   expect([sheets, game.session.phase]).toEqual([['primary', 'Dawn', 'Dusk'], 'movement'])
 
@@ -208,6 +223,23 @@ test('a Command phase asks for each score once, and ends after the last', async 
   await game.tap(() => game.engine.goToPhase('command'))
   await game.tap(() => game.engine.goToPhase('movement'))
   expect(game.kept.dueScores).toHaveLength(3)
+})
+
+test('who cancels the points of a mission stays in the phase, and is asked again', async () => {
+  const game = await play({})
+  for (const window of ['command', 'turn']) {
+    for (let time = 0; time < 2; time++) {
+      await game.next()
+      expect(await game.sheet()).toMatchObject({ ...end, window })
+      await game.close()
+      expect([game.session.phase, await game.sheet()]).toEqual([window === 'turn' ? 'end' : window, null])
+    }
+    await game.next()
+    await game.sheet()
+    await game.score(4)
+    if (window === 'command') await game.next(3)
+  }
+  expect([game.vp(), game.session.activeTurn]).toEqual([8, 'opponent'])
 })
 
 test('a sheet that the player opens takes no due one with it', async () => {

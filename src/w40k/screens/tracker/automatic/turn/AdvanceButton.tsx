@@ -4,10 +4,10 @@ import { inkOn } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { TheirMove } from '../../TurnPanel'
 import { useSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { endPlayed } from '../scores/endRun'
 import { advance } from '../scores/queue'
 
 /** Leads the battle on, phase by phase, to its end; in an earlier round it leads the view back. */
@@ -22,27 +22,19 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
     if (phase !== 'end') return 'phase'
     return activeTurn === firstTurn ? 'turn' : 'round'
   })
-  const { viewed, isPast, sides, showRound } = view
-  const common = { accentColor: tint, style: { flex: 1 } }
-  if (!isPast && !canAdvance)
-    return (
-      <AccentButton
-        {...common}
-        variant="outline"
-        disabled
-        title={tr('{oppTeam}’s Move', { oppTeam: sides.opponent.name })}
-      />
-    )
+  const { viewed, isPast, sides, showRound, askEnd } = view
+  if (!isPast && !canAdvance) return <TheirMove name={sides.opponent.name} tint={tint} />
   const ends = !isPast && isOver
   const titles = { phase: tr('Next Phase'), turn: tr('Next Turn'), round: tr('Next Round') }
   const press = () => {
     if (isPast) showRound(viewed + 1)
-    else if (ends) flow.change(endPlayed)
+    else if (ends) askEnd()
     else advance(flow, { advancePhase })
   }
   return (
     <AccentButton
-      {...common}
+      accentColor={tint}
+      style={WIDE}
       title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
       left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
       // It means another phase then.
@@ -50,3 +42,5 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
     />
   )
 }
+
+const WIDE = { flex: 1 }

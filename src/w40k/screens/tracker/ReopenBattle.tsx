@@ -1,0 +1,31 @@
+import { useRouter } from 'expo-router'
+import { View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { Spacing } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+
+/** The way back into a battle that has just ended: its scores are corrected where they were entered. */
+export function ReopenBattle({ id }: { id: string }) {
+  const router = useRouter()
+  const { isOffered, reopenBattle } = useBattles(({ canReopen, reopenBattle }) => ({
+    isOffered: canReopen(id),
+    reopenBattle,
+  }))
+  if (!isOffered) return null
+  const resume = () => {
+    reopenBattle(id)
+    router.replace('/battle/track')
+  }
+  return (
+    <View style={PARTS}>
+      <Text variant="caption" tone="secondary">
+        {tr('Is a score missing or wrong? Resume the battle, correct it there, and end it again.')}
+      </Text>
+      <AccentButton fullWidth variant="outline" title={tr('Resume Battle')} onPress={resume} />
+    </View>
+  )
+}
+
+const PARTS = { gap: Spacing.two }
