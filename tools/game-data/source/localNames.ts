@@ -11,6 +11,14 @@ const REMARK = / \((?:upgrade|once per[^)]*)\)$/i
 /** "Black Sword – Strike" */
 const PROFILE = ' – '
 
+/** Slips of single cards: all others spell these names otherwise. */
+const SLIPS: readonly (readonly [printed: string, meant: string])[] = [
+  ['Akskars', 'Askars'],
+  ['Angriffstreitmacht', 'Angriffsstreitmacht'],
+  ['Zarkans Dämonensippe', 'Zarkans Dämonenbund'],
+]
+const spelt = (text: string) => SLIPS.reduce((name, [printed, meant]) => name.replace(printed, meant), text)
+
 /** The weapon has a row of its own, so what names one of its profiles tells of that alone. */
 function cellsOf(row: Record<string, string>): string[] {
   const printed = straight(row.en ?? '')
@@ -21,7 +29,8 @@ function cellsOf(row: Record<string, string>): string[] {
   const english = profile.at(-1) ?? weapon
   const locals = LANGUAGES.map((language) => {
     // "Sonnenfinsternis- Speerspitze": the card breaks its line there.
-    const [first = '', ...more] = partsOf((row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, ''))
+    const printedName = (row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, '')
+    const [first = '', ...more] = partsOf(spelt(printedName))
     if (!profile.length) return first.trim()
     // Some repeat the weapon, or have the profile in English.
     const local = more.at(-1) ?? ''
