@@ -29,7 +29,7 @@ import {
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { markedSince, reach } from './moments'
-import { rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
+import { choicesNow, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
   changeOpScore,
@@ -87,6 +87,16 @@ test('tracked by hand, a phase is taken back until somebody has activated', () =
   const fought = toggleExpended(firefight, 'op0')
   expect(takeBack(fought)).toBe(fought)
   expect(takeBack(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
+})
+
+test('the card for losing a roll-off is kept for a later one, and there is one of it', () => {
+  const lost = setRollOff(endTurningPoint(setInitiative(testBattle(1), 'them')), 'them')
+  expect(playCard(lost, 'us', 'mod2')).toBe(lost)
+  expect(setRollOff(playCard(lost, 'us', 'mod2'), 'us').cards).toMatchObject({
+    us: ['reroll'],
+    them: ['mod2'],
+  })
+  expect(playCard(endTurningPoint(lost), 'us', 'mod2').cardsPlayed?.us).toEqual(['mod2'])
 })
 
 test('a card is played from the hand and can be taken back in the same turning point only', () => {
@@ -281,20 +291,16 @@ test('the re-roll is used as often as there are points, any other ploy once', ()
   expect(usePloy(endTurningPoint(once), 'Rush').us.cp).toBe(1)
 })
 
-test('a tactic that a ploy has swapped comes back once the turning point is over', () => {
-  const picked = (...names: string[]) => ({ 'Chapter Tactics': names })
-  const begun = testBattle(1, { teamId: 'angels-of-death', choices: picked('Aggressive', 'Hardy') })
-  const battle = setInitiative(begun, 'us')
-  const swapped = {
-    ...battle,
-    choices: { ...picked('Aggressive', 'Mobile'), 'Combat Doctrine': ['Assault'] },
-  }
-  // Without the ploy it is a correction.
-  expect(endTurningPoint(swapped).choices).toEqual(swapped.choices)
-  expect(endTurningPoint(usePloy(swapped, 'Adaptive Tactics')).choices).toEqual({
-    ...swapped.choices,
-    ...begun.choices,
-  })
+test('a ploy swaps the tactic picked last until it is taken back or the turning point is over', () => {
+  const choices = { 'Chapter Tactics': ['Hardy', 'Mobile'], 'Adaptive Tactics': ['Stealthy'] }
+  const battle = testBattle(1, { teamId: 'angels-of-death', choices })
+  const swapped = usePloy(battle, 'Adaptive Tactics')
+  const unused = unusePloy(swapped, 'Adaptive Tactics')
+  const tactics = [battle, swapped, unused, endTurningPoint(swapped)].map(
+    (now) => choicesNow(now)?.['Chapter Tactics']?.[1],
+  )
+  expect(tactics).toEqual(['Mobile', 'Stealthy', 'Mobile', 'Mobile'])
+  expect(choicesNow(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
 })
 
 test('what is used for a turning point is free in the next one, what is used for the battle is not', () => {

@@ -1,4 +1,3 @@
-import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
 import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
@@ -30,13 +29,16 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
   [3, 'mod3'],
 ])
 
+/** The card that a turning point brings is for a roll-off in a later one. */
+export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
+
 /**
  * Readies everybody, and gives the other side a card. Chosen again, the card and the command points of this turning point
  * move instead of growing.
  */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle
-  const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0, choices: battle.choices }
+  const before = battle.ready?.tp === tp ? battle.ready : { us: 0, them: 0 }
   const gain = { us: cpGain(tp, side === 'us'), them: cpGain(tp, side === 'them') }
   const refreshed = (name: KTSideName) => ({
     ...battle[name],
@@ -45,7 +47,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const next: KTBattle = {
     ...battle,
     initiative: side,
-    ready: withFields({ tp, ...gain, choices: before.choices }),
+    ready: { tp, ...gain },
     us: refreshed('us'),
     them: refreshed('them'),
     ops: battle.ops.map((op) =>
@@ -65,7 +67,7 @@ export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTHands =>
 
 export function playCard(battle: KTBattle, side: KTSideName, card: KTCard): KTBattle {
   const { tp, cards } = battle
-  if (!cards?.[side].includes(card)) return battle
+  if (!cards?.[side].includes(card) || isKept(battle, card)) return battle
   const { us, them } = cardsPlayedNow(battle)
   const played = { tp, us, them }
   return {

@@ -7,7 +7,7 @@ import { ktRulesData, ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import { type KTMoment, type KTReminder, type KTReminderContext, remindersAt } from './reminders'
-import { ploysUsed, spentNow } from './ruleState'
+import { choicesNow, ploysUsed, spentNow } from './ruleState'
 
 /** The moments that a battle passes through, with the titles of their reminders. */
 export const MOMENT_TITLES = {
@@ -37,7 +37,7 @@ const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => 
       universal: ktRulesData().universal,
       spent: spentNow(battle),
       ploysUsed: ploysUsed(battle),
-      choices: battle.choices ?? {},
+      choices: choicesNow(battle) ?? {},
     }
   )
 })

@@ -1,4 +1,5 @@
 import { ownValue } from '@/basics/ownValue'
+import type { KTRule, KTTeamRules } from '../data/records'
 import { COMMAND_REROLL, ktTeamRules, PLOY_COST, picksOf, selectionRules } from '../data/rules'
 import type { KTBattle } from '../lists/records'
 
@@ -65,16 +66,25 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
   choices: { ...battle.choices, [rule]: names },
 })
 
-/** The choices once the turning point is over: what a ploy has swapped is as it was before. */
-export function choicesAfter(battle: KTBattle): KTBattle['choices'] {
-  const rules = ktTeamRules(battle.teamId)
+/** A ploy that swaps a pick made before the battle asks for one of the options that were left. */
+export function withSwaps(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
+  const [rule] = ploy.swaps ? selectionRules(rules) : []
+  if (!rule) return ploy
+  const picked = picksOf(choices, rule.name)
+  return { ...ploy, options: rule.options?.filter(({ name }) => !picked.includes(name)) }
+}
+
+/** The choices in force: while a ploy swaps it, the last pick made before the battle gives way to another. */
+export function choicesNow(battle: KTBattle): KTBattle['choices'] {
+  const { teamId, choices } = battle
+  const rules = ktTeamRules(teamId)
   const used = ploysUsed(battle)
-  if (!rules?.strategy.some(({ name, swaps }) => swaps && used.includes(name))) return battle.choices
-  const before = selectionRules(rules).flatMap(({ name }) => {
-    const picked = picksOf(battle.ready?.choices, name)
-    return picked.length ? [[name, [...picked]]] : []
-  })
-  return { ...battle.choices, ...Object.fromEntries(before) }
+  const ploy = rules?.strategy.find(({ name, swaps }) => swaps && used.includes(name))
+  const [rule] = selectionRules(rules)
+  const [other] = ploy ? picksOf(choices, ploy.name) : []
+  if (!rule || !other) return choices
+  const kept = picksOf(choices, rule.name).slice(0, (rule.picks ?? 1) - 1)
+  return { ...choices, [rule.name]: [...kept, other] }
 }
 
 export const poolValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>

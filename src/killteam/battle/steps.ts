@@ -3,7 +3,6 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTStep } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
-import { choicesAfter } from './ruleState'
 
 /** The way through a turning point, and from one to the next. */
 
@@ -40,7 +39,6 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
   return withFields(battle, {
     tp: battle.tp + 1,
-    choices: choicesAfter(battle),
     phase: 'strategy',
     lastInitiative: battle.initiative ?? battle.lastInitiative,
     initiative: null,

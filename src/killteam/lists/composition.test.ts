@@ -40,6 +40,15 @@ test.each([
   expect(linesOf(team, ...Array(count).fill('ogryn'))).toEqual([[0, max]])
 })
 
+test('a limit tells who in the team has changed it', () => {
+  const changed = (...ids: string[]) =>
+    composition(ktTeam('kommandos')!, opsOf(...ids)).lines.flatMap(({ changedBy = [] }) => changedBy)
+  const [squig, grot] = ['Bomb Squig', 'Grot'].map(
+    (cat) => ktTeam('kommandos')!.operatives.find(({ cats }) => cats.includes(cat))!.id,
+  )
+  expect([changed(squig!), changed(squig!, grot!)]).toEqual([[], ['Bomb Squig', 'Grot']])
+})
+
 test('one more fills a line that is short, and is refused where it takes a good one over its maximum', () => {
   const [leader, trooper] = [
     testCard('leader', { cats: ['Leader'], max: 1 }),

@@ -4,7 +4,9 @@ import type {
   KTChoiceOption,
   KTCountCondition,
   KTCounted,
+  KTLimit,
   KTOperative,
+  KTPer,
   KTTeam,
 } from '../data/records'
 import { ktOperative } from '../data/teams'
@@ -35,6 +37,9 @@ export interface KTCompositionLine extends Range {
   label: string
   count: number
   ok: boolean
+  /** The limit without those in the team who change it. */
+  usual?: Range
+  changedBy?: string[]
 }
 
 export interface KTCheckResult extends Range {
@@ -102,6 +107,16 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
   return range
 }
 
+/** Those in the team who move a limit's maximum. */
+function changeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
+  if (max === usual.max) return {}
+  const counted = rules
+    .filter((rule) => rule.field === 'max' && applies(rule, count))
+    .flatMap<KTPer>(({ when = [], per = [] }) => [...when, ...per])
+  const cats = counted.flatMap(({ each = 1, ...who }) => (who.cat && count(who) >= each ? who.cat : []))
+  return { usual, changedBy: [...new Set(cats)] }
+}
+
 function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition {
   const fielded = ops.flatMap<Fielded>(({ opId, picks }) => {
     const op = ktOperative(team, opId)
@@ -111,11 +126,10 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
   const cats = new Map(team.operatives.map((op) => [op, categoriesOf(op, byPrintedCats)]))
   const count = countIn(fielded, (op) => cats.get(op)!)
 
-  const limits = team.limits.map(({ category, rules, ...range }) => ({
-    label: category,
-    count: 0,
-    ...adjusted(range, rules, count),
-  }))
+  const limits = team.limits.map((limit) => {
+    const range = adjusted(limit, limit.rules, count)
+    return { label: limit.category, count: 0, ...range, ...changeOf(limit, range.max, count) }
+  })
   const limitOf = (label: string) => limits.find((limit) => limit.label === label)
   for (const { op } of fielded) {
     for (const cat of cats.get(op)!) {

@@ -14,3 +14,9 @@ export const counteractWords = (): string =>
     'All yours are expended. By turns with their activations, those with “{counteract}” below can each take an action of 1AP for free, moving 2" at most, once this turning point.',
     { counteract: tr('Counteract') },
   )
+
+/** Once all of theirs are expended. */
+export const theirCounteractWords = (): string =>
+  tr(
+    'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes an action of 1AP for free, moving 2" at most, each once this turning point.',
+  )

@@ -11,7 +11,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
-import { ploysUsed } from '../../battle/ruleState'
+import { choicesNow, ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
 import { cardRules, ktTeamRules, ktUniversalEquipmentRules, unpickedOptions } from '../../data/rules'
@@ -69,7 +69,8 @@ function Card({ battle, team, entry, op }: CardProps) {
   const { accent } = useFactionTheme().faction
   const { uid, aplDelta = 0, wounds } = entry
   const rules = ktTeamRules(team.id)
-  const { choices, equipment } = battle
+  const { equipment } = battle
+  const choices = choicesNow(battle)
   const hidden = unpickedOptions(rules, choices)
   const card = effectiveCard(
     { ...op, weapons: battleKit(op, entry, hidden), save: entry.save ?? op.save },

@@ -22,6 +22,7 @@ import {
   setChoice,
   spentNow,
   unusePloy,
+  withSwaps,
 } from '../../battle/ruleState'
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
 import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
@@ -39,11 +40,13 @@ interface RulesProps {
 type PicksProps = RulesProps & Pick<KTBattle, 'tp' | 'ploys' | 'choices'>
 
 /** Rules whose options are picked as the battle goes on. */
-function askingNow({ rules, ...battle }: PicksProps): KTRule[] {
+function askingNow({ rules, choices, ...battle }: PicksProps): KTRule[] {
+  if (!rules) return []
   const used = ploysUsed(battle)
+  const ploys = rules.strategy.filter(({ name }) => used.includes(name))
   return [
-    ...(rules?.rules ?? []).filter(({ when }) => when.includes('gambit')),
-    ...(rules?.strategy ?? []).filter(({ name }) => used.includes(name)),
+    ...rules.rules.filter(({ when }) => when.includes('gambit')),
+    ...ploys.map((ploy) => withSwaps(ploy, rules, choices)),
   ].filter(({ options }) => options?.length)
 }
 

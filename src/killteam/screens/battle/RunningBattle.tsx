@@ -120,7 +120,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
-      {/* Some ploys and equipment swap what was picked before the battle. */}
+      {/* Some equipment swaps what was picked before the battle. */}
       {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />

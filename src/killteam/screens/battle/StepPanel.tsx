@@ -15,6 +15,7 @@ import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
   endActivation,
+  enemyStanding,
   firefightDone,
   ourReady,
   theirActing,
@@ -30,7 +31,7 @@ import type { KTRule } from '../../data/records'
 import { ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { counteractWords } from '../words'
+import { counteractWords, theirCounteractWords } from '../words'
 import { Onward, undoOf } from './Onward'
 import { OrderPills } from './OpCard'
 import { GambitPicks } from './RulePanels'
@@ -181,12 +182,15 @@ function Firefight(props: StepPanelProps) {
           />
         </>
       ) : turnOf(battle) === 'us' ? (
-        <OurTurn
-          caption={tr('Pick a ready operative below to activate it.')}
-          theyCan={theirs > 0}
-          onUndo={undo}
-          onTheyActivated={() => rosters.editBattle(theyActivated)}
-        />
+        <>
+          <OurTurn
+            caption={tr('Pick a ready operative below to activate it.')}
+            theyCan={theirs > 0}
+            onUndo={undo}
+            onTheyActivated={() => rosters.editBattle(theyActivated)}
+          />
+          {!theirs && enemyStanding(battle) > 0 && <StepCaption>{theirCounteractWords()}</StepCaption>}
+        </>
       ) : (
         <TheirActivation battle={battle} />
       )}

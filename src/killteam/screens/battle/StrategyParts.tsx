@@ -1,11 +1,18 @@
 import { View } from 'react-native'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { cardsPlayedNow, playCard, setInitiative, setRollOff, unplayCard } from '../../battle/initiative'
+import {
+  cardsPlayedNow,
+  isKept,
+  playCard,
+  setInitiative,
+  setRollOff,
+  unplayCard,
+} from '../../battle/initiative'
 import { togglePrimary } from '../../battle/scoring'
 import { KT_OPS } from '../../data/game'
 import type { KTBattle, KTCard, KTSideName } from '../../lists/records'
@@ -26,6 +33,8 @@ export function InitiativeCards({ battle }: BattleProps) {
   const hands = SIDES.map((side) => ({ side, held: cards?.[side] ?? [], played: played[side] })).filter(
     ({ held, played: gone }) => held.length + gone.length > 0,
   )
+  const cardsNow = hands.flatMap(({ held, played: gone }) => [...held, ...gone])
+  const kept = cardsNow.find((card) => isKept(battle, card))
   return (
     <>
       {hands.length > 0 && (
@@ -40,7 +49,7 @@ export function InitiativeCards({ battle }: BattleProps) {
                   key={`${card}${at}`}
                   label={cardLabel(card)}
                   on={false}
-                  disabled={tp === 1}
+                  disabled={isKept(battle, card)}
                   onPress={() => rosters.editBattle((now) => playCard(now, side, card))}
                 />
               ))}
@@ -54,13 +63,18 @@ export function InitiativeCards({ battle }: BattleProps) {
               ))}
             </View>
           ))}
-          <Text variant="caption" tone="muted">
-            {tp === 1
-              ? tr('Kept for a roll-off in a later turning point.')
-              : tr(
-                  'After the roll, starting with whoever is losing it, play a card or pass. A card adds to or takes from a roll; a Re-roll replaces them.',
-                )}
-          </Text>
+          {cardsNow.some((card) => card !== kept) && (
+            <Text variant="caption" tone="muted">
+              {tr(
+                'After the roll, starting with whoever is losing it, play a card or pass. A card adds to or takes from a roll; a Re-roll replaces them.',
+              )}
+            </Text>
+          )}
+          {kept && (
+            <Text variant="caption" tone="muted">
+              {paired(cardLabel(kept), tr('Kept for a roll-off in a later turning point.'))}
+            </Text>
+          )}
         </Labelled>
       )}
       {tp > 1 && (

@@ -8,7 +8,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { limitName, limitWords } from '../../data/game'
 import type { KTTeam } from '../../data/records'
-import { composition, type KTComposition } from '../../lists/composition'
+import { composition, type KTComposition, type KTCompositionLine } from '../../lists/composition'
 import type { KTRosterOp } from '../../lists/records'
 
 /** What breaks the limits, in words. */
@@ -29,6 +29,18 @@ function problemsOf({ overOperative, overOption, underOperative, checks }: KTCom
       ),
   ]
 }
+
+/** Why a limit isn't the one that the team's page tells. */
+const Change = ({ usual, changedBy = [], ...line }: KTCompositionLine) =>
+  usual && (
+    <Text variant="caption" tone="muted">
+      {tr('{limit} instead of {usual} with {names}', {
+        limit: limitWords(line),
+        usual: limitWords(usual),
+        names: changedBy.map(limitName).join(' + '),
+      })}
+    </Text>
+  )
 
 interface CompositionPanelProps {
   team: KTTeam
@@ -52,13 +64,16 @@ export const CompositionPanel = memo(function CompositionPanel({ team, ops }: Co
       <View style={styles.column}>
         {known ? (
           lines.map((line) => (
-            <View key={line.label} style={styles.line}>
-              <Text numberOfLines={1} style={styles.name}>
-                {limitName(line.label)}
-              </Text>
-              <Text tone={line.ok ? 'muted' : 'warning'}>
-                {tr('{n} of {limit}', { n: line.count, limit: limitWords(line) })}
-              </Text>
+            <View key={line.label}>
+              <View style={styles.line}>
+                <Text numberOfLines={1} style={styles.name}>
+                  {limitName(line.label)}
+                </Text>
+                <Text tone={line.ok ? 'muted' : 'warning'}>
+                  {tr('{n} of {limit}', { n: line.count, limit: limitWords(line) })}
+                </Text>
+              </View>
+              <Change {...line} />
             </View>
           ))
         ) : (
