@@ -26,9 +26,14 @@ interface Models {
   theirs: number
 }
 
+const leftIn = (battle: Activations, { ready, theirs }: Models) => ({
+  us: ready.length > 0,
+  them: theirsLeft(battle, theirs) > 0,
+})
+
 /** After an activation, by its entry in `acted`, it is the other side's turn, as long as it has anybody left. */
-export function passTurn<T extends Activations>(battle: T, who: string, { ready, theirs }: Models): T {
-  const left = { us: ready.length > 0, them: theirsLeft(battle, theirs) > 0 }
+export function passTurn<T extends Activations>(battle: T, who: string, models: Models): T {
+  const left = leftIn(battle, models)
   const after: ActingSide = who ? 'us' : 'them'
   const turn = [otherSide(after), after].find((side) => left[side])
   return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
@@ -55,16 +60,25 @@ const lastActed = (battle: Activations, theirs: number): string | undefined =>
 export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined
 
-/** Takes back the activation that ended last, whoever's it was; one of ours then goes on by `resume`. */
+/**
+ * Takes back the activation that ended last, whoever's it was; one of ours then goes on by `resume`. It may have been the
+ * other side's turn, which comes back. `first` is the side that began.
+ */
 export function undoLast<T extends Activations>(
   battle: T,
-  theirs: number,
+  models: Models,
+  first: ActingSide | null | undefined,
   resume: (battle: T, id: string) => T,
 ): T {
+  const { theirs } = models
   const last = lastActed(battle, theirs)
   if (last === undefined) return battle
-  const before = withFields(battle, { acted: battle.acted?.slice(0, -1) } as Partial<T>)
+  const acted = battle.acted?.slice(0, -1)
+  const previous = acted?.at(-1)
+  const due = previous === undefined ? acted && first : previous ? 'them' : 'us'
+  const turn = due && leftIn(battle, models)[due] ? due : last ? 'us' : 'them'
+  const before = withFields(battle, { acted, turn } as Partial<T>)
   return last
     ? resume(before, last)
-    : { ...before, theirActivations: Math.max(0, theirsDone(battle, theirs) - 1), turn: 'them' }
+    : { ...before, theirActivations: Math.max(0, theirsDone(battle, theirs) - 1) }
 }

@@ -194,9 +194,11 @@ export function createRunningBattle<Session extends object>(
       for (const { at, session, steps } of changed) put(at, session, steps)
       data.setState({ waiting: changed })
     },
-    undo(): boolean {
+    /** `keep` lays over the earlier state what isn't taken back. */
+    undo(keep = (before: Session, _now: Session): Session => before): boolean {
+      const { session } = data.getState()
       const before = history.pop()
-      if (before) change(before)
+      if (before) change(session ? keep(before, session) : before)
       return before !== undefined
     },
     close(): void {

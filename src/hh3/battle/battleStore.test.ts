@@ -280,6 +280,24 @@ test('each phone takes back its own steps, whatever the other one has done since
   expect(lines(one.session)).toHaveLength(1)
 })
 
+test('what was done before the phones were linked is taken back without leaving their room', async () => {
+  const channels = createChannels()
+  const [one, two] = [phone(channels), phone(channels)]
+  await wait()
+  begin(one.store)
+  await step(one, setMarkerControl('m1', 0))
+  const code = one.store.createLink()
+  two.store.joinLink(code, 1)
+  await wait(2000)
+  expect(two.session.linkCode).toBe(code)
+  one.store.undo()
+  await wait(500)
+  expect([one, two].map(({ session }) => [session.linkCode, session.mission.control.m1])).toEqual([
+    [code, null],
+    [code, null],
+  ])
+})
+
 test('a step from which the other phone has moved on stays', async () => {
   const { one, two } = await linked()
   await step(one, advance(TEST_PACK))
@@ -292,6 +310,14 @@ test('a step from which the other phone has moved on stays', async () => {
   await wait(500)
   one.store.undo()
   expect(one.session.turn.step).toBe(0)
+
+  await advanceTo(one, 0, 1)
+  await wait(500)
+  await step(two, advance(TEST_PACK))
+  await wait(500)
+  const before = one.session
+  one.store.undo()
+  expect(lines(one.session)).toEqual(lines(before))
 })
 
 test('a phone of an earlier version is followed, and hears which battle is newer', async () => {

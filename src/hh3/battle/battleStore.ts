@@ -184,18 +184,21 @@ export function createHH3BattleStore(
   /** The seat in the battle that is there. */
   const seatNow = () => (seat?.battle === running.data.getState().session?.id ? seat : undefined)
 
+  /** The last of the earlier steps, as long as it can be taken back. */
+  function lastEarlier(): HH3Step | undefined {
+    const { session } = running.data.getState()
+    const last = earlier.at(-1)
+    return session && last && canTakeBack(session, last) ? last : undefined
+  }
+
   const view = (): HH3BattleState => {
     const { session, canUndo, loaded } = running.data.getState()
     const { link: linked } = link.data.getState()
     const held = linked ? linked.seat : seatNow()?.as
-    const last = earlier.at(-1)
     return {
       session,
       hydrated: loaded && seatRead,
-      canUndo:
-        session !== null &&
-        linked?.seat !== 'watch' &&
-        (canUndo || (last !== undefined && canTakeBack(session, last))),
+      canUndo: linked?.seat !== 'watch' && (canUndo || lastEarlier() !== undefined),
       link: linked,
       ownSide: held === 1 ? 1 : 0,
       endedByOther: session !== null && seatNow()?.ended === true,
@@ -331,8 +334,11 @@ export function createHH3BattleStore(
     },
     /** In a linked battle each phone takes back its own steps. */
     undo(): void {
-      if (isWatching() || running.undo()) return
-      const last = earlier.at(-1)
+      // The battle stays in its room, also where the step is older than that.
+      const inRoom = (before: HH3BattleSession, { linkCode }: HH3BattleSession) =>
+        withFields(before, { linkCode })
+      if (isWatching() || running.undo(inRoom)) return
+      const last = lastEarlier()
       if (!last) return
       earlier = earlier.slice(0, -1)
       running.update((session) => takeBack(session, last), false)

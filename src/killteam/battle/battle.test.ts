@@ -63,7 +63,7 @@ test('who is left without the initiative gets the card, however it was settled',
   expect([theirs.cards?.us, setInitiative(theirs, 'us').cards?.them]).toEqual([['mod2'], ['reroll', 'mod2']])
 })
 
-test('a step that was begun too early is taken back with all that was noted since', () => {
+test('a step that was begun too early is taken back, and what was noted since stays', () => {
   const initiative = setInitiative(testBattle(1), 'us')
   const gambits = leaveStep('initiative')(initiative)
   expect(takeBack(gambits)).toEqual(initiative)

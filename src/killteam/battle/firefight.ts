@@ -58,22 +58,14 @@ export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivatio
 
 export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActing(battle))
 
-/** An operative of ours is then activating again. One of theirs may have acted in our turn, which comes back. */
-export function undoLastActivation(battle: KTBattle): KTBattle {
-  const before = undoLast(battle, theirActing(battle), (now, uid) =>
+/** An operative of ours is then activating again. */
+export const undoLastActivation = (battle: KTBattle): KTBattle =>
+  undoLast(battle, modelsOf(battle), battle.initiative, (before, uid) =>
     activate(
-      changeOp(now, uid, (op) => ({ ...op, expended: false })),
+      changeOp(before, uid, (op) => ({ ...op, expended: false })),
       uid,
     ),
   )
-  return before.activeUid ? before : { ...before, turn: turnAfterLast(before) }
-}
-
-function turnAfterLast({ acted, initiative }: KTBattle): ActingSide {
-  if (!acted) return 'them'
-  const last = acted.at(-1)
-  return last === undefined ? (initiative ?? 'them') : last ? 'them' : 'us'
-}
 
 // ---- Our operatives ----
 

@@ -53,8 +53,8 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
 }
 
 /**
- * Takes back what was last said of the course of the battle: an activation, else the step that was begun too early, with
- * all that was noted since. The very same battle where there is nothing to take back.
+ * Takes back what was last said of the course of the battle: an activation, else the step that was begun too early. What
+ * was noted since stays. The very same battle where there is nothing to take back.
  */
 export function takeBack(battle: KTBattle): KTBattle {
   const { tp, initiative, lastInitiative = null } = battle

@@ -98,6 +98,12 @@ test('a friend acts on their turn, as in a Group Activation; who was tapped by m
   const begun = activateFighter(led, 'f1')
   expect(takeBack(begun)).toEqual(led)
   expect(endActivation(begun)).toMatchObject({ turn: 'them', acted: ['f0', 'f1'] })
+  expect(takeBack(takeBack(endActivation(begun)))).toMatchObject({ turn: 'them', acted: ['f0'] })
+})
+
+test('an activation that they took in our turn gives it back', () => {
+  const ours = battleOf(2, { turn: 'us', priority: 'us', theirCrew: 2, acted: [] })
+  expect(takeBack(theyActivated(ours)).turn).toBe('us')
 })
 
 test('whoever goes on too early goes back, from the next round to the first step', () => {

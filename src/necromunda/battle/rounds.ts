@@ -147,14 +147,14 @@ export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBa
 
 /** A fighter of ours is then activating again, as Suppressed as it was. */
 const undoLastActivation = (battle: NecroBattle): NecroBattle =>
-  undoLast(battle, battle.theirCrew ?? 0, (before, activeId) => {
+  undoLast(battle, modelsOf(battle), battle.priority, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
     const again = changeEntry(before, activeId, ({ began, ...entry }) => ({
       ...entry,
       activated: false,
       status: began === 'suppressed' && entry.status === 'active' ? began : entry.status,
     }))
-    return { ...activateFighter(again, activeId), turn: 'us', ...(status && { activeStart: { status } }) }
+    return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
   })
 
 export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({
