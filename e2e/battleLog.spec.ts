@@ -120,6 +120,23 @@ async function lookAtShared() {
   return [message.text, files[0]!.name, art] as const
 }
 
+test('who has ended a battle too early goes on with it from its report, and it stays one game', async () => {
+  const { page, open, shot, errors } = await logOf([], holding([roster], RUNNING))
+  await open('/battle/track')
+  await press(page, 'End Battle')
+  await press(page, 'End at the Current Scores')
+  await page.getByText('VICTORY').waitFor()
+  await shot('log/resume')
+  await press(page, 'Resume Battle')
+  await press(page, 'End Battle')
+  await press(page, 'I Concede: I Take the Loss')
+  await press(page, 'Concede')
+  await page.getByText('DEFEAT').waitFor()
+  const records = async () => JSON.parse((await page.evaluate(readTexts))[BATTLES] ?? '[]')
+  await expect.poll(records).toMatchObject([{ opponentName: 'Ana', result: 'loss', conceded: 'me' }])
+  expect(errors).toEqual([])
+})
+
 test('a tracked battle is found in the log, named, and shared as text and as a picture', async () => {
   const older = Array.from({ length: 6 }, (_, at) => battle(`old${at}`, { date: `2026-02-0${at + 1}` }))
   const { page, open, shot, errors } = await logOf(older, holding([roster], RUNNING))

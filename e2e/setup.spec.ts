@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
+import { readTexts } from './deviceTexts'
 import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET, typeAtOnce } from './harness'
 
 const product = startProduct()
@@ -66,7 +67,8 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
   await page.evaluate(() => history.back())
   await button(page, /Start Battle/).click()
-  await page.waitForTimeout(500)
+  const draft = async () => (await page.evaluate(readTexts))['quorvel.battleSetup.v1:anon']
+  await expect.poll(draft).toContain('Ana')
   await open('/battle/start')
   await button(page, 'Pick the opponent’s detachment').click()
   expect(await page.getByPlaceholder('Enter name').inputValue()).toBe('Ana')

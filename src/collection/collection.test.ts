@@ -30,6 +30,7 @@ const rich = owned('boyz', 10, {
   label: 'Red Ones',
   units: { 10: 1 },
 })
+const cut = { ...rich.hobby, cutAt: LATER }
 
 type Case = [what: string, before: CollectionEntry[], (now: Collection) => Collection, object | 'nothing']
 
@@ -38,13 +39,13 @@ test.each<Case>([
     'fewer models keep the painted ones',
     [rich],
     (now) => setModels(now, boyz, 4, LATER),
-    { models: 4, hobby: { painted: 3, built: 1 }, hobbyBefore: rich.hobby, units: undefined },
+    { models: 4, hobby: { painted: 3, built: 1 }, hobbyBefore: cut, units: undefined },
   ],
   [
     'without models, wish, name and other uses stay',
     [rich],
     (now) => removeEntry(now, boyz, LATER),
-    { models: 0, hobby: undefined, hobbyBefore: rich.hobby, units: undefined },
+    { models: 0, hobby: undefined, hobbyBefore: cut, units: undefined },
   ],
   ['the same count', [rich], (now) => setModels(now, boyz, 10, LATER), 'nothing'],
   ['nothing of a unit that nobody owns', [], (now) => setModels(now, boyz, 0, LATER), 'nothing'],
@@ -75,7 +76,7 @@ test.each<Case>([
       models: 5,
       makeup: { Nob: 1, Boy: 4 },
       hobby: { painted: 3, built: 2 },
-      hobbyBefore: rich.hobby,
+      hobbyBefore: cut,
       units: undefined,
     },
   ],
@@ -117,7 +118,8 @@ test('a count that was a slip cuts off no progress: it comes back with the model
   expect(hobbyOf(slip)).toEqual({ painted: 1, built: 0 })
   const gone = setModels(slip, boyz, 0, at('10:01'))
   expect(hobbyOf(setModels(gone, boyz, 10, at('10:02')))).toEqual(rich.hobby)
-  expect(hobbyOf(setModels(gone, boyz, 10, at('12:00')))).toBeUndefined()
+  const wished = setWant(gone, boyz, 9, at('11:59'))
+  expect(hobbyOf(setModels(wished, boyz, 10, at('12:00')))).toBeUndefined()
   const told = setHobby(slip, boyz, { painted: 0, built: 1 }, at('10:01'))
   expect(hobbyOf(setModels(told, boyz, 10, at('10:02')))).toEqual({ painted: 0, built: 1 })
 })

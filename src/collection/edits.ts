@@ -59,12 +59,13 @@ export function withEntry(collection: Collection, entry: CollectionEntry): Colle
 const SLIP_MS = 3_600_000
 
 /** The progress for another count, and what that cuts off. */
-function recountedHobby(models: number, before: CollectionEntry | undefined, updatedAt: string) {
-  const isFresh = Date.parse(updatedAt) - Date.parse(before?.updatedAt ?? '') < SLIP_MS
-  const whole = (isFresh && before?.hobbyBefore) || before?.hobby
+function recountedHobby(models: number, before: Partial<CollectionEntry> = {}, now: string) {
+  const cut = before.hobbyBefore
+  const isFresh = cut && Date.parse(now) - Date.parse(cut.cutAt) < SLIP_MS
+  const whole = isFresh ? cut : before.hobby
   const hobby = clampHobby(models, whole)
   const isWhole = hobby?.painted === whole?.painted && hobby?.built === whole?.built
-  return { hobby, hobbyBefore: isWhole ? undefined : whole }
+  return { hobby, hobbyBefore: whole && !isWhole ? { ...whole, cutAt: now } : undefined }
 }
 
 /** The entry with another count, without what told only of the old one. */

@@ -40,8 +40,8 @@ export interface CollectionEntry {
   makeup?: Makeup
   /** Absent where nobody keeps track of it. */
   hobby?: Hobby
-  /** What it was before a lower count cut it down, in case that count is a slip. */
-  hobbyBefore?: Hobby
+  /** What it was before a lower count cut it down, and when, in case that count is a slip. */
+  hobbyBefore?: Hobby & { cutAt: string }
   /** How many more are wished for. */
   want?: number
   /** Other datasheets that the same models can be fielded as. */

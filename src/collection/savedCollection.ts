@@ -19,6 +19,12 @@ import {
 /** Gives the datasheet of a 40k entry, where there still is one. */
 export type FindDatasheet = (factionId: string, unitId: string) => Countable | undefined
 
+function readHobbyBefore(value: unknown): CollectionEntry['hobbyBefore'] {
+  const stored = asRecord(value)
+  const hobby = clampHobby(Infinity, stored)
+  return hobby && { ...hobby, cutAt: asText(stored?.cutAt) ?? '' }
+}
+
 /** The entry in a stored or received record; nothing for what is none. What this version doesn't know of stays. */
 function readEntry(value: unknown): CollectionEntry | undefined {
   const stored = asRecord(value)
@@ -37,7 +43,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     units: asRecord(stored.units) as CollectionEntry['units'],
     makeup: cleanMakeup(stored.makeup),
     hobby: clampHobby(models, asRecord(stored.hobby) as Partial<Hobby> | undefined),
-    hobbyBefore: clampHobby(Infinity, asRecord(stored.hobbyBefore) as Partial<Hobby> | undefined),
+    hobbyBefore: readHobbyBefore(stored.hobbyBefore),
     want: wholeCount(stored.want) || undefined,
     alsoAs: cleanAlsoAs(unitId, stored.alsoAs),
     label: cleanLabel(stored.label),

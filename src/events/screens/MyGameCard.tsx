@@ -63,18 +63,22 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   )
 }
 
-/** Before the first game the entry goes; later the player drops out, and the results stay. */
-function LeaveButton({ me: { id, teamId } }: { me: EventPlayer }) {
+/**
+ * Before the first game the entry goes; later the player drops out, and the results stay. So does a list that is locked:
+ * nobody joins again with another one.
+ */
+function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
   const { event, pairings, matches } = useEvent()
   const { busy, problem, run } = useEventAction()
   const hasGames =
     pairings.some(({ p1, p2 }) => p1 === id || p2 === id) ||
     matches.some(({ t1, t2 }) => t1 === teamId || t2 === teamId)
-  const leave = () => run(() => (hasGames ? updatePlayer(id, { dropped: true }) : removePlayer(id)))
+  const stays = hasGames || (armyName !== undefined && listsLockedFor(event))
+  const leave = () => run(() => (stays ? updatePlayer(id, { dropped: true }) : removePlayer(id)))
   const ask = () =>
     confirm({
       title: tr('Leave {name}?', { name: tg(event.name) }),
-      message: hasGames
+      message: stays
         ? tr('You are paired no more, and your results stand. Only the organizer can let you play again.')
         : tr('Your entry goes from the event. While registration is open, you can join again.'),
       buttons: [

@@ -148,6 +148,8 @@ test('locked lists hold the army that was named, and nothing else', async () => 
   const entry = await got(ann, join(ann, event))
   await got(ann, () => updatePlayer(entry.id, { armyName: 'Horde', factionId: 'orks' }))
   expect(await refused(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))).toBe(LOCKED)
+  // Nor is there a way round it.
+  expect(await refused(ann, () => removePlayer(entry.id))).toBe(STALE_WRITE)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBeGreaterThan(0)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBe(0)
   expect(await got(ann, () => listMyRegistrations(ann.id))).toContainEqual({

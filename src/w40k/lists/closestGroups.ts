@@ -13,6 +13,7 @@ interface Group {
  * them, in a group of its own.
  */
 export function closestGroups<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
+  if (!query) return [...groups]
   const ranks = new Map(
     groups.flatMap(({ units }) =>
       units.map((unit) => {
@@ -23,7 +24,7 @@ export function closestGroups<G extends Group>(groups: readonly G[], query: stri
     ),
   )
   const rankOf = (unit: Datasheet) => ranks.get(unit)!
-  if (!query || ![...ranks.values()].some((rank) => rank <= Closeness.name)) return [...groups]
+  if (![...ranks.values()].some((rank) => rank <= Closeness.name)) return [...groups]
   const named = groups.flatMap((group) => {
     const units = group.units.filter((unit) => rankOf(unit) !== Closeness.text)
     return units.length ? { ...group, units: units.sort((a, b) => rankOf(a) - rankOf(b)) } : []

@@ -90,6 +90,12 @@ test('a round’s primary is replaced with its ledger entry, and no cap is passe
   expect(game.session.me.primary).toBe(45)
 })
 
+test('points that an older phone told without their rounds stay', () => {
+  const game = table({ round: 3, opponent: { primary: 12, secondary: 0, cp: 0 } })
+  for (const vp of [5, 8]) game.play('scorePrimary', vp, 3, 'opponent')
+  expect(game.session.opponent.primary).toBe(20)
+})
+
 test('only the end of the battle passes the cap of a round', () => {
   const early = {
     round: 5,

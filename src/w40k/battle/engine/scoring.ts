@@ -58,6 +58,8 @@ function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts:
   }
 }
 
+const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
+
 /** The points of a round, those that count with them in each round, and the entries that tell of these. */
 function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
   const reason = missionOf(session, side) || 'Primary'
@@ -71,8 +73,10 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
       ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
       : log
   }, session.cpLog)
+  // An older phone tells what its player has in all, and not in which round.
+  const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
   return {
-    [side]: { ...session[side], primary: rounds.reduce((sum, points) => sum + points, 0) },
+    [side]: { ...session[side], primary: Math.min(PRIMARY_MAX, ofNoRound + sum(rounds)) },
     primaryByRound: { ...session.primaryByRound, [side]: rounds },
     primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
     cpLog: [...cpLog],

@@ -147,10 +147,13 @@ test('who takes the end of a battle back corrects its record, also after a resta
   const device = createMemoryStore()
   const before = await start(device)
   const told = vi.fn()
-  before.startSession(battle())
+  before.startSession(started('09'))
+  startClock(started('09').startedAt, 'me')
+  await vi.advanceTimersByTimeAsync(60_000)
   const id = before.endSession({ conceded: 'me' })!
+  const { date, clock } = before.getBattle(id)!
   before.updateBattle(id, { notes: 'Close!' })
-  await event()
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000)
   const later = await start(device)
   later.reopenBattle(id)
   await event()
@@ -160,7 +163,7 @@ test('who takes the end of a battle back corrects its record, also after a resta
   store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
   expect(store.endSession()).toBe(id)
   const { battles } = store.data.getState()
-  expect(battles).toMatchObject([{ id, notes: 'Close!', myScore: 20, result: 'win' }])
+  expect(battles).toMatchObject([{ id, date, clock, notes: 'Close!', myScore: 20, result: 'win' }])
   expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
 })
 

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
 import { remember } from '@/basics/remember'
 import { clockTotals } from '@/battle/clock'
-import { currentClock } from '@/battle/clockStore'
+import { currentClock, pauseClock } from '@/battle/clockStore'
 import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
@@ -57,11 +57,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return record.id
   }
 
-  /** A battle whose end was taken back has a record already. */
+  /** A battle whose end was taken back has a record already. Its day stays, and a list that was added to it since. */
   function keepRecord({ endedAs }: BattleSession, fields: NewRecord): string {
-    if (!endedAs || !log.get(endedAs)) return addBattle(fields)
-    operations.updateBattle(endedAs, { conceded: undefined, ...fields })
-    return endedAs
+    const known = endedAs && log.get(endedAs)
+    if (!known) return addBattle(fields)
+    const { id, date, opponentListAdded, opponentFactionId, opponentDetachments } = known
+    const added = opponentListAdded && { opponentFactionId, opponentDetachments }
+    operations.updateBattle(id, { conceded: undefined, ...fields, date, ...added })
+    return id
   }
 
   /**
@@ -75,6 +78,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       const id = keepRecord(session, recordOf(applySessionPatch(session, patch), roster))
       // A linked phone has heard of the end.
       ended.keep(session.roomCode === undefined ? { id, session } : undefined)
+      if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
       running.close()
       clearSetupDraft()
       return id

@@ -40,12 +40,18 @@ const enteredOf = (unit: Fields): Partial<Entered> =>
     Object.entries<Check>(ENTERED).flatMap(([field, is]) => (is(unit[field]) ? [[field, unit[field]]] : [])),
   )
 
-/** The new draft with what was entered before. The cards of the units may have changed since. */
+/** The new draft with what was entered before. The cards of the units may have changed since, and the battle as well. */
 export function continued(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
-  return entriesOf(units, 'uid', (unit) => unit).reduce(
-    (next, unit) => setDraftUnit(next, force, String(unit.uid), enteredOf(unit)),
+  const before = new Map(entriesOf(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
+  return draft.units.reduce(
+    (next, { uid, fell }) => {
+      const unit = before.get(uid)
+      if (!unit) return next
+      const isCorrected = unit.fell !== fell
+      return setDraftUnit(next, force, uid, { ...enteredOf(unit), ...(isCorrected && { destroyed: fell }) })
+    },
     isKnown ? { ...draft, devouring: devouring as SettleDraft['devouring'] } : draft,
   )
 }

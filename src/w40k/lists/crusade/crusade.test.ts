@@ -226,8 +226,8 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
 test('a settlement that was put away goes on, but for a scar that its unit has taken since', () => {
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
-  const draftFor = (list: CrusadeList) =>
-    continued(newSettleDraft({ force: list, fielded }, { id: 'b', result: 'win' }), list)
+  const fought = { id: 'b', result: 'win' } as const
+  const draftFor = (list: CrusadeList) => continued(newSettleDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
   keepDraft(setDraftUnit(entered, before, 'Squad', failed))
@@ -238,6 +238,14 @@ test('a settlement that was put away goes on, but for a scar that its unit has t
       { kills: 2, marked: true },
     ],
     0,
+  ])
+
+  // The end of the battle was taken back, and another unit marked.
+  const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
+  const corrected = continued(newSettleDraft({ force: before, fielded: others }, fought), before)
+  expect(corrected.units).toMatchObject([
+    { destroyed: false, roll: undefined },
+    { destroyed: true, kills: 2 },
   ])
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])

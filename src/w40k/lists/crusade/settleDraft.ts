@@ -40,6 +40,8 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Gains and suffers nothing. */
   exempt: boolean
   destroyed: boolean
+  /** The same as the battle tells it. */
+  fell: boolean
   kills: number
   bonusXp: number
   marked: boolean
@@ -86,6 +88,7 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
       gone: !unit,
       exempt,
       destroyed,
+      fell: destroyed,
       kills: 0,
       bonusXp: 0,
       marked: false,

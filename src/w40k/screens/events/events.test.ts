@@ -50,11 +50,11 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'agreed', battleId: 'c', p1Score: 36, p2Score: 37, result: 'p2' },
   ] as Pairing[]
   const log = [
-    logged('a', { eventPairingId: 'ruled' }),
+    logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
     logged('b', { eventPairingId: 'reported' }),
     logged('c', {}),
   ]
-  const ruled = { myScore: 26, opponentScore: 36, result: 'loss' }
-  expect(overruled(log, games, 'ben')).toEqual([[log[0], ruled]])
+  const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
+  expect(overruled(log, games, 'ben')).toStrictEqual([[log[0], ruled]])
   expect(overruled(log, games, 'cleo')).toEqual([])
 })

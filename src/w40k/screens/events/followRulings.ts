@@ -4,7 +4,7 @@ import { whenLoaded } from '@/sync/whenLoaded'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 
-type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result'>
+type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
 
 /** Logged battles of an entrant that say something else than the organizer, with what counts. */
 export function overruled(
@@ -20,10 +20,13 @@ export function overruled(
     const [myScore, opponentScore] = seat === 'p1' ? [p1Score, p2Score] : [p2Score, p1Score]
     const ruled: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
     const fields = Object.keys(ruled) as (keyof Scores)[]
-    return log
-      .filter(({ id, eventPairingId }) => eventPairingId === game.id || id === game.battleId)
-      .filter((battle) => fields.some((field) => battle[field] !== ruled[field]))
-      .map((battle) => [battle, ruled] as [BattleRecord, Scores])
+    return (
+      log
+        .filter(({ id, eventPairingId }) => eventPairingId === game.id || id === game.battleId)
+        .filter((battle) => fields.some((field) => battle[field] !== ruled[field]))
+        // A concession explains the result that it gave, and no other.
+        .map((battle) => [battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }])
+    )
   })
 }
 

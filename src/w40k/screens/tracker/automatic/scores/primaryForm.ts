@@ -24,7 +24,7 @@ export interface PrimaryForm extends ScoringForm {
   countCap: number
   /** The most that the whole round can hold. */
   roundCap: number
-  /** What the round holds of other windows. */
+  /** What the round holds of other windows, as far as it counts. */
   base: number
 }
 
@@ -32,9 +32,9 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
   const mission = missionOf(battle, side)
   const countCap = primaryRoundLimit(battle, { round, side, window })
   const roundCap = primaryRoundCap(battle, { round, side, window })
-  const base = window === 'all' ? 0 : primaryBaseFor(battle, { round, side, window })
+  const base = window === 'all' ? 0 : Math.min(roundCap, primaryBaseFor(battle, { round, side, window }))
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
-  return { mission, blocks, countCap, roundCap, base, cap: Math.max(0, roundCap - base) }
+  return { mission, blocks, countCap, roundCap, base, cap: roundCap - base }
 }
 
 /** All that is ticked, also what counts only once another round is corrected. */
