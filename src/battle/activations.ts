@@ -12,6 +12,8 @@ interface Activations {
   theirActivations?: number
   /** Who has activated, one after the other: the ids of ours, and "" for each of theirs. */
   acted?: string[]
+  /** Of theirs who have fallen since the round began, one after the other: whether each had activated. */
+  theirFallen?: boolean[]
 }
 
 /** How many of theirs have activated, of those that they have in the battle. Some may have fallen since. */
@@ -39,10 +41,7 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
   return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
 }
 
-/**
- * Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. Theirs it stays while any
- * of them stands, for who fell may have activated before.
- */
+/** Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. */
 export function turnNow({ turn }: Activations, { ready, theirs }: Models): ActingSide {
   if (turn === 'them') return theirs > 0 ? 'them' : 'us'
   return ready.length > 0 ? 'us' : 'them'
@@ -82,3 +81,31 @@ export function undoLast<T extends Activations>(
     ? resume(before, last)
     : { ...before, theirActivations: Math.max(0, theirsDone(battle, theirs) - 1) }
 }
+
+// ---- Theirs who fall ----
+
+/** Of theirs, all who activate this round: who fell after its activation counts as well. */
+export const theirsActing = ({ theirFallen = [] }: Activations, standing: number): number =>
+  standing + theirFallen.filter(Boolean).length
+
+/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
+  const ready = theirsLeft(battle, theirsActing(battle, standing))
+  if (!ready) return true
+  // In their turn it may fall in the middle of it.
+  return turn === 'us' && ready === standing ? false : undefined
+}
+
+/** Who may have activated counts as ready until the player says so. */
+export const noteFall = <T extends Activations>(battle: T, activated = false): T => ({
+  ...battle,
+  theirFallen: [...(battle.theirFallen ?? []), activated],
+})
+
+export const lastFellActivated = <T extends Activations>(battle: T): T => noteFall(forgetFall(battle), true)
+
+/** The last one was taken out by mistake. */
+export const forgetFall = <T extends Activations>(battle: T): T => ({
+  ...battle,
+  theirFallen: (battle.theirFallen ?? []).slice(0, -1),
+})

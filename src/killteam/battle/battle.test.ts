@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { theirsDone } from '@/battle/activations'
+import { lastFellActivated, theirsDone } from '@/battle/activations'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
@@ -15,7 +15,6 @@ import {
   enemyReturns,
   fallsActivated,
   firefightDone,
-  lastFellActivated,
   setEnemyStart,
   setOrder,
   theirReady,

@@ -3,7 +3,11 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
+  forgetFall,
+  hadActivated,
+  noteFall,
   passTurn,
+  theirsActing,
   theirsLeft,
   turnNow,
   undoLast,
@@ -20,9 +24,7 @@ import { ploysUsed } from './ruleState'
 export const enemyStanding = ({ enemyStart, enemyDown }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown)
 
-/** Of theirs, all who activate this turning point: who fell after its activation counts as well. */
-export const theirActing = (battle: KTBattle): number =>
-  enemyStanding(battle) + (battle.theirFallen ?? []).filter(Boolean).length
+export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyStanding(battle))
 
 export const theirReady = (battle: KTBattle): number => theirsLeft(battle, theirActing(battle))
 
@@ -151,34 +153,21 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 export const ENEMIES_MAX = 30
 
 /** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
-export function fallsActivated(battle: KTBattle): boolean | undefined {
-  if (isManualTracking(battle) || battle.phase === 'strategy') return false
-  const ready = theirReady(battle)
-  if (!ready) return true
-  // In their turn it may fall in the middle of it.
-  return turnOf(battle) === 'us' && ready === enemyStanding(battle) ? false : undefined
-}
+export const fallsActivated = (battle: KTBattle): boolean | undefined =>
+  isManualTracking(battle) || battle.phase === 'strategy'
+    ? false
+    : hadActivated(battle, enemyStanding(battle), turnOf(battle))
 
-/** One more of theirs is out. Who may have activated counts as ready until the player says so. */
+/** One more of theirs is out. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
-    ? {
-        ...battle,
-        enemyDown: battle.enemyDown + 1,
-        theirFallen: [...(battle.theirFallen ?? []), fallsActivated(battle) ?? false],
-      }
+    ? { ...noteFall(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
-
-export const lastFellActivated = (battle: KTBattle): KTBattle => ({
-  ...battle,
-  theirFallen: [...(battle.theirFallen ?? []).slice(0, -1), true],
-})
 
 /** The last one was taken out by mistake. */
 export const enemyReturns = (battle: KTBattle): KTBattle => ({
-  ...battle,
+  ...forgetFall(battle),
   enemyDown: Math.max(0, battle.enemyDown - 1),
-  theirFallen: (battle.theirFallen ?? []).slice(0, -1),
 })
 
 export function setEnemyStart(battle: KTBattle, count: number): KTBattle {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { lastFellActivated } from '@/battle/activations'
 import type { NecroBattle } from '../lists/records'
 import { readBattle } from '../lists/savedGangs'
 import { testBattle, testFighter, testGang } from '../testing'
@@ -10,6 +11,7 @@ import {
   cycleAmmo,
   fallenNow,
   fightersById,
+  onTable,
   setStatus,
   toggleActivated,
   toggleFled,
@@ -19,14 +21,17 @@ import {
   activateFighter,
   activeFighter,
   beginAction,
-  changeTheirCrew,
   endActivation,
+  fallsActivated,
   mayActivate,
   nextRound,
   ourToActivate,
   setPriority,
   setStep,
   takeBack,
+  theirFighterComes,
+  theirFighterFalls,
+  theirToActivate,
   theyActivated,
   toggleTactic,
   turnOf,
@@ -156,8 +161,29 @@ test('a fighter that has left the gang holds nothing up', () => {
     undefined,
     true,
   ])
+  expect(onTable(battle, fighters)).toHaveLength(1)
   const done = endActivation(activateFighter(battle, 'f0'), fighters)
   expect([done.turn, actionDone(done, fighters), actionDone(done)]).toEqual([undefined, true, false])
+})
+
+test('who fell after its activation leaves the others theirs, once the player has said so', () => {
+  const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
+  const acting = activateFighter(theyActivated(begun), 'f0')
+  expect([acting, activateFighter(begun, 'f0'), setStep(acting, 'end')].map(fallsActivated)).toEqual([
+    undefined,
+    false,
+    false,
+  ])
+  const fallen = theirFighterFalls(acting)
+  expect(endActivation(fallen).turn).toBe('us')
+  const ended = endActivation(lastFellActivated(fallen))
+  expect([ended.turn, theirToActivate(ended), theirToActivate(takeBack(nextRound(ended)))]).toEqual([
+    'them',
+    1,
+    1,
+  ])
+  expect(readBattle(ended)).toBe(ended)
+  expect(theirFighterComes(lastFellActivated(fallen))).toEqual(acting)
 })
 
 test('a fighter that comes back after the last activation can still be activated', () => {
@@ -223,9 +249,9 @@ test('a new round readies everybody and forgets the turns; tracked by hand it ha
 })
 
 test('their fighters are counted from 0 to 40, and an activation can be taken back', () => {
-  expect([changeTheirCrew(battleOf(1), -1).theirCrew, changeTheirCrew(battleOf(1), 41).theirCrew]).toEqual([
-    0, 40,
-  ])
+  const none = battleOf(1, { theirCrew: 0 })
+  expect([theirFighterFalls(none), theirFighterComes(none).theirCrew]).toEqual([none, 1])
+  expect(theirFighterComes(battleOf(1, { theirCrew: 40 })).theirCrew).toBe(40)
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
   expect(takeBack(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })

@@ -84,6 +84,10 @@ export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: stri
     }
   })
 
+/** Whoever has been taken out of the gang stands there no more. */
+export const onTable = ({ crew }: NecroBattle, fighters: Fighters): NecroFighter[] =>
+  crew.flatMap((entry) => (hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? [])))
+
 // ---- Bottling out ----
 
 export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut).length
@@ -96,9 +100,7 @@ export const canBottleOut = (battle: NecroBattle): boolean =>
 
 /** Who tests for the gang: the best Leadership still on the table, the first of several. */
 export function bottleTester(battle: NecroBattle, fighters: Fighters): NecroFighter | undefined {
-  const standing = battle.crew.flatMap((entry) =>
-    hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? []),
-  )
+  const standing = onTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))
   return standing.find(({ profile }) => profile.Ld === best)
 }

@@ -3,7 +3,11 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
+  forgetFall,
+  hadActivated,
+  noteFall,
   passTurn,
+  theirsActing,
   theirsLeft,
   turnNow,
   undoLast,
@@ -28,21 +32,22 @@ export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBat
 /** The side with priority begins. */
 export const beginAction = (battle: NecroBattle): NecroBattle =>
   battle.priority
-    ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0, acted: [] }
+    ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0, acted: [], theirFallen: [] }
     : battle
 
 /** Everybody is ready again, and nothing has come up yet. */
 export function nextRound(battle: NecroBattle): NecroBattle {
   const { priority, turn: _, activeId: __, activeStart: ___, ...rest } = battle
-  const { theirActivations, acted, seen, crew } = battle
+  const { theirActivations, acted, theirFallen, seen, crew } = battle
   const activated = crew.flatMap((entry) => (entry.activated ? entry.fighterId : []))
   return {
     ...rest,
-    lastRound: withFields({ activated, priority, theirActivations, acted, seen }),
+    lastRound: withFields({ activated, priority, theirActivations, acted, theirFallen, seen }),
     round: battle.round + 1,
     crew: battle.crew.map((entry) => (entry.activated ? { ...entry, activated: false } : entry)),
     theirActivations: 0,
     acted: [],
+    theirFallen: [],
     seen: [],
     ...(!isManualTracking(battle) && { step: 'priority' }),
   }
@@ -77,7 +82,7 @@ export function takeBack(battle: NecroBattle): NecroBattle {
       return battle.round === 1 ? setStep(battle, 'setup') : roundBack(battle)
     case 'action':
       if (battle.activeId !== undefined) return undoActivate(battle)
-      return canUndo(battle, battle.theirCrew ?? 0) ? undoLastActivation(battle) : setStep(battle, 'priority')
+      return canUndo(battle, theirActing(battle)) ? undoLastActivation(battle) : setStep(battle, 'priority')
     case 'end':
       return setStep(battle, 'action')
   }
@@ -91,7 +96,10 @@ const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft
 export const ourToActivate = ({ crew }: NecroBattle, fighters?: Fighters): NecroCrewEntry[] =>
   crew.filter((entry) => isReady(entry) && (!fighters || fighters.has(entry.fighterId)))
 
-export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battle, battle.theirCrew ?? 0)
+/** Of theirs, all who activate this round, those included who fell after it. */
+export const theirActing = (battle: NecroBattle): number => theirsActing(battle, battle.theirCrew ?? 0)
+
+export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battle, theirActing(battle))
 
 export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
@@ -109,12 +117,15 @@ export const activeFighter = ({ activeId }: NecroBattle, fighters: Fighters) =>
 
 const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
   ready: ourToActivate(battle, fighters),
-  theirs: battle.theirCrew ?? 0,
+  theirs: theirActing(battle),
 })
 
 /** Theirs comes, too, in a battle that doesn't count them. */
 export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
-  turnNow(battle, { ready: ourToActivate(battle, fighters), theirs: battle.theirCrew ?? 1 })
+  turnNow(battle, {
+    ready: ourToActivate(battle, fighters),
+    theirs: battle.theirCrew === undefined ? 1 : theirToActivate(battle),
+  })
 
 const entryOf = ({ crew }: NecroBattle, id: string) => crew.find(({ fighterId }) => fighterId === id)
 
@@ -157,9 +168,22 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
     return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
   })
 
-export const changeTheirCrew = (battle: NecroBattle, by: number): NecroBattle => ({
-  ...battle,
-  theirCrew: Math.min(THEIR_CREW_MAX, Math.max(0, (battle.theirCrew ?? 0) + by)),
+// ---- Their fighters ----
+
+/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+export function fallsActivated(battle: NecroBattle): boolean | undefined {
+  if (stepOf(battle) !== 'action') return false
+  const turn = battle.activeId === undefined ? turnOf(battle) : 'us'
+  return hadActivated(battle, battle.theirCrew ?? 0, turn)
+}
+
+export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
+  battle.theirCrew ? { ...noteFall(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 } : battle
+
+/** One was taken out by mistake, or comes late. */
+export const theirFighterComes = (battle: NecroBattle): NecroBattle => ({
+  ...forgetFall(battle),
+  theirCrew: Math.min(THEIR_CREW_MAX, (battle.theirCrew ?? 0) + 1),
 })
 
 /** Tactics of one name are played, and taken back, together. */

@@ -7,6 +7,8 @@ interface InjuryBand {
   id: string
   name: string
   text: string
+  /** What the player has to do for it. */
+  byHand?: string
   /** Absent where the fighter stays as it was. */
   state?: FighterState
 }
@@ -35,6 +37,7 @@ export const INJURY_BANDS: readonly InjuryBand[] = [
     id: 'lasting',
     name: trk('Lasting Injury'),
     text: trk('Into Recovery, and a characteristic is lowered for good.'),
+    byHand: trk('Lower it yourself on the fighter’s page, under Profile.'),
     state: 'recovery',
   },
   {

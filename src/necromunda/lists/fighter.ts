@@ -1,4 +1,4 @@
-import { type FighterRole, isGone, promotionDue } from '../data/fighters'
+import { type FighterRole, type FighterState, isGone, promotionDue } from '../data/fighters'
 import { injuryState } from '../data/injuries'
 import { NECRO_STATS, type NecroStat, statLabel, stepStat } from '../data/profile'
 import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
@@ -69,32 +69,42 @@ export const takeAdvance = (
   advances: [...fighter.advances, advance],
 })
 
+/** Takes an advance that is a skill, and notes which one it has taught. */
+export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAdvance): NecroFighter =>
+  takeAdvance(learn(fighter, skill), [], fighter.skills.includes(skill) ? advance : { ...advance, skill })
+
 /** What an advance has raised: its line names that alike in every language. */
 export function raisedBy({ line }: NecroAdvance): NecroStat[] {
   const raised = line.split(', ')
   return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedLine([key])))
 }
 
-/** An advance that was entered by mistake goes with what it has raised. */
+/** An advance that was entered by mistake goes with what it has raised or taught. */
 export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   const advance = fighter.advances.find((each) => each.id === id)
   if (!advance) return fighter
   return {
-    ...raisedBy(advance).reduce((lowered, key) => stepProfile(lowered, key, -1), fighter),
+    ...raisedBy(advance).reduce(
+      (lowered, key) => stepProfile(lowered, key, -1),
+      advance.skill === undefined ? fighter : forget(fighter, advance.skill),
+    ),
     advances: fighter.advances.filter((each) => each !== advance),
   }
 }
 
-/** After the last injury, the fighter's state is again as before, unless it has changed since. */
+/** The fighter's state is again as before the injury, unless it has changed since. */
 export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
-  const injury = fighter.injuries.find((each) => each.id === id)
+  const at = fighter.injuries.findIndex((each) => each.id === id)
+  const injury = fighter.injuries[at]
   if (!injury) return fighter
-  const isLast = injury === fighter.injuries.at(-1)
-  return {
-    ...fighter,
-    state: (isLast && fighter.state === injuryState(injury.band) && injury.was) || fighter.state,
-    injuries: fighter.injuries.filter((each) => each !== injury),
-  }
+  const { band, was } = injury
+  const injuries = fighter.injuries.filter((each) => each !== injury)
+  const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
+  const later = injuries.slice(at).find((each) => each.was)
+  if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
+  // The later one keeps the fighter in its state, and leads back past this one.
+  const leadsBack = isOf(later.was) ? { ...later, was } : later
+  return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }
 
 /** Without the entry at a place, as long as it still stands there: of two quick presses the second finds another. */

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { advancesOwed } from '../data/fighters'
 import { LONG_AGO, testBattle, testFighter, testGang, testOutcome } from '../testing'
-import { dropAdvance, dropInjury, promote, stepStartXp, takeAdvance, withoutEntry } from './fighter'
+import {
+  dropAdvance,
+  dropInjury,
+  promote,
+  stepStartXp,
+  takeAdvance,
+  takeSkill,
+  withoutEntry,
+} from './fighter'
 import {
   adjust,
   battleRecord,
@@ -9,6 +17,7 @@ import {
   dropBattle,
   gangMakeupIssues,
   gangRating,
+  hasMissedBattle,
   injure,
   logGame,
   newFighter,
@@ -38,6 +47,14 @@ test('a gang is founded without blanks, and its first Champion may cost more tha
   expect(fighters[0]).toMatchObject({ xp: 37, startXp: 37, skills: ['inspiring'] })
   expect([37, 49].map((xp) => advancesOwed({ ...champion, xp }))).toEqual([0, 1])
   expect(recruit(gang, champion, false, entry)).toMatchObject({ credits: 100 })
+})
+
+test('the battle that hurt a fighter is not yet the one that it misses', () => {
+  const gang = testGang('g', { fighters: [testFighter('f')] })
+  const hurt = settleBattle(gang, testBattle(gang), testOutcome({ injuries: { f: 33 } }), ids(), entry.at)
+  const game = { opponent: 'Ann', result: 'win', credits: 0, reputation: 0 } as const
+  const later = logGame(hurt, game, { id: 'ev-2', at: '2026-05-08T10:00:00.000Z' })
+  expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
 })
 
 test.each<[string, Partial<NecroFighter>[], string[]]>([
@@ -126,11 +143,18 @@ test('what was entered by mistake goes with all that it did', () => {
   const raised = takeAdvance(fighter, ['WS'], { id: 'adv', at: LONG_AGO, line: '+1 WS', roll: 9 })
   expect(raised.profile.WS).toBe(3)
   expect(dropAdvance(raised, 'adv')).toEqual(fighter)
+  const skilled = takeSkill(fighter, 'sprint', { id: 'adv', at: LONG_AGO, line: 'A skill', roll: 7 })
+  expect([skilled.skills, dropAdvance(skilled, 'adv')]).toEqual([['sprint'], fighter])
+  const again = takeSkill(skilled, 'sprint', { id: 'twice', at: LONG_AGO, line: 'A skill' })
+  expect(dropAdvance(again, 'twice')).toEqual(skilled)
   const hurt = injure(fighter, 66, entry)
   expect(hurt.state).toBe('dead')
   expect(dropInjury(hurt, entry.id)).toEqual(fighter)
   // By now the player has said otherwise.
   expect(dropInjury({ ...hurt, state: 'ready' }, entry.id).state).toBe('ready')
+  const twice = injure(injure(fighter, 33, entry), 55, { ...entry, id: 'second' })
+  expect(dropInjury(twice, entry.id).state).toBe('recovery')
+  expect(dropInjury(dropInjury(twice, entry.id), 'second')).toEqual(fighter)
 
   const gang = testGang('g', { fighters: [fighter] })
   const recruited = recruit(gang, testFighter('new', { createdAt: entry.at }), true, entry)

@@ -273,6 +273,12 @@ export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefin
 /** Whoever isn't taken to the doc before the next cycle dies. */
 export const needsDoc = (fighter: NecroFighter): boolean => keptBy(fighter)?.band === 'critical'
 
+/** Whether a battle has been logged since the injury that keeps a fighter away. */
+export function hasMissedBattle({ log }: NecroGang, fighter: NecroFighter): boolean {
+  const injury = keptBy(fighter)
+  return injury !== undefined && battlesOf(log).some(({ at }) => at > injury.at)
+}
+
 const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']
 const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'vehicle']
 

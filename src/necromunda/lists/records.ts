@@ -142,6 +142,8 @@ export interface NecroBattle {
   theirActivations?: number
   /** Who has activated this round, one after the other: ids of ours, and "" for each of theirs. */
   acted?: string[]
+  /** Of theirs who have fallen since the round began, one after the other: whether each had activated. */
+  theirFallen?: boolean[]
   /** For who has begun the present one too early. */
   lastRound?: RoundEnd
   priority?: 'us' | 'them'
@@ -157,7 +159,8 @@ export interface NecroBattle {
 }
 
 /** What a new round resets, as it stood when the last one ended. */
-export interface RoundEnd extends Pick<NecroBattle, 'priority' | 'theirActivations' | 'acted' | 'seen'> {
+export interface RoundEnd
+  extends Pick<NecroBattle, 'priority' | 'theirActivations' | 'acted' | 'theirFallen' | 'seen'> {
   /** The ids of those who had activated. */
   activated: string[]
 }

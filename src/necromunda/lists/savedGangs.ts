@@ -4,6 +4,7 @@ import {
   asText,
   type Fields,
   finite,
+  isListOf,
   isMapOf,
   isNumber,
   isRecord,
@@ -50,6 +51,7 @@ import {
 /** The one door for gangs and battles from the device, the account and codes. */
 
 const isFlag = (value: unknown) => typeof value === 'boolean'
+const areFlags = isListOf(isFlag)
 const whole = (otherwise: number): FieldRule => must(isNumber, otherwise)
 const text = must(isText, '')
 
@@ -190,12 +192,14 @@ const BATTLE: RulesOf<NecroBattle, 'id' | 'gangId' | 'crew' | 'log' | 'tactics'>
   theirCrew: may(isNumber),
   theirActivations: may(isNumber),
   acted: may(isTexts),
+  theirFallen: may(areFlags),
   lastRound: may(
     rowOf<RoundEnd>({
       activated: isTexts,
       priority: optional(oneOf('us', 'them')),
       theirActivations: optional(isNumber),
       acted: optional(isTexts),
+      theirFallen: optional(areFlags),
       seen: optional(isTexts),
     }),
   ),

@@ -45,6 +45,7 @@ export function D66Picker({ value, onChange, who }: D66PickerProps) {
           <Text variant="bodySm" tone="secondary">
             {tr(band.text)}
           </Text>
+          {band.byHand && <Text variant="bodySm">{tr(band.byHand)}</Text>}
         </View>
       )}
     </View>

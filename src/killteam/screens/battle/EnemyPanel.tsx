@@ -1,23 +1,17 @@
 import { memo } from 'react'
 import { View } from 'react-native'
+import { lastFellActivated } from '@/battle/activations'
+import { askIfActivated } from '@/battle/askIfActivated'
 import { tr } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
-import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import {
-  ENEMIES_MAX,
-  enemyFalls,
-  enemyReturns,
-  fallsActivated,
-  lastFellActivated,
-  setEnemyStart,
-} from '../../battle/firefight'
+import { ENEMIES_MAX, enemyFalls, enemyReturns, fallsActivated, setEnemyStart } from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
@@ -25,19 +19,14 @@ import { rosters } from '../../lists/rosters'
 
 type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'opponentTeamId'>
 
-/** Who activated before it fell leaves the others as many activations as before. */
 function takeOut(): void {
   const { battle } = rosters.view()
   rosters.editBattle(enemyFalls)
   if (!battle || fallsActivated(battle) !== undefined) return
-  confirm({
+  askIfActivated({
     eyebrow: tr('KILL TEAM'),
     title: tr('Had it activated this turning point?'),
-    message: tr('Also say yes if it fell during its own activation.'),
-    buttons: [
-      { text: tr('No'), style: 'cancel' },
-      { text: tr('Yes'), onPress: () => rosters.editBattle(lastFellActivated) },
-    ],
+    onYes: () => rosters.editBattle(lastFellActivated),
   })
 }
 

@@ -31,6 +31,7 @@ import {
   awayFighters,
   changeFighter,
   fighterName,
+  hasMissedBattle,
   NAME_MAX,
   needsDoc,
 } from '../../lists/gang'
@@ -204,7 +205,7 @@ function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
           />
         )}
         {awayFighters(gang.fighters).map((fighter) => (
-          <Away key={fighter.id} gangId={gang.id} fighter={fighter} />
+          <Away key={fighter.id} gang={gang} fighter={fighter} />
         ))}
       </View>
     </Panel>
@@ -212,13 +213,16 @@ function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
 }
 
 /** Who has missed its battle is ready again with one press. */
-const Away = ({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) => (
+const Away = ({ gang, fighter }: { gang: NecroGang; fighter: NecroFighter }) => (
   <View style={rowStyles.row}>
     <View style={rowStyles.name}>
       <Text numberOfLines={1}>{fighterName(fighter)}</Text>
       <Text variant="caption" tone={needsDoc(fighter) ? 'danger' : 'muted'}>
         {awayText(fighter)}
       </Text>
+      {hasMissedBattle(gang, fighter) && (
+        <Text variant="caption">{tr('A battle has been logged since.')}</Text>
+      )}
     </View>
     <AccentButton
       size="sm"
@@ -226,7 +230,7 @@ const Away = ({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) =>
       title={tr('Bring Back')}
       accessibilityLabel={paired(tr('Bring Back'), fighterName(fighter))}
       onPress={singleTap(() =>
-        gangs.edit(gangId, (gang) => changeFighter(gang, fighter.id, (now) => ({ ...now, state: 'ready' }))),
+        gangs.edit(gang.id, (now) => changeFighter(now, fighter.id, (away) => ({ ...away, state: 'ready' }))),
       )}
     />
   </View>

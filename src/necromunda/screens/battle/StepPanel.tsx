@@ -26,6 +26,7 @@ import {
   setStep,
   stepOf,
   takeBack,
+  theirActing,
   theirToActivate,
   theyActivated,
   turnOf,
@@ -145,7 +146,7 @@ const Priority = ({ battle }: StepPanelProps) => (
 
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
-  const { theirCrew = 0 } = battle
+  const acting = theirActing(battle)
   const active = activeFighter(battle, fighters)
   const theirs = theirToActivate(battle)
   const done = !active && actionDone(battle, fighters)
@@ -179,11 +180,11 @@ function Action(props: StepPanelProps) {
           onTheyActivated={() => gangs.editBattle((now) => theyActivated(now, fighters))}
         />
       )}
-      {!done && theirCrew > 0 && (
+      {!done && acting > 0 && (
         <StepCaption>
           {tr('{n} of their {total} fighters have activated.', {
-            n: theirsDone(battle, theirCrew),
-            total: theirCrew,
+            n: theirsDone(battle, acting),
+            total: acting,
           })}
         </StepCaption>
       )}

@@ -1,5 +1,7 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
+import { lastFellActivated } from '@/battle/activations'
+import { askIfActivated } from '@/battle/askIfActivated'
 import { UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -12,8 +14,15 @@ import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { type Fighters, fallenInAll, fallenNow, hasLeft } from '../../battle/crew'
-import { changeTheirCrew, nextRound, ourToActivate, takeBack } from '../../battle/rounds'
+import { type Fighters, fallenInAll, fallenNow, onTable } from '../../battle/crew'
+import {
+  fallsActivated,
+  nextRound,
+  ourToActivate,
+  takeBack,
+  theirFighterComes,
+  theirFighterFalls,
+} from '../../battle/rounds'
 import { THEIR_CREW_MAX } from '../../battle/startBattle'
 import { gangs } from '../../lists/gangs'
 import type { NecroBattle } from '../../lists/records'
@@ -28,13 +37,13 @@ interface SummaryPanelProps {
 /** How the battle stands; tracked by hand, also what ends a round. */
 export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
-  const activated = crew.filter((entry) => entry.activated).length
+  const activated = crew.filter((entry) => entry.activated && fighters.has(entry.fighterId)).length
   return (
     <Panel accent>
       <View style={rowStyles.roomy}>
         {scenario ? <Text variant="subheading">{scenario}</Text> : null}
         <Figures
-          standing={crew.filter((entry) => !hasLeft(entry)).length}
+          standing={onTable(battle, fighters).length}
           fallen={fallenInAll(battle)}
           activated={`${activated} / ${activated + ourToActivate(battle, fighters).length}`}
         />
@@ -65,9 +74,19 @@ const Figures = memo(function Figures({ standing, fallen, activated }: FiguresPr
   )
 })
 
+function takeOut(): void {
+  const { battle } = gangs.view()
+  gangs.editBattle(theirFighterFalls)
+  if (!battle || fallsActivated(battle) !== undefined) return
+  askIfActivated({
+    eyebrow: tr('NECROMUNDA'),
+    title: tr('Had it activated this round?'),
+    onYes: () => gangs.editBattle(lastFellActivated),
+  })
+}
+
 const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
   useThemeRepaint()
-  const step = (by: number) => () => gangs.editBattle((now) => changeTheirCrew(now, by))
   return (
     <View style={rowStyles.row}>
       <Text style={rowStyles.name}>{tr('Their Fighters Standing')}</Text>
@@ -75,8 +94,8 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
         compact
         label={tr('Their Fighters Standing')}
         value={size}
-        onMinus={size > 0 ? step(-1) : undefined}
-        onPlus={size < THEIR_CREW_MAX ? step(1) : undefined}
+        onMinus={size > 0 ? takeOut : undefined}
+        onPlus={size < THEIR_CREW_MAX ? () => gangs.editBattle(theirFighterComes) : undefined}
       />
     </View>
   )

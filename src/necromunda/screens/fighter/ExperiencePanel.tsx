@@ -15,6 +15,7 @@ import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { advancesEarned, advancesOwed, nextAdvanceAt, roleName } from '../../data/fighters'
+import { skillName } from '../../data/skills'
 import {
   dropAdvance,
   promote,
@@ -23,6 +24,7 @@ import {
   startXpOf,
   stepStartXp,
   takeAdvance,
+  takeSkill,
 } from '../../lists/fighter'
 import type { NecroAdvance, NecroFighter } from '../../lists/records'
 import { RemoveButton } from '../RemoveButton'
@@ -45,7 +47,7 @@ export const ExperiencePanel = memo(
     useThemeRepaint()
     const { xp, advances } = fighter
     const advancing = useSheetOf<'new'>()
-    const learning = useSheetOf<'all'>()
+    const learning = useSheetOf<NecroAdvance>()
     const next = nextAdvanceAt(xp)
     const startXp = startXpOf(fighter)
     const owed = advancesOwed(fighter)
@@ -119,14 +121,18 @@ export const ExperiencePanel = memo(
               onClose={advancing.close}
               onTake={(stats, advance) => {
                 advancing.close()
-                edit((now) => takeAdvance(now, stats, advance))
-                // What was taken is a skill: which one is the next question.
-                if (!stats.length) learning.way('all').onPress()
+                if (stats.length) edit((now) => takeAdvance(now, stats, advance))
+                // A skill: it is taken once the player has said which one.
+                else learning.way(advance).onPress()
               }}
             />
           )}
         </SheetHost>
-        <Learning of={learning} skills={fighter.skills} edit={edit} />
+        <Learning
+          of={learning}
+          skills={fighter.skills}
+          onLearn={(skill, advance) => edit((now) => takeSkill(now, skill, advance))}
+        />
       </Panel>
     )
   },
@@ -135,6 +141,12 @@ export const ExperiencePanel = memo(
     READ.every((key) => before[key] === now[key]) &&
     promotionOf(before) === promotionOf(now),
 )
+
+/** What goes with an advance that is removed. */
+function lostWith(advance: NecroAdvance): string | undefined {
+  if (advance.skill !== undefined) return tr('{skill} goes with it.', { skill: skillName(advance.skill) })
+  return raisedBy(advance).length ? tr('What it has raised is lowered again.') : undefined
+}
 
 function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }) {
   const { id, roll, line } = advance
@@ -150,7 +162,7 @@ function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }
       </Text>
       <RemoveButton
         name={line}
-        message={raisedBy(advance).length ? tr('What it has raised is lowered again.') : undefined}
+        message={lostWith(advance)}
         onRemove={() => edit((now) => dropAdvance(now, id))}
       />
     </View>

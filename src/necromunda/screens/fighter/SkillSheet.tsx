@@ -12,27 +12,26 @@ import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useInView } from '@/ui/useInView'
 import { customSkill, NECRO_SKILLS, SKILL_SETS } from '../../data/skills'
-import { learn } from '../../lists/fighter'
 import { NAME_MAX } from '../../lists/gang'
-import type { EditFighter } from './editFighter'
 
-interface LearningProps {
-  of: SheetOf<'all'>
+interface LearningProps<T> {
+  /** Opened with what the skill is learnt for. */
+  of: SheetOf<T>
   skills: readonly string[]
-  edit: EditFighter
+  onLearn: (skill: string, reason: T) => void
 }
 
 /** The sheet from which a fighter learns a skill. */
-export const Learning = ({ of, skills, edit }: LearningProps) => (
+export const Learning = <T,>({ of, skills, onLearn }: LearningProps<T>) => (
   <SheetHost of={of}>
-    {(_, isOpen) => (
+    {(reason, isOpen) => (
       <SkillSheet
         visible={isOpen}
         has={skills}
         onClose={of.close}
         onPick={(id) => {
           of.close()
-          edit((fighter) => learn(fighter, id))
+          onLearn(id, reason)
         }}
       />
     )}

@@ -12,7 +12,7 @@ import { useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
-import { forget } from '../../lists/fighter'
+import { forget, learn } from '../../lists/fighter'
 import type { EditFighter } from './editFighter'
 import { Learning } from './SkillSheet'
 
@@ -40,7 +40,7 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
         ))}
         <AccentButton fullWidth variant="outline" title={tr('Add a Skill')} {...all.way('all')} />
       </View>
-      <Learning of={all} skills={skills} edit={edit} />
+      <Learning of={all} skills={skills} onLearn={(skill) => edit((fighter) => learn(fighter, skill))} />
     </Panel>
   )
 })

@@ -1,0 +1,20 @@
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
+
+interface Question {
+  eyebrow: string
+  title: string
+  onYes: () => void
+}
+
+/** About one of theirs who fell: if it had activated, the others keep as many activations as before. */
+export const askIfActivated = ({ eyebrow, title, onYes }: Question): void =>
+  confirm({
+    eyebrow,
+    title,
+    message: tr('Also say yes if it fell during its own activation.'),
+    buttons: [
+      { text: tr('No'), style: 'cancel' },
+      { text: tr('Yes'), onPress: onYes },
+    ],
+  })
