@@ -3,12 +3,9 @@ import type { HH3Allegiance, HH3Battle, HH3PsychicPower, HH3Unit } from '../data
 import { rollHits } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { isAnyOf, valuesOf } from './unitModels'
+import { checkedValue, valuesOf } from './unitModels'
 
 /** Psychic powers: who has which, at what Willpower, and what goes wrong. */
-
-/** Models whose Willpower a unit resists with, and whose Leadership it may use. */
-const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
 /** A blessing is manifested on 2D6 at or under it. */
 export function focusWillpower(unit: HH3Unit): number | undefined {
@@ -17,12 +14,7 @@ export function focusWillpower(unit: HH3Unit): number | undefined {
 }
 
 /** A curse is resisted with the leader's Willpower, or with the lowest. */
-export function resistanceTarget(unit: HH3Unit): number | undefined {
-  const models = valuesOf(unit, 'WP')
-  if (!models.length) return
-  const leaders = models.filter(({ model }) => isAnyOf(model, LEADERS))
-  return Math.max(Math.min(...models.map(({ value }) => value)), ...leaders.map(({ value }) => value))
-}
+export const resistanceTarget = (unit: HH3Unit): number | undefined => checkedValue(unit, 'WP')?.led
 
 /** With this rule a unit has no more against it. */
 const MALIGNANT = { rule: 'Malignant', willpower: 5 }

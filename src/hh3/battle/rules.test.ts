@@ -25,7 +25,7 @@ import {
 } from './reactions'
 import type { HH3MissionState, HH3UnitCondition } from './records'
 import { dueHH3Reminders, remindersSummary } from './reminders'
-import { advance, declare, newSession, refund } from './session'
+import { advance, declare, mayDeclareCounterOffensive, newSession, refund, scoreObjectives } from './session'
 import {
   applyRefusal,
   applyStatus,
@@ -35,7 +35,7 @@ import {
   mustSnapShoot,
   removalCheckFor,
 } from './statuses'
-import { advanceTurn, newTurnState, position, reactiveSide } from './turns'
+import { advanceTurn, newTurnState, position, reactiveSide, sequenceIndex } from './turns'
 import { isVehicleUnit } from './unitModels'
 import { battleUnits, bothArmies } from './units'
 import {
@@ -257,6 +257,19 @@ test('a Counter Offensive is for who has half or less in the last turn, and doub
   expect(scoreVictory(held, crossing, 0, { ...last, battleTurn: 3 }).scored).toBe(3)
 })
 
+test('a Counter Offensive is only offered to a side that can still score', () => {
+  const end = sequenceIndex('end', 'victory')
+  const begun = newSession(TEST_PACK, [testForce(), testForce()], 0, crossing)
+  const mission = { ...begun.mission, vp: [0, 9] as [number, number], control: { m1: 0 as const } }
+  const session = { ...begun, mission, turn: { ...begun.turn, battleTurn: 4, step: end } }
+  expect(mayDeclareCounterOffensive(session, 0)).toBe(true)
+  expect(mayDeclareCounterOffensive(scoreObjectives(TEST_PACK)(session), 0)).toBe(false)
+  const ahead = { ...session, mission: { ...mission, vp: [9, 0] as [number, number] } }
+  expect(mayDeclareCounterOffensive(ahead, 1)).toBe(true)
+  const passed = advance(TEST_PACK)(session)
+  expect(mayDeclareCounterOffensive(passed, 0)).toBe(false)
+})
+
 test('markers that wear down are gone once they are worth nothing', () => {
   const held = { ...newMissionState(breach), control: { m1: 1 as const, m2: null } }
   expect(scoreVictory(held, breach, 1, last)).toMatchObject({
@@ -474,7 +487,7 @@ test('a unit fights as it was mustered, with what its prime advantage gives it',
   ]
   const [men, guns, tanks] = battleUnits(data, { ...force, detachments: [{ ...primary!, fills }] }, 0)
   expect(championModels(men!.unit)).toEqual(['Leader'])
-  expect(removalCheckFor(men!.unit, 'pinned')).toMatchObject({ target: 8 })
+  expect(removalCheckFor(men!.unit, 'pinned')).toMatchObject({ target: 9, leaderless: 8 })
   expect(removalCheckFor(guns!.unit, 'pinned')).toMatchObject({ target: 7 })
   expect(totalHullPoints(tanks!.unit)).toBe(8)
 })

@@ -4,6 +4,7 @@ import type { HH3Data, HH3Mission, HH3Reaction, HH3SecondaryKey } from '../data/
 import type { HH3Roster } from '../lists/records'
 import {
   applySuddenDeath,
+  canDeclareCounterOffensive,
   declareCounterOffensive,
   missionOf,
   newMissionState,
@@ -213,6 +214,17 @@ export const setMarkerControl =
 
 export const isScored = ({ lastScored, scored }: HH3BattleSession, stamp: string): boolean =>
   lastScored === stamp || (scored !== undefined && Object.hasOwn(scored, stamp))
+
+/** Whether a side has yet to score its objectives in this battle turn. */
+const isYetToScore = (session: HH3BattleSession, side: HH3Side): boolean => {
+  const { battleTurn, activeSide, firstSide, over } = session.turn
+  const isPast = activeSide !== side && activeSide !== firstSide
+  return !over && !isPast && !isScored(session, turnStamp(battleTurn, side))
+}
+
+/** It doubles what a side scores afterwards, and so is for one that still does. */
+export const mayDeclareCounterOffensive = (session: HH3BattleSession, side: HH3Side): boolean =>
+  isYetToScore(session, side) && canDeclareCounterOffensive(session.mission, side, session.turn)
 
 /** What the acting side would score for the objectives that it holds, once the turn is about to end without that. */
 export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number {

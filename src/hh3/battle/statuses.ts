@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { tr, trk } from '@/i18n/tr'
 import type { HH3Unit } from '../data/records'
 import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
-import { isVehicleUnit, valuesOf } from './unitModels'
+import { checkedValue, isVehicleUnit } from './unitModels'
 
 /** What a unit has suffered, what that forbids, and how it ends. A refused change gives the very same record. */
 
@@ -64,7 +64,8 @@ export const toggleMark = (
 export type HH3RemovalCheck =
   | { kind: 'auto' }
   | { kind: 'repair'; target: number }
-  | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number }
+  /** `leaderless` is the target once the unit has lost who makes it better. */
+  | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number; leaderless?: number }
 
 /** A 6, or less for a vehicle that repairs itself; a Scion's does so worse by 1. */
 function repairTarget(rules: readonly string[]): number {
@@ -83,13 +84,15 @@ export function removalCheckFor(
   if (clearsByItself(status)) return { kind: 'auto' }
   if (isVehicleUnit(unit)) return { kind: 'repair', target: repairTarget(rules) }
   const stat = status === 'routed' ? 'LD' : 'CL'
-  const values = valuesOf(unit, stat).map(({ value }) => value)
-  const lowest = values.length ? Math.min(...values) : 7
+  const { led, lowest } = checkedValue(unit, stat) ?? { led: 7, lowest: 7 }
+  const least = condition?.legionState === 'lost-to-the-nails' ? 10 : 0
+  const [target, leaderless] = [Math.max(led, least), Math.max(lowest, least)]
   return {
     kind: 'check',
     stat,
     statName: stat === 'LD' ? trk('Leadership') : trk('Cool'),
-    target: condition?.legionState === 'lost-to-the-nails' ? Math.max(lowest, 10) : lowest,
+    target,
+    ...(leaderless < target && { leaderless }),
   }
 }
 

@@ -41,6 +41,18 @@ export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
     return value > 1 ? [{ model, value }] : []
   })
 
+/** Models that a unit may have make its checks. */
+const LEADERS = ['Paragon', 'Command', 'Sergeant']
+
+/** What a unit rolls a check against: its leader's value or the lowest, and the lowest alone once the leader is gone. */
+export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
+  const models = valuesOf(unit, stat)
+  if (!models.length) return
+  const lowest = Math.min(...models.map(({ value }) => value))
+  const leaders = models.filter(({ model }) => isAnyOf(model, LEADERS))
+  return { led: Math.max(lowest, ...leaders.map(({ value }) => value)), lowest }
+}
+
 /** Titans have characteristics for each of their parts alone. */
 const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Cells | undefined => vehicle ?? blocks?.[0]?.cells
 

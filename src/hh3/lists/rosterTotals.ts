@@ -77,6 +77,14 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
   return pools
 }
 
+/** Knights and Titans lead their armies outside these points: there only those that go with them can count. */
+export const hasLordsCap = (data: HH3Data, force: HH3Roster): boolean =>
+  rosterTotals(data, force).warlordLowPool > 0 ||
+  !force.detachments.some(
+    ({ key, defId }) =>
+      key === PRIMARY_KEY && detachmentDef(data, defId)?.slots.some(({ role }) => role === 'Lord of War'),
+  )
+
 /* ---- The checks, in their order ---- */
 
 /** What a unit breaks, and where it stands. */

@@ -58,6 +58,31 @@ test('a win is a win on either side, and a damaged record counts nowhere', () =>
   expect(stats.byAllegiance).toMatchObject([{ key: 'loyalist', label: 'Loyalist', games: 1 }])
 })
 
+test('a battle recorded for the wrong army is put right, and back again', async () => {
+  const log = await opened()
+  const played = game([14, 9], {
+    myLegion: 'a',
+    theirAllegiance: 'traitor',
+    firstTurn: 'me',
+    clock: { me: 5, opponent: 7 },
+  })
+  const key = await log.record(played)
+  log.takeSide(key, 1)
+  const [turned] = log.items()
+  expect(outcomeOf(turned!)).toBe('loss')
+  expect(turned).toMatchObject({
+    myForceName: 'Theirs',
+    theirForceName: 'Mine',
+    theirLegion: 'a',
+    myAllegiance: 'traitor',
+    firstTurn: 'them',
+    clock: { me: 7, opponent: 5 },
+  })
+  expect(turned).not.toHaveProperty('myLegion')
+  log.takeSide(key, 0)
+  expect(log.items()[0]).toMatchObject(played)
+})
+
 test('a battle of pairs counts for each of their lists, and one that time has cut short says so', () => {
   const [wolves, machines] = ['space-wolves', 'mechanicum'].map((legion) =>
     testForce({ name: legion, legion }),

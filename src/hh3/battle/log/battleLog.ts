@@ -5,8 +5,8 @@ import { createDeviceStore } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { ANON } from '@/sync/signedOut'
 import type { GameNotes } from '@/ui/notesPatch'
-import type { HH3BattleRecord, HH3BattleSession, HH3NewRecord } from '../records'
-import { capHH3Detail, readRecord, withLastState } from './records'
+import type { HH3BattleRecord, HH3BattleSession, HH3NewRecord, HH3Side } from '../records'
+import { capHH3Detail, readRecord, seenFrom, withLastState } from './records'
 
 /** The log belongs to the device, whoever is signed in. */
 const RECORDS: ItemKind<HH3BattleRecord, never> = {
@@ -64,6 +64,11 @@ export function createBattleLog(storage: TextStore) {
         const fields = Object.fromEntries(named.map((field) => [field, patch[field] || undefined]))
         return named.length ? withFields(record, { ...fields, updatedAt }) : record
       }),
+    /** The player was on the other side than the record says. */
+    takeSide: (id: string, side: HH3Side) =>
+      device.replace(id, (record, updatedAt) =>
+        record.mySide === side ? record : { ...seenFrom(record, side), updatedAt },
+      ),
     saved: device.saved,
     stop: device.stop,
   }

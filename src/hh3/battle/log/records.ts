@@ -92,6 +92,23 @@ export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3B
   )
 }
 
+/** The battle as the player of this side has seen it. */
+export function seenFrom(record: HH3BattleRecord, side: HH3Side): HH3BattleRecord {
+  if (record.mySide === side) return record
+  const { firstTurn, clock } = record
+  return withFields(record, {
+    mySide: side,
+    myForceName: record.theirForceName,
+    theirForceName: record.myForceName,
+    myLegion: record.theirLegion,
+    theirLegion: record.myLegion,
+    myAllegiance: record.theirAllegiance,
+    theirAllegiance: record.myAllegiance,
+    firstTurn: firstTurn && (firstTurn === 'me' ? 'them' : 'me'),
+    clock: clock && { me: clock.opponent, opponent: clock.me },
+  })
+}
+
 /* ---- Entered by hand ---- */
 
 export interface HH3LogForm {

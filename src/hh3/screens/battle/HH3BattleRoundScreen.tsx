@@ -12,7 +12,7 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { type BothSides, type HH3TurnState, otherSide } from '../../battle/records'
+import type { HH3TurnState } from '../../battle/records'
 import { isAt, position } from '../../battle/turns'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
@@ -29,6 +29,7 @@ import { PsychicSection, psykersNow } from './PsychicSection'
 import { ReactionsSection } from './ReactionsSection'
 import { RememberSection, remindersOf } from './RememberSection'
 import { flyersNow, ReservesSection } from './ReservesSection'
+import { Score } from './Score'
 import { StatusesSection } from './StatusesSection'
 import { TurnSection } from './TurnSection'
 import { UnitSheet } from './UnitSheet'
@@ -187,20 +188,21 @@ const Sections = memo(function Sections({ view, onDragging }: SectionsProps & { 
 
 function Head() {
   const { session, forces, themes } = useView()
-  return <Banner turn={session.turn} vp={session.mission.vp} forces={forces} themes={themes} />
+  return (
+    <>
+      <Banner turn={session.turn} forces={forces} themes={themes} />
+      <Score vp={session.mission.vp} forces={forces} themes={themes} />
+    </>
+  )
 }
 
 interface BannerProps extends Pick<RoundView, 'forces' | 'themes'> {
   turn: HH3TurnState
-  vp: BothSides<number>
 }
 
-const Banner = memo(function Banner({ turn, vp: points, forces, themes }: BannerProps) {
+const Banner = memo(function Banner({ turn, forces, themes }: BannerProps) {
   const { over, battleTurn, totalTurns, activeSide } = turn
-  // Those of the force that the title names come first.
-  const [vp, vp2] = over ? points : [points[activeSide], points[otherSide(activeSide)]]
   const { phaseName, subPhaseName } = position(turn)
-  const v = over ? '' : ` · ${tr(phaseName)} · ${tr(subPhaseName)}`
   return (
     <FactionBanner
       theme={themes[activeSide]}
@@ -210,7 +212,7 @@ const Banner = memo(function Banner({ turn, vp: points, forces, themes }: Banner
           : tr('Battle Turn {battleTurn} of {totalTurns}', { battleTurn, totalTurns })
       }
       title={over ? tr('The Guns Fall Silent') : tr('{name} Acts', { name: tg(forces[activeSide].name) })}
-      subtitle={tr('VP {vp} : {vp2}{v}', { vp, vp2, v })}
+      subtitle={over ? undefined : `${tr(phaseName)} · ${tr(subPhaseName)}`}
       right={<LayoutLockButton accent={themes[activeSide].accent} />}
     />
   )

@@ -16,7 +16,7 @@ import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
 import { battleSize } from '../../battle/session'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
-import type { HH3Data } from '../../data/records'
+import type { HH3Data, HH3Mission } from '../../data/records'
 import type { HH3Roster } from '../../lists/records'
 import { forces as savedForces, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { BattleUnderway } from '../BattleUnderway'
@@ -62,6 +62,14 @@ function sideForce(data: HH3Data, [first, second]: readonly HH3Roster[]): SideFo
   if (!first || !second) return { force: first }
   const refusal = mergeRefusal(data, first, second)
   return refusal === undefined ? { force: mergeForces(first, second) } : { refusal }
+}
+
+/** Why the battle can't begin yet. */
+function missingIn([one, two]: BothSides<SideForce>, mission: HH3Mission | undefined): string | undefined {
+  const refusal = one.refusal ?? two.refusal
+  if (refusal !== undefined) return tr('This pair cannot form a side: {v}.', { v: refusal })
+  if (!one.force || !two.force) return tr('Choose both forces')
+  if (!mission) return tr('Choose a mission')
 }
 
 /** A phone that has joined is led to the battle as soon as there is one. */
@@ -113,6 +121,7 @@ function Setup({ data }: { data: HH3Data }) {
   const picked = picks.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
   const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
   const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
+  const missing = missingIn([one, two], mission)
   useToldChoices([one.force?.name, two.force?.name], firstSide, missionId)
 
   const pick = (side: HH3Side, id: string) => {
@@ -156,7 +165,7 @@ function Setup({ data }: { data: HH3Data }) {
         image={getHH3HeroBanner()}
         overline={tr('Horus Heresy · Battle')}
         title={tr('Muster For War')}
-        subtitle={follows ? undefined : forces ? sizeOf(data, forces) : tr('Choose both forces')}
+        subtitle={follows ? undefined : forces ? sizeOf(data, forces) : missing}
       />
       {isUnderway && <BattleUnderway onPress={() => router.replace(ROUND)} />}
       <LinkPanel />
@@ -179,9 +188,7 @@ function Setup({ data }: { data: HH3Data }) {
             onSeize={singleTap(rollToSeize)}
           />
           <DeploymentPanel data={data} forces={[one.force, two.force]} />
-          {!(forces && mission) && (
-            <Caption>{forces ? tr('Choose a mission') : tr('Choose both forces')}</Caption>
-          )}
+          {missing && <Caption>{missing}</Caption>}
           <AccentButton
             fullWidth
             title={tr('Begin The Battle')}

@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { dieOf, mark, nameOf, statusName, tell, titleOf } from './changes'
+import { dieOf, mark, nameOf, statusName, targetOf, tell, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -56,7 +56,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
         <Caption>
           {tr('{statName} check, 2d6 at or under {target}', {
             statName: tr(check.statName),
-            target: check.target,
+            target: targetOf(check),
           })}
         </Caption>
       )}

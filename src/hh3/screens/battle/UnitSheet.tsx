@@ -20,7 +20,7 @@ import { conditionOf, type HH3BattleUnitRow, legionStatesFor } from '../../battl
 import { detLegion } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import type { SheetParams } from '../datasheets/UnitDatasheet'
-import { dieOf, mark, nameOf, statusName, titleOf } from './changes'
+import { dieOf, mark, nameOf, statusName, targetOf, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
 import { type RoundView, useView } from './view'
@@ -101,8 +101,10 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   const check = removalCheckFor(row.unit, status, condition, row.rules)
   if (check.kind === 'auto') return tr('Clears by itself in this turn’s End Phase, no check')
   if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: dieOf(check.target) })
-  const { statName, target } = check
-  return tr('Clears on a {statName} check at or under {target}', { statName: tr(statName), target })
+  return tr('Clears on a {statName} check at or under {target}', {
+    statName: tr(check.statName),
+    target: targetOf(check),
+  })
 }
 
 function StatusRow({ row, condition, status, accent }: ConditionProps & { status: HH3Status }) {

@@ -6,10 +6,8 @@ import { currentClock } from '@/battle/clockStore'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
-import { Chip } from '@/ui/Chip'
 import { confirm } from '@/ui/confirm'
 import { todayIso } from '@/ui/dates'
-import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -20,10 +18,9 @@ import { missionResult } from '../../battle/missions'
 import { type HH3Side, otherSide, unitKey } from '../../battle/records'
 import { conditionOf } from '../../battle/units'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
+import { YourArmy } from '../YourArmy'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
-
-const SIDES = [0, 1] as const
 
 /** Who has won, and the way into the log. */
 export function VerdictSection({ view, hold }: SectionProps) {
@@ -44,22 +41,12 @@ export function VerdictSection({ view, hold }: SectionProps) {
             : tr('Last Man Standing may still be scored below before the verdict is final.')}
         </Caption>
         {seat === undefined && (
-          <Labelled label={tr('Your Army')}>
-            <View style={rowStyles.row}>
-              {SIDES.map((side) => (
-                <Chip
-                  key={side}
-                  role="radio"
-                  lines={1}
-                  label={tg(forces[side].name)}
-                  on={side === mySide}
-                  accent={themes[side].accent}
-                  style={rowStyles.half}
-                  onPress={() => setMySide(side)}
-                />
-              ))}
-            </View>
-          </Labelled>
+          <YourArmy
+            names={[forces[0].name, forces[1].name]}
+            accents={[themes[0].accent, themes[1].accent]}
+            side={mySide}
+            onChoose={setMySide}
+          />
         )}
         <AccentButton
           fullWidth

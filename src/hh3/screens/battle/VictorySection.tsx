@@ -9,7 +9,6 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import {
-  canDeclareCounterOffensive,
   counterOffensiveActive,
   missionOf,
   SECONDARIES,
@@ -23,6 +22,7 @@ import {
   correctPoints,
   counterOffensive,
   isScored,
+  mayDeclareCounterOffensive,
   scoreObjectives,
   scoreSecondaryOf,
   stampOf,
@@ -39,32 +39,44 @@ const SIDES = [0, 1] as const
 
 /** What the battle pays now. */
 export function VictorySection({ view, hold }: SectionProps) {
-  const { data, session, forces, themes, acting } = view
+  const { data, session, themes, acting } = view
   const { mission, turn } = session
   return (
     <Panel accent accentColor={themes[acting].accent} title={tr('Victory Sub-Phase')} hold={hold}>
       <View style={rowStyles.roomy}>
-        {counterOffensiveActive(mission, acting, turn) && (
-          <Text variant="bodySm" color={themes[acting].accentBright}>
-            {tr('Counter Offensive: objective points are doubled this Battle Turn.')}
-          </Text>
-        )}
+        {SIDES.map((side) => (
+          <CounterOffensive key={side} view={view} side={side} />
+        ))}
         {!turn.over && missionOf(data, mission) && <ScoreButton view={view} />}
         {!turn.over && <SuddenDeath view={view} />}
-        {SIDES.filter((side) => !turn.over && canDeclareCounterOffensive(mission, side, turn)).map((side) => (
-          <AccentButton
-            key={side}
-            fullWidth
-            variant="outline"
-            accentColor={themes[side].accent}
-            title={tr('{name}: Declare Counter Offensive', { name: tg(forces[side].name) })}
-            onPress={() => hh3Battle.change(counterOffensive(side, forces[side].name))}
-          />
-        ))}
         <Secondaries view={view} />
         <Points view={view} />
       </View>
     </Panel>
+  )
+}
+
+/** It stands above the points that it doubles: once they are scored, it is too late. */
+function CounterOffensive({ view, side }: { view: RoundView; side: HH3Side }) {
+  const { session, forces, themes } = view
+  const { accent, accentBright } = themes[side]
+  const isDeclared = counterOffensiveActive(session.mission, side, session.turn)
+  if (!isDeclared && !mayDeclareCounterOffensive(session, side)) return null
+  const name = tg(forces[side].name)
+  return (
+    <Frame accent={accent}>
+      {isDeclared && <Text color={accentBright}>{name}</Text>}
+      <Caption>{tr('Counter Offensive: objective points are doubled this Battle Turn.')}</Caption>
+      {!isDeclared && (
+        <AccentButton
+          fullWidth
+          variant="outline"
+          accentColor={accent}
+          title={tr('{name}: Declare Counter Offensive', { name })}
+          onPress={() => hh3Battle.change(counterOffensive(side, forces[side].name))}
+        />
+      )}
+    </Frame>
   )
 }
 

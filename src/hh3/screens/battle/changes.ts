@@ -1,5 +1,6 @@
 import { tgHeresy } from '@/i18n/content'
 import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
+import { tr } from '@/i18n/tr'
 import type { HH3UnitCondition } from '../../battle/records'
 import { logged, setCondition } from '../../battle/session'
 import type { HH3BattleUnitRow } from '../../battle/units'
@@ -34,6 +35,12 @@ export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row)
 /** "lost-to-the-nails" as "Lost to the nails". */
 export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
+
+/** What two dice may come to: "8", or "8 (7 without its leader)". */
+export const targetOf = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
+  leaderless === undefined
+    ? String(target)
+    : tr('{target} ({leaderless} without its leader)', { target, leaderless })
 
 /** What a die has to show: "5+", or "6". */
 export const dieOf = (target: number): string => (target < 6 ? `${target}+` : '6')

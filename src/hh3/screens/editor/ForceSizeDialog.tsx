@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { HH3_POINTS_LIMITS, setHH3PointsLimit } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
-import { rosterTotals } from '../../lists/rosterTotals'
+import { hasLordsCap, rosterTotals } from '../../lists/rosterTotals'
 import { forces } from '../../lists/useHH3Rosters'
 
 interface ForceSizeProps {
@@ -40,11 +40,13 @@ function ForceSize({ data, force, onClose }: ForceSizeProps) {
         sizes={HH3_POINTS_LIMITS}
       />
       <Text variant="caption" tone="secondary">
-        {tr('{points} of {pointsLimit} pts spent · Warlord and Lords of War up to {cap} pts', {
-          points,
-          pointsLimit,
-          cap: warlordLowCap,
-        })}
+        {hasLordsCap(data, force)
+          ? tr('{points} of {pointsLimit} pts spent · Warlord and Lords of War up to {cap} pts', {
+              points,
+              pointsLimit,
+              cap: warlordLowCap,
+            })
+          : `${points} ${tr('/ {pointsLimit} pts', { pointsLimit })}`}
       </Text>
       {over > 0 && (
         <Text variant="caption" tone="danger">

@@ -37,7 +37,7 @@ import { allyExtensions, listName, slotsToList } from '../../lists/editorRows'
 import { detachmentOf, fillOf, unitCount } from '../../lists/force'
 import { SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
-import { issuePlaces, rosterTotals } from '../../lists/rosterTotals'
+import { hasLordsCap, issuePlaces, rosterTotals } from '../../lists/rosterTotals'
 import { rescueSlots } from '../../lists/slotRescue'
 import { forces, useForce, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { ForceShelfPanel } from '../collection/ownership'
@@ -330,9 +330,11 @@ function Pools({ data, force }: EditorProps) {
           {` ${tr('/ {pointsLimit} pts', { pointsLimit })}`}
         </Text>
       </Text>
-      <Text variant="caption" tone={warlordLowPool > warlordLowCap ? 'danger' : 'secondary'}>
-        {tr('Warlord + Lords of War {v2} / {v3} (25%)', { v2: warlordLowPool, v3: warlordLowCap })}
-      </Text>
+      {hasLordsCap(data, force) && (
+        <Text variant="caption" tone={warlordLowPool > warlordLowCap ? 'danger' : 'secondary'}>
+          {tr('Warlord + Lords of War {v2} / {v3} (25%)', { v2: warlordLowPool, v3: warlordLowCap })}
+        </Text>
+      )}
       {alliedPool > 0 && (
         <Text variant="caption" tone={alliedPool > alliedCap ? 'danger' : 'secondary'}>
           {tr('Allies {alliedPool} / {alliedCap}', { alliedPool, alliedCap })}

@@ -27,6 +27,7 @@ import { listsOf, outcomeOf, pointsOf } from '../../battle/log/records'
 import { hh3SummaryPicture, OUTCOME_WORDS, type RecordNames, turnText } from '../../battle/log/summaryPicture'
 import { battleLog, useHH3Log } from '../../battle/log/useHH3Log'
 import {
+  type BothSides,
   type HH3BattleRecord,
   type HH3RecordUnit,
   type HH3Side,
@@ -36,6 +37,7 @@ import {
 import { useHH3Data } from '../../data/pack'
 import { SHARED_LIST } from '../../lists/pack'
 import { useHH3Theme } from '../useHH3Theme'
+import { YourArmy } from '../YourArmy'
 import { legionName, missionName } from './names'
 
 /** One battle of the log. */
@@ -147,9 +149,11 @@ function Head({ record, mission }: RecordProps & { mission: string }) {
 }
 
 function Result({ record, names }: RecordProps & { names: RecordNames }) {
-  const { accentBright } = useFactionTheme().faction
+  const { accent, accentBright } = useFactionTheme().faction
   const theirs = useHH3Theme(record.theirLegion)
   const score = scoreOf(record)
+  const { id, mySide, myForceName, theirForceName, logged } = record
+  const bySide = <T,>(mine: T, other: T): BothSides<T> => (mySide === 0 ? [mine, other] : [other, mine])
   const clock = healClockTotals(record.clock)
   const [me, opponent] = [tg(record.myForceName), tg(record.theirForceName)]
   return (
@@ -172,6 +176,14 @@ function Result({ record, names }: RecordProps & { names: RecordNames }) {
               `${me} ${formatClock(clock.me)} · ${opponent} ${formatClock(clock.opponent)}`,
             )}
           </Text>
+        )}
+        {!logged && (
+          <YourArmy
+            names={bySide(myForceName, theirForceName)}
+            accents={bySide(accent, theirs.accent)}
+            side={mySide}
+            onChoose={(side) => battleLog.takeSide(id, side)}
+          />
         )}
       </View>
     </Panel>
