@@ -59,6 +59,24 @@ export function gameToReport(
   )
 }
 
+/** The opponent has typed in the result, and the player hasn't said yet whether it is right. */
+export const awaitsAnswer = (game: Pairing, player: string): boolean =>
+  !isSettled(game) &&
+  !game.organizerRuled &&
+  reportBy(game, player, 'theirs') !== undefined &&
+  !reportBy(game, player, 'mine')
+
+/** Changes with a new round, and with what others say of the player's games: what was told of a report is then past. */
+export const saidByOthers = (pairings: readonly Pairing[], player: string): string =>
+  JSON.stringify([
+    organizerRoundNumbers(pairings)[0],
+    pairings.flatMap((game) => {
+      const theirs = reportBy(game, player, 'theirs')
+      const ruled = game.organizerRuled && opponentIn(game, player) !== null
+      return theirs || ruled ? [[game.id, theirs, ruled]] : []
+    }),
+  ])
+
 /** A phone's clock may be wrong by so much; no two games of a player end within it. */
 const CLOCK_SLIP_MS = 3_600_000
 
@@ -145,6 +163,12 @@ export function reportHint(effect: ReportEffect | undefined, name: string, their
     )
   return tr('Your opponent can report it too; if the results differ, the organizer settles it.')
 }
+
+type Scored = readonly [name: string, score: number]
+
+/** With names: players say their own score first, a list the first seat's. */
+export const reportedText = (name: string, [first, v]: Scored, [second, v2]: Scored): string =>
+  tr('{name} reported: {first} {v}, {second} {v2}.', { name, first, v, second, v2 })
 
 export function handReportDone(effect: ReportEffect, name: string): string {
   if (effect === 'confirms') return tr('Confirmed: you and {name} reported the same result.', { name })

@@ -26,6 +26,13 @@ test('an elimination goes on with the winners, to one champion', () => {
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
 })
 
+test('a disputed result holds up the rounds that follow from it, unlike a game that players logged', () => {
+  const disputed = { ...game(1, 'a', 'b', undefined, 'swiss'), disputed: true }
+  expect(roundObstacle(event('swiss'), bundle([disputed]))).toBe('disputed')
+  const logged = { ...disputed, stage: undefined }
+  expect(roundObstacle(event('open', 'league'), bundle([logged]))).toBeUndefined()
+})
+
 test('a drawn bracket takes nobody in, and pairs only who is still in it', () => {
   const knockout = { ...event('elimination'), status: 'active', registrationOpen: true } as Event
   const paired = (games: Pairing[], on = knockout) =>

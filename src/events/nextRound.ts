@@ -1,7 +1,7 @@
 import { shuffle } from '@/basics/shuffle'
 import { bracketOf, championOf, isCut } from './champion'
 import { teamFormatFor } from './kinds'
-import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
+import { isOrganizerRow, nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
 import type { Event, EventBundle, Pairing } from './records'
 import {
   computeStandings,
@@ -88,9 +88,10 @@ export function planRound(
 export function roundObstacle(
   event: Event,
   { pairings }: EventBundle,
-): 'champion' | 'unfinished' | undefined {
+): 'champion' | 'unfinished' | 'disputed' | undefined {
   const cut = bracketOf(event, pairings)
-  if (!cut.length) return undefined
+  if (!cut.length)
+    return pairings.some((game) => game.disputed && isOrganizerRow(game)) ? 'disputed' : undefined
   if (championOf(pairings, event.pairing === 'elimination')) return 'champion'
   const [latest] = roundNumbers(cut)
   const open = cut.filter(

@@ -18,6 +18,7 @@ import {
   readScore,
   reportEffect,
   reportHint,
+  saidByOthers,
 } from './handReports'
 import type { EventStatus } from './kinds'
 import {
@@ -376,6 +377,20 @@ describe('reports', () => {
     expect(reportEffect({ ...theirs, organizerRuled: true }, 'A', swapped)).toBe('ruled')
     expect(reportEffect({ ...theirs, p2Report: undefined }, 'A', swapped)).toBe('sets')
     expect(handReportRefusal('The EVENT is NOT ACTIVE.')).toMatch('not running')
+  })
+
+  test('what was told of a report holds until somebody else speaks or a round begins', () => {
+    const round = { stage: 'swiss', round: 1 } as const
+    const before = saidByOthers([game('A-B', round)], 'A')
+    const own = game('A-B', { ...round, p1Report: { p1: 60, p2: 50 }, result: 'p1' })
+    const others = game('C-D', { ...round, p1Report: { p1: 1, p2: 2 }, organizerRuled: true })
+    expect(saidByOthers([own, others], 'A')).toBe(before)
+    for (const later of [
+      [{ ...own, p2Report: { p1: 60, p2: 50 } }],
+      [{ ...own, organizerRuled: true }],
+      [own, game('A-C', { ...round, round: 2 })],
+    ])
+      expect(saidByOthers(later, 'A')).not.toBe(before)
   })
 
   test('each player reads their own score first', () => {

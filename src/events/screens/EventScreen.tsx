@@ -8,6 +8,7 @@ import { type Answer, useAnswer } from '@/community/useAnswer'
 import { eventJoinUrl } from '@/events/codes'
 import { isRunning } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
+import { saidByOthers } from '@/events/handReports'
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
@@ -85,9 +86,10 @@ function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEvent
 // ---- With one ----
 
 function Page() {
-  const { event, me, reload } = useEvent()
+  const { event, me, pairings, reload } = useEvent()
   const reporting = useSheetOf<ReportTarget>()
-  const [sent, setSent] = useState<string>()
+  const [sent, setSent] = useState<{ text: string; basis: string }>()
+  const basis = me ? saidByOthers(pairings, me.id) : ''
   const wayToReport = (target: ReportTarget): Way => {
     const way = reporting.way(target)
     const onPress = () => {
@@ -105,7 +107,7 @@ function Page() {
           visible={isOpen}
           onClose={reporting.close}
           onSent={(text) => {
-            setSent(text)
+            setSent({ text, basis })
             void reload()
           }}
         />
@@ -118,7 +120,7 @@ function Page() {
       <Head />
       <OrganizerPanel />
       <JoinPanels />
-      <MyGameCard sent={sent} wayToReport={wayToReport} />
+      <MyGameCard sent={sent?.basis === basis ? sent.text : undefined} wayToReport={wayToReport} />
       <ResultNotices />
       <TeamPanel />
       <ChampionPanel />

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
 import {
+  awaitsAnswer,
   gameToReport,
   HAND_SCORE_MAX,
   handReportDone,
@@ -41,9 +42,11 @@ interface ReportForm {
   key: string
 }
 
-/** Otherwise it is the first report of a game that the organizer has paired. */
+/** Otherwise it is the player's first word on a game that the organizer has paired, or the opponent has reported. */
 const corrects = (target: ReportTarget, player: string): boolean =>
-  target !== 'new' && (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
+  target !== 'new' &&
+  !awaitsAnswer(target, player) &&
+  (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
 
 /** A correction begins with what the player reported, else with what is recorded. */
 function firstForm(target: ReportTarget, player: string): ReportForm {
@@ -106,7 +109,8 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
     if (answer.error === null) onClose()
     else setProblem(answer.error)
   }
-  const title = corrected ? tr('Send Correction') : tr('Report Result')
+  const firstWord = effect === 'confirms' ? tr('Confirm') : tr('Report Result')
+  const title = corrected ? tr('Send Correction') : firstWord
   return (
     <CrusadeSheet
       visible={visible}

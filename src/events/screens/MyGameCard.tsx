@@ -2,8 +2,9 @@ import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { mayBePaired } from '@/events/champion'
 import { isRunning } from '@/events/entryRules'
+import { awaitsAnswer, opponentIn, reportBy, reportedText } from '@/events/handReports'
 import { teamFormatFor } from '@/events/kinds'
-import { currentGameFor, sitsOutLatestRound } from '@/events/league'
+import { currentGameFor, organizerRoundNumbers, organizerRounds, sitsOutLatestRound } from '@/events/league'
 import type { EventPlayer, Pairing } from '@/events/records'
 import { listsLockedFor } from '@/events/registrations'
 import { removePlayer, updatePlayer } from '@/events/service/entries'
@@ -38,7 +39,7 @@ interface MyGameCardProps {
 export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   const { event, pairings, me, isOpen } = useEvent()
   if (!me) return null
-  const game = currentGameFor(event.pairing, pairings, me.id)
+  const game = isRunning(event) ? currentGameFor(event.pairing, pairings, me.id) : undefined
   const plays = event.status === 'active' && !me.dropped
   // Of a team’s games, its panel takes the match.
   const toReport = isOpen ? 'new' : game?.p2 && !game.matchId ? game : undefined
@@ -54,12 +55,29 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
       ) : (
         <Registered me={me} />
       )}
+      {plays && <Reported me={me} wayToReport={wayToReport} />}
       {plays && toReport && (
         <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport(toReport)} />
       )}
       <Notice tone="success" text={sent} />
       {isRunning(event) && !me.dropped && <LeaveButton me={me} />}
     </FormPanel>
+  )
+}
+
+/** What the opponent says of the latest round's game, until the reader has answered. */
+function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
+  const { pairings, nameOf } = useEvent()
+  const [latest] = organizerRoundNumbers(pairings)
+  const game = organizerRounds(pairings).find((each) => each.round === latest && awaitsAnswer(each, me.id))
+  const report = game && reportBy(game, me.id, 'theirs')
+  if (!report) return null
+  const name = nameOf(opponentIn(game, me.id))
+  return (
+    <>
+      <Text>{reportedText(name, [name, report.theirs], [me.name, report.mine])}</Text>
+      <AccentButton fullWidth title={tr('Confirm or Correct')} {...wayToReport(game)} />
+    </>
   )
 }
 

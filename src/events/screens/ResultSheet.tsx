@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { HAND_SCORE_MAX, readScore } from '@/events/handReports'
+import { HAND_SCORE_MAX, readScore, reportedText } from '@/events/handReports'
 import type { SeatResult } from '@/events/records'
 import { seatResult } from '@/events/seatResult'
 import { reportTeamMatch, updatePairing, updateTeamMatch } from '@/events/service/results'
@@ -97,7 +97,7 @@ export function ResultSheet(props: ResultSheetProps) {
         (report, at) =>
           report && (
             <Text key={names[at]} variant="bodySm" tone={disputed ? 'warning' : 'muted'}>
-              {tr('{name} reported {v}-{v2}.', { name: names[at], v: report[0], v2: report[1] })}
+              {reportedText(names[at]!, [names[0], report[0]], [names[1], report[1]])}
             </Text>
           ),
       )}

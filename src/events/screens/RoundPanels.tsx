@@ -1,9 +1,9 @@
 import { View } from 'react-native'
-import { canCorrect, opponentIn } from '@/events/handReports'
+import { awaitsAnswer, canCorrect, opponentIn } from '@/events/handReports'
 import { gameDay, gamesNewestFirst, organizerRounds, roundNumbers } from '@/events/league'
 import type { Pairing } from '@/events/records'
 import { cutRoundLabel } from '@/events/swiss'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
@@ -89,11 +89,14 @@ function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
   const { event, me, runs, nameOf } = useEvent()
   if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null
   const name = nameOf(opponentIn(game, me.id))
+  const answers = awaitsAnswer(game, me.id)
   return (
     <LinkButton
       small
-      label={tr('CORRECT')}
-      accessibilityLabel={tr('Correct your result against {name}', { name })}
+      label={answers ? tr('CONFIRM') : tr('CORRECT')}
+      accessibilityLabel={
+        answers ? paired(tr('Confirm'), name) : tr('Correct your result against {name}', { name })
+      }
       {...wayToCorrect(game)}
     />
   )

@@ -74,7 +74,7 @@ test('what is reported while a result is open shows there, and leaves alone what
       [70, 50],
     ],
   })
-  expect(sheet().textContent).toContain('Bob reported 70-50.')
+  expect(sheet().textContent).toContain('Bob reported: Ann 70, Bob 50.')
   expect(sheet().textContent).toContain('Rule')
   // Twice on the page, it would look like two games of the same players.
   expect(document.querySelectorAll('[aria-label^="Result of"]')).toHaveLength(1)

@@ -76,10 +76,6 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
 
   const [latest = 0] = roundNumbers(contests)
   const planned = plannedRounds(event, pairings)
-  const open = contests.filter(
-    ({ round, result, second, logged, inMatch }) =>
-      !logged && !inMatch && round === latest && second !== null && !result,
-  )
   const obstacle = roundObstacle(event, view)
 
   const draw = (size = cutSize) => {
@@ -105,6 +101,13 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       <Text tone="secondary">{tr('The next round is drawn once every game of this one has a winner.')}</Text>
     )
 
+  if (obstacle === 'disputed')
+    return (
+      <Text tone="secondary">
+        {tr('The next round is drawn once you have settled the results that are not agreed.')}
+      </Text>
+    )
+
   const store = async ({ round, teams, tables, stage, pairs }: RoundPlan) => {
     const stored = await run(async () => {
       const made = teams
@@ -118,23 +121,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   if (!plan)
     return (
       <>
-        {open.length > 0 && (
-          <Text variant="bodySm" tone="warning">
-            {event.kind === 'teams'
-              ? trn(
-                  open.length,
-                  '{n} match of round {round} has no result yet.',
-                  '{n} matches of round {round} have no result yet.',
-                  { round: latest },
-                )
-              : trn(
-                  open.length,
-                  '{n} game of round {round} has no result yet.',
-                  '{n} games of round {round} have no result yet.',
-                  { round: latest },
-                )}
-          </Text>
-        )}
+        <Unfinished contests={contests} />
         {planned > 0 && (
           <Text variant="bodySm" tone="secondary">
             {tr('Rounds drawn: {n} of {m}', { n: latest, m: planned })}
@@ -189,6 +176,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
           </View>
         </Labelled>
       )}
+      <Unfinished contests={contests} />
       <AccentButton
         fullWidth
         title={tr('Store This Round')}
@@ -215,6 +203,34 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       </View>
     </View>
   )
+}
+
+/** What the next round is drawn without. */
+function Unfinished({ contests }: { contests: readonly Contest[] }) {
+  const { event } = useEvent()
+  const open = contests.filter(
+    ({ result, second, logged, inMatch }) => !logged && !inMatch && second !== null && !result,
+  )
+  return roundNumbers(open).map((round) => {
+    const games = open.filter((contest) => contest.round === round).length
+    return (
+      <Text key={round} variant="bodySm" tone="warning">
+        {event.kind === 'teams'
+          ? trn(
+              games,
+              '{n} match of round {round} has no result yet.',
+              '{n} matches of round {round} have no result yet.',
+              { round },
+            )
+          : trn(
+              games,
+              '{n} game of round {round} has no result yet.',
+              '{n} games of round {round} have no result yet.',
+              { round },
+            )}
+      </Text>
+    )
+  })
 }
 
 function Pairs({ plan: { pairs, teams: ofTeams, sitsOut } }: { plan: RoundPlan }) {
