@@ -23,7 +23,7 @@ async function send(procedure: string, args: object): Promise<boolean> {
 /** Signed out, a request may hold 256 kB, of which texts beyond ASCII take up to three bytes a letter. */
 const MOST_LETTERS = 80_000
 
-/** Games that are known already stay as they are. True when all have arrived. */
+/** A game that this player has sent before gets its present scores. True when all have arrived. */
 export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<boolean> {
   for (const portion of portionsOf(rows.map(toStatsDbRow), MOST_LETTERS))
     if (!(await send('submit_game_stats', { in_rows: portion }))) return false

@@ -15,6 +15,7 @@ const PROFILE = ' – '
 const SLIPS: readonly (readonly [printed: string, meant: string])[] = [
   ['Akskars', 'Askars'],
   ['Angriffstreitmacht', 'Angriffsstreitmacht'],
+  ['Kombi-Wumme', 'Kombiwumme'],
   ['Zarkans Dämonensippe', 'Zarkans Dämonenbund'],
 ]
 const spelt = (text: string) => SLIPS.reduce((name, [printed, meant]) => name.replace(printed, meant), text)

@@ -2,6 +2,7 @@ import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { PhaseTrigger } from '../force'
+import { choiceState } from '../rules/choices/offeredChoices'
 import { type NewEntry, pushCp } from '../rules/ledger'
 import {
   abilityLimitOf,
@@ -15,7 +16,9 @@ import {
 } from '../rules/rows/activations'
 import { rowSeat } from '../rules/rows/reminders'
 import { carries } from '../rules/rows/usableRules'
+import { armyChoiceOperations } from './armyChoices'
 import { type Battle, type Change, isLinked } from './battle'
+import { choiceViews } from './choices'
 import { undoCp } from './commandPoints'
 import { forcesOf } from './forces'
 import { canMarkDestroyed } from './losses'
@@ -49,11 +52,26 @@ function noteUse(
   }
 }
 
+/** A rule that is itself the choice, such as a Waaagh!: its use is the pick, and shows as one. */
+const callOf = (battle: Battle, { source, name }: PhaseTrigger, side: Side) =>
+  source === 'army'
+    ? choiceViews
+        .offeredChoices(battle)
+        .find((offered) => offered.side === side && offered.choice.selfOption && offered.choice.rule === name)
+    : undefined
+
 /** Uses a rule of the army. */
 function activateAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
   const { session } = battle
   const limit = triggerUseLimit(row)
   const side = sideOfRow(battle, row)
+  const call = callOf(battle, row, side)
+  if (call) {
+    const { choice, owner } = call
+    return choiceState(session, call).open
+      ? armyChoiceOperations.pickArmyChoice(battle, choice.rule, choice.selfOption!, side, false, owner, by)
+      : undefined
+  }
   if (!limit || usedActivation(session, row.name, limit, session.round, side, session.activeTurn))
     return undefined
   return noteUse(battle, row.name, { side, by })

@@ -296,6 +296,13 @@ test('a Waaagh! called in the other player’s turn lasts through my next one, a
   expect([inForceAt(session).at(0), inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 
+test('who uses the row of the Waaagh! has called it', () => {
+  const game = table({ myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
+  const row = game.view('triggers').find(({ name }) => name === 'Waaagh!')!
+  expect(game.play('activateAbility', row)).toMatchObject({ armyChoices: [{ option: 'War Cry' }] })
+  expect([game.does('activateAbility', row), game.view('triggers').includes(row)]).toEqual([false, false])
+})
+
 test('a boxed force goes by the text of its own rule', () => {
   const game = table({ myFactionId: 'orks', myDetachments: ["'Ardmob"] })
   const [offered] = game.view('offeredChoices')

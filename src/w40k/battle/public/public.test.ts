@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { fetchGameStats, postGameClaim } from '@/events/service/gameStats'
+import { fetchGameStats, postGameClaim, submitGameStats } from '@/events/service/gameStats'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
 import { entry, list } from '@/w40k/lists/testing'
@@ -174,11 +174,24 @@ test('two phones hear of each other’s result in the 10th edition, too', async 
   expect(await ann.asked()).toEqual(['55:50'])
 })
 
+test.each([
+  ['signed in', true],
+  ['signed out', false],
+])('a game of one phone counts with its corrected scores, %s', async (_, signedIn) => {
+  const ann = await newPhone(signedIn)
+  const id = await ann.end({ ...GAME, myList: armyOf('orks') })
+  await ann.change(id, { myScore: 45, result: 'loss' })
+  expect((await browseBattles()).data).toMatchObject([
+    { scoreA: 45, result: 'b', listA: { faction: 'orks' } },
+  ])
+})
+
 test('a stranger who knows the key of another’s game doesn’t replace it', async () => {
   const [ann, eve] = [await newPhone(), await newPhone()]
   const id = await ann.end(GAME)
   const row = toStatsRow({ ...GAME, id, createdAt: '', updatedAt: '', myScore: 0, result: 'loss' })
   expect(await eve.by(() => postGameClaim(row))).toBe(false)
+  await eve.by(() => submitGameStats([row]))
   expect(await counted()).toEqual(['orks 60:50'])
 })
 

@@ -1,4 +1,4 @@
-import { TALLY } from '@/basics/gameResult'
+import { type GameResult, TALLY } from '@/basics/gameResult'
 import type { Roster, RosterUnit } from '../records'
 import { removeUnitTx } from '../transactions'
 import { addXp, killXp, outOfActionFailed, RP_CAP, SCAR_CAP } from './cards'
@@ -7,6 +7,7 @@ import {
   type CrusadeCard,
   type CrusadeClock,
   type CrusadeForce,
+  type CrusadeLogEntry,
   cardOf,
   isCrusadeForce,
   logEntry,
@@ -78,9 +79,24 @@ function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement)
   }
 }
 
+const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): CrusadeLogEntry | undefined =>
+  log.find((entry) => entry.kind === 'battle' && entry.battleId === battleId)
+
 /** Whether the force knows the outcome, even where the battle's own mark was lost to an older copy. */
-export const hasSettled = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
-  log.some((entry) => entry.kind === 'battle' && entry.battleId === battleId)
+export const hasSettled = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
+  settlementOf(force, battleId) !== undefined
+
+/** A battle whose scores were corrected after it was settled counts as it ended. */
+export function correctResultTx(roster: Roster, battleId: string, result: GameResult): Roster {
+  if (!isCrusadeForce(roster)) return roster
+  const { crusade } = roster
+  const settled = settlementOf(crusade, battleId)
+  if (!settled?.result || settled.result === result) return roster
+  const [before, now] = [TALLY[settled.result], TALLY[result]]
+  const log = crusade.log.map((entry) => (entry === settled ? { ...entry, result } : entry))
+  const tally = { [before]: count(crusade[before] - 1), [now]: crusade[now] + 1 }
+  return { ...roster, crusade: { ...crusade, ...tally, log } }
+}
 
 /** Settles a battle into its force, once. Units that are gone since then are passed over. */
 export function settleBattleTx(

@@ -95,6 +95,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   usePageFaction(factionId, colour)
 
   const hasMissions = playOf(roster).missionCards
+  const isPatrol = rosterPatrol(roster) !== undefined
   const blockers = rosterBlockers(roster)
   const held = blockers.length > 0
   const leave = () => (held ? askToLeave() : goBack())
@@ -110,7 +111,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
       ) : (
         <DetachmentPicker id={id} onOpenChange={setPicking} onFold={scroll.jumpToTop} />
       )}
-      {!rosterPatrol(roster) && hasMissions && <DispositionPanel id={id} />}
+      {!isPatrol && hasMissions && <DispositionPanel id={id} />}
       <SteadyUnitsCtx value={split ? undefined : steadyUnits}>
         <UnitList
           id={id}
@@ -128,7 +129,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
         <AccentButton
           fullWidth
           variant="outline"
-          title={tr('Primary Missions')}
+          title={isPatrol ? tr('Primary Mission') : tr('Primary Missions')}
           {...wayTo({ pathname: '/roster/missions', params: { id } })}
         />
       )}

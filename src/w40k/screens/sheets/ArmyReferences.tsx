@@ -5,8 +5,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { type ResolvedDetachment, resolveDetachments } from '@/w40k/data/detachments'
 import type { Stratagem } from '@/w40k/data/records'
-import { armyRulesFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
-import { editionRules } from '@/w40k/lists/play'
+import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import { StratSection } from '../shared/StratagemCard'
 import { RuleNames, RuleTexts } from './RuleTexts'
@@ -14,9 +14,7 @@ import { StratagemList } from './StratagemList'
 
 /** The rules that a whole army plays with, to be read at the table. */
 
-type Army = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
-
-const coreStratagemsOf = (roster: Army) => editionRules(rosterEdition(roster)).coreStratagems
+type Army = Pick<Roster, 'edition' | 'gameType' | 'factionId' | 'detachmentNames'>
 
 function useDetachments(roster: Army): ResolvedDetachment[] {
   const { detachmentNames } = roster
@@ -81,7 +79,7 @@ export function CoreStratagemReference({ roster }: { roster: Army }) {
       <Text variant="caption" tone="secondary">
         {tr('Every army can use these, whatever the faction or detachment.')}
       </Text>
-      <StratagemList stratagems={coreStratagemsOf(roster)} />
+      <StratagemList stratagems={playOf(roster).coreStratagems} />
     </Panel>
   )
 }
@@ -89,7 +87,7 @@ export function CoreStratagemReference({ roster }: { roster: Army }) {
 /** The stratagems of all detachments in one list, then the core ones. */
 export function AllStratagemsReference({ roster }: { roster: Army }) {
   const detachments = useDetachments(roster)
-  const core = coreStratagemsOf(roster)
+  const core = playOf(roster).coreStratagems
   const { stratagems, sources } = useMemo(() => {
     const holders = detachments.filter((detachment) => detachment.stratagems.length > 0)
     return {

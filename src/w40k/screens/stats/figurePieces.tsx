@@ -36,9 +36,9 @@ export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: str
       node: <FactionRow rank={at + 1} stats={stats} wayTo={wayTo} />,
     }),
   )
-  const empty = tr(
-    'No games match these filters yet. Every battle finished in the app lands here automatically.',
-  )
+  const empty = leavesOutPatrols
+    ? tr('Combat Patrol is a game of its own. Choose it above to see its figures.')
+    : tr('No games match these filters yet. Every battle finished in the app lands here automatically.')
   return [...rowsOr(rows, loaded, empty), notePiece('note', note)]
 }
 

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { formatNumberLocal } from '@/i18n/tr'
+import { formatNumberLocal, tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { Tally } from '@/w40k/battle/log/stats'
 
@@ -9,7 +9,7 @@ export type Played = Pick<Tally, 'games' | 'wins' | 'losses'> & { draws?: number
 
 /** "12g · 7-1-4"; without draws where nobody counts them. */
 export const recordText = ({ games, wins, draws, losses }: Played): string =>
-  `${formatNumberLocal(games)}g · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
+  `${tr('{games}g', { games: formatNumberLocal(games) })} · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
 
 /** "Space Marines · Gladius Task Force" becomes "space-marines-gladius-task-force.txt". */
 export function fileNameFor(name: string): string {

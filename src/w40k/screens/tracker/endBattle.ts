@@ -15,6 +15,8 @@ interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
   oppName: string
   /** It has been played to its end. */
   isPlayed: boolean
+  /** Its end has been taken back: the log has it as it was then. */
+  isLogged: boolean
   /** Led phase by phase, where an end at the current scores is asked for once more. */
   byPhase: boolean
 }
@@ -26,6 +28,7 @@ export type BattleEnd = ReturnType<typeof useBattleEnd>
 export function useBattleEnd({ byPhase = false } = {}) {
   const router = useRouter()
   const oppName = useSession((session) => playerNames(session).opponent)
+  const isLogged = useSession(({ endedAs }) => endedAs !== undefined)
   const { endBattle, abandonBattle, isPlayed, linked, connected } = useBattleEngine((engine) => ({
     endBattle: engine.endBattle,
     abandonBattle: engine.abandonBattle,
@@ -34,7 +37,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
     connected: engine.connected,
   }))
   // What is handed down stays the same, so that nothing is drawn anew for a question that nobody asks.
-  const ending: Ending = { isPlayed, byPhase, linked, connected, oppName }
+  const ending: Ending = { isPlayed, isLogged, byPhase, linked, connected, oppName }
   const latest = useRef(ending)
   latest.current = ending
   /** The page is on its way to another one, and the battle may go. */
@@ -61,7 +64,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
       /** The same for a battle of which the last phase is over. */
       askEndOfPlayAfter: (first: Finish) => askEndNow(latest.current, first),
       /** Whoever only wants to leave the table can end the battle instead. */
-      askAbandon: (end: () => void) => askAbandon(abandon, end),
+      askAbandon: (end: () => void) => askAbandon(latest.current, abandon, end),
     }
   }, [router, endBattle, abandonBattle])
 }
@@ -150,10 +153,12 @@ function askTheyConceded(ending: Ending, finish: Finish) {
   })
 }
 
-function askAbandon(abandon: () => void, end: () => void) {
+function askAbandon({ isLogged }: Ending, abandon: () => void, end: () => void) {
   confirm({
     title: tr('Abandon Battle?'),
-    message: tr('This game will not be saved to your Battle Log.'),
+    message: isLogged
+      ? tr('Your Battle Log keeps the battle as it ended before.')
+      : tr('This game will not be saved to your Battle Log.'),
     buttons: [
       { text: tr('End Battle'), onPress: end },
       { text: tr('Abandon'), style: 'destructive', onPress: abandon },

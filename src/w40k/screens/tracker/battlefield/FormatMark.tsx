@@ -13,12 +13,12 @@ const MARKS: Record<GameType, { icon: IconName; label: () => string; name: strin
 }
 
 /** Marks a battle that is played by the rules of a format. */
-export function FormatMark({ type, color }: { type: GameType; color: string }) {
+export function FormatMark({ type, color, short }: { type: GameType; color: string; short: boolean }) {
   const { icon, label, name } = MARKS[type]
   return (
     <View accessible accessibilityLabel={tr(name)} style={styles.mark}>
       <Icon name={icon} size={14} color={color} />
-      <Tag small label={label()} color={color} />
+      {!short && <Tag small label={label()} color={color} />}
     </View>
   )
 }

@@ -10,7 +10,7 @@ import { Tick } from '@/ui/Tick'
 import type { TickCounts } from '@/w40k/battle/records'
 import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
-import { countTicks, pickLine, type ScoringForm } from './scoringForm'
+import { countTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
 
 interface FormLinesProps {
   form: ScoringForm
@@ -57,9 +57,7 @@ export function FormLines({ form, ticked, onChange }: FormLinesProps) {
               on={count > 0}
               radio={alt}
               shut={shut}
-              onPress={() =>
-                onChange(alt ? pickLine(form, ticked, b, l) : { ...ticked, [key]: count ? 0 : 1 })
-              }
+              onPress={() => onChange((alt ? pickLine : tickLine)(form, ticked, b, l))}
             />
           )
         })}

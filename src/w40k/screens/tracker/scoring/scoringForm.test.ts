@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { countTicks, impliedCounts, pickLine, pointsOf, primaryForm, secondaryForm } from './scoringForm'
+import {
+  countTicks,
+  impliedCounts,
+  pickLine,
+  pointsOf,
+  primaryForm,
+  secondaryForm,
+  tickLine,
+} from './scoringForm'
 
 const form = (name: string, mode: 'tactical' | 'fixed' = 'tactical') => secondaryForm(name, mode)!
 
@@ -57,4 +65,13 @@ test('only the points of the end of the battle go past what a round gives', () =
     undefined,
     undefined,
   ])
+})
+
+test('who controls two objectives controls one', () => {
+  const mission = primaryForm('Prepare the Way', 2)!
+  const [home, one, two] = ['0-0', '1-0', '1-1']
+  const both = tickLine(mission, { [home]: 1 }, 1, 1)
+  expect([both, pointsOf(mission, both)]).toEqual([{ [home]: 1, [one]: 1, [two]: 1 }, 15])
+  expect(tickLine(mission, both, 1, 1)).toEqual({ [home]: 1, [one]: 1, [two]: 0 })
+  expect(tickLine(mission, both, 1, 0)).toEqual({ [home]: 1, [one]: 0, [two]: 0 })
 })

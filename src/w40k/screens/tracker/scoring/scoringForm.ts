@@ -66,6 +66,25 @@ export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
   return { ...counts, ...Object.fromEntries(others), [key]: counts[key] === 1 ? 0 : 1 }
 }
 
+const NUMBERS = ['one', 'two', 'three']
+
+/** "You control at least two objectives": how many, and of what. */
+function leastOf(text: string): { count: number; of: string } {
+  const [words = '', number = ''] = /\bat least (one|two|three) /.exec(text) ?? []
+  return { count: NUMBERS.indexOf(number), of: text.replace(words, '').replace('objectives', 'objective') }
+}
+
+/** Ticks a line, and with it those that ask for less of the same; clears it with those that ask for more. */
+export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
+  const asked = blocks[b]?.lines.map(({ text }) => leastOf(text)) ?? []
+  const own = asked[ticked]
+  const on = !counts[lineKey(b, ticked)]
+  const goesAlong = ({ count, of }: (typeof asked)[number]) =>
+    own !== undefined && of === own.of && (on ? count < own.count : count > own.count)
+  const changed = asked.flatMap((line, l) => (l === ticked || goesAlong(line) ? [[lineKey(b, l), +on]] : []))
+  return { ...counts, ...Object.fromEntries(changed) }
+}
+
 /** What is ticked on a card whose score alone tells it: one with a single line, or with one line that counts. */
 export function impliedCounts({ blocks, cap }: ScoringForm, score: number): TickCounts | undefined {
   const [block, ...more] = blocks

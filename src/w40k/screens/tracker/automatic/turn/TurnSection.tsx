@@ -33,7 +33,7 @@ export function TurnSection({ view, hold }: SectionProps) {
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
         <View style={styles.row}>
-          <RoundSteps view={view} tint={tint} />
+          <RoundSteps inLine view={view} tint={tint} />
           <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
             <NamedLine
               heading
