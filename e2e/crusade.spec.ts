@@ -184,6 +184,21 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
   expect(errors).toEqual([])
 })
 
+test('what is bought for a unit opens the list at that unit', async () => {
+  const { page, seed, open, shot, errors } = await product.device(PHONE)
+  const squads = Array.from({ length: 8 }, (_, at) => unit('boyz', 'Boyz', { uid: `boyz${at}` }))
+  await seed(holding([{ ...force, units: [warboss, ...squads, gorkanaut] }]))
+  await open('/crusade/unit?force=waaagh&uid=boyz7')
+  await button(page, 'Buy Rearm and Resupply').click()
+  await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()
+  const bought = page.getByTestId('unit-boyz7')
+  await bought.getByRole('button', { name: 'Boyz', expanded: true }).first().waitFor()
+  await expect.poll(async () => Math.round((await bought.boundingBox())?.y ?? 0)).toBeLessThan(400)
+  await shownIn(page)
+  await shot('crusade/bought')
+  expect(errors).toEqual([])
+})
+
 test('a mustered army goes to battle with the honours that its units have gained since', async () => {
   const { page, seed, open, errors } = await product.device(PHONE)
   const army = list([{ ...warboss, crusade: crusadeCard() }], {

@@ -72,6 +72,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
       />
       <ScoreCard battle={battle} />
       <ReopenBattle id={id} />
+      <CrusadeReportPanel battle={battle} />
       <BattleNotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
       <ClaimPanel battle={battle} />
       {place ? (
@@ -85,7 +86,6 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
           <SecondariesPanel battle={battle} />
           <GamePanel battle={battle} />
           <MatchupPanel battle={battle} />
-          <CrusadeReportPanel battle={battle} />
           <ShareGamePanel battle={battle} />
         </>
       )}

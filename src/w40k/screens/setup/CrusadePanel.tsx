@@ -37,6 +37,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
   const { points, theirPoints, agendas, blessings } = value
   const { factionId } = setup.army
   const owed = blessingsOwed(points, theirPoints)
+  const allowed = agendasAllowed(value)
   const label = tr("Opponent's Crusade points")
   return (
     <Panel title={tr('Crusade')}>
@@ -59,9 +60,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
         <Text variant="caption" tone="muted">
           {underdogText(value)}
         </Text>
-        <SectionLabel>
-          {tr('AGENDAS · {kept} OF {allowed}', { kept: agendas.length, allowed: agendasAllowed(value) })}
-        </SectionLabel>
+        <SectionLabel>{tr('AGENDAS · {kept} OF {allowed}', { kept: agendas.length, allowed })}</SectionLabel>
         <Text variant="caption" tone="muted">
           {tr('Pick them in secret, then reveal them together.')}
         </Text>
@@ -70,6 +69,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
           chosen={agendas}
           accent={accent}
           locked={locked}
+          full={agendas.length >= allowed}
           onToggle={(name) => onChange(toggleAgenda(value, name))}
         />
         {owed > 0 && (

@@ -102,7 +102,7 @@ test('blessings go to the side that is behind, and one lets a third agenda stay'
     blessingsOwed(15, 10),
     blessingsOwed(10, undefined),
   ]).toEqual([0, 1, 0, 0])
-  expect(toggleAgenda(choice, 'c').agendas).toEqual(['b', 'c'])
+  expect(toggleAgenda(choice, 'c')).toBe(choice)
   const secret = toggleBlessing(choice, 'Secret Orders')
   expect(toggleAgenda(secret, 'c').agendas).toEqual(['a', 'b', 'c'])
   expect(toggleBlessing(secret, 'High Strategy')).toBe(secret)

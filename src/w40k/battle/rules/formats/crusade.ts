@@ -74,12 +74,11 @@ export const agendasFor = (factionId: string | undefined): CrusadePick[] => offe
 export const blessingsAvailableFor = (factionId: string | undefined): CrusadePick[] =>
   offered(CRUSADE_BLESSINGS, factionId)
 
-/** One agenda too many pushes the oldest out. */
 export function toggleAgenda(choice: BattleCrusade, name: string): BattleCrusade {
   const { agendas } = choice
   if (agendas.includes(name)) return { ...choice, agendas: agendas.filter((kept) => kept !== name) }
-  const kept = agendas.length >= agendasAllowed(choice) ? agendas.slice(1) : agendas
-  return { ...choice, agendas: [...kept, name] }
+  if (agendas.length >= agendasAllowed(choice)) return choice
+  return { ...choice, agendas: [...agendas, name] }
 }
 
 /** The agendas picked last stay where the blessings allow fewer. */
