@@ -16,7 +16,9 @@ async function taps({ page, note }: Run) {
   const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first()
   for (let step = 0; step < 3; step++) {
     await page.waitForTimeout(1000)
-    const now = await page.getByText(/^VP /).innerText()
+    const now = await page
+      .getByText(/^(?:VP .*)?(?:Start|Movement|Shooting|Assault|End)(?: Phase)? · /)
+      .innerText()
     const moved = `count(//*[text()="${now}"]) = 0`
     note('Next Sub-Phase', await timedTap(page, moved, named('Next Sub-Phase')))
   }
