@@ -12,7 +12,7 @@ const KIND_LABELS: Record<CpKind, () => string> = {
   primary: () => tr('Primary'),
   secondary: () => tr('Secondary'),
   change: () => trc('ledger', 'Change'),
-  manual: () => tr('Command Points'),
+  manual: () => tr('Adjusted'),
 }
 const labels = new Map(Object.entries(KIND_LABELS))
 
