@@ -327,6 +327,8 @@ export interface HH3DetachmentDef {
   subFactionsOf?: string
   /** Lords of War bring it along, also where another army has hired them. */
   followsLords?: true
+  /** Only for the army of the primary detachment: a Legion's own ones are closed to it as an ally. */
+  neverAllied?: true
   /** Of the Mechanicum, its units have one Faction Trait. */
   sharesTrait?: true
   /** What each of its units must have. */

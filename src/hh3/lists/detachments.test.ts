@@ -11,6 +11,7 @@ import {
 } from './detachments'
 import { removeDetachment } from './force'
 import { setOaths } from './muster'
+import { rosterTotals } from './rosterTotals'
 import { effectiveRules } from './rulesInEffect'
 import { clearSlot, fillSlot, slotCandidates } from './slotFilling'
 import { detSlots, slotRestrictionAllows } from './slots'
@@ -76,10 +77,16 @@ test('what a force may add: bought, unlocked, under a rite, and as often as the 
   expect(choices(allied)['Allied Detachment']).toBe('already taken')
   expect(choices(allied, 'allied-1')).toEqual({
     'Armoured Fist': 'needs 1 auxiliary',
-    'Gun Line': 'needs 2 auxiliarys',
     'Officer Cadre': 'needs 1 apex',
   })
   expect(choices(allied, 'nobody')).toEqual({})
+})
+
+test('what allies have of the detachments that are closed to them is told', () => {
+  const allied = addDetachment(TEST_PACK, testForce(), 'allied', { legion: 'mechanicum' })
+  const theirs = { key: 'line', defId: 'gun-line', legion: 'mechanicum', linkedTo: 'allied-1', fills: [] }
+  const { issues } = rosterTotals(TEST_PACK, { ...allied, detachments: [...allied.detachments, theirs] })
+  expect(issues).toContain('Gun Line is closed to allies')
 })
 
 test('an allied detachment has credits of its own, and takes what extends it along', () => {

@@ -180,6 +180,7 @@ export function detachmentChoices(
 
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     if ((def.riteGate && def.riteGate !== rite) || (isHired && !def.followsLords)) return
+    if (ally && def.neverAllied) return
     if (def.kind === 'allied' || def.kind === 'lord-of-war') return unlimited(def)
     if (def.kind !== 'auxiliary' && def.kind !== 'apex') return
     if (def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return

@@ -298,9 +298,14 @@ function creditIssues(data: HH3Data, force: HH3Roster): string[] {
   const locked = noLongerUnlocked(data, force).map(({ name }) =>
     tr('{name} is no longer unlocked by anything in the force', { name }),
   )
+  const closed = force.detachments
+    .filter(({ linkedTo }) => linkedTo)
+    .map(({ defId }) => detachmentDef(data, defId))
+    .flatMap((def) => (def?.neverAllied ? [tr('{name} is closed to allies', { name: def.name })] : []))
   return [
     ...orphans,
     ...locked,
+    ...closed,
     ...overspent.map((contingent) =>
       contingent === MAIN_CONTINGENT
         ? tr('more detachments than the force has earned')

@@ -178,6 +178,7 @@ const DETACHMENTS: HH3DetachmentDef[] = [
     name: 'Gun Line',
     kind: 'auxiliary',
     auxCost: 2,
+    neverAllied: true,
     slots: [{ role: 'Support', max: 2 }],
   },
   {

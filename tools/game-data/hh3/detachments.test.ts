@@ -56,6 +56,16 @@ test('a doctrine opens two Tercios for a Command Section, for what one costs els
   expect(addable(force('Iron Pattern Cohort'), 'Iron Tercio')).toBe(1)
 })
 
+test('the detachments of a Legion are for its own army, not for one that it is allied to', () => {
+  const offered = (force: HH3Roster, forAlly?: string) =>
+    availableDetachments(data, force, { forAlly }).map(({ name }) => name)
+  const own = withUnits(ownForce('dark-angels'), { 'primary/Command#0': 'Centurion' }, data)
+  expect(offered(own)).toEqual(expect.arrayContaining(['Armoured Fist', 'Ravenwing Lance']))
+  const theirs = offered(withAllies('dark-angels', 'Centurion'), 'allied-1')
+  expect(theirs).toContain('Armoured Fist')
+  expect(theirs).not.toContain('Ravenwing Lance')
+})
+
 test('the doctrine of an allied cohort opens its Tercios, too', () => {
   const allies = withAllies('solar-auxilia', 'Line Command Section')
   const tercios = (doctrine: string, name: string) =>
