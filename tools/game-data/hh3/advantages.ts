@@ -32,6 +32,8 @@ const TERMINATORS = [
   'Tartaros Terminator Squad',
 ]
 
+const OF_LEGIONS = { legionGate: [...LEGIONS, 'blackshields', 'shattered-legions'] }
+
 /** A Sergeant becomes a Champion. */
 const PROMOTED: HH3StatMod[] = [
   ...['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
@@ -111,12 +113,13 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     ruleText: 'The models of this unit have the Malefic sub-type.',
     statMods: [{ stat: 'Type', scope: 'all', gains: 'Malefic' }],
     allegiance: 'traitor',
-    legionGate: [...LEGIONS, 'blackshields', 'shattered-legions'],
+    ...OF_LEGIONS,
     oathBan: 'In Disgrace all are Equal',
   },
   {
     name: 'Interdiction Cadres',
     description: 'The unit gains Expendable (1). It can wait in Reserves and ambush an enemy who moves past.',
+    ...OF_LEGIONS,
     unitGate: ['Tactical Squad', 'Despoiler Squad'],
     grants: [{ name: 'Concealed Positions' }, { name: 'Expendable (1)' }],
     oathBan: 'In Disgrace all are Equal',
