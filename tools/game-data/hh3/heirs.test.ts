@@ -150,7 +150,8 @@ test('leaders of a warband that defies Nikaea have a psychic weapon', () => {
     prime: false,
   }
   const rules = effectiveRules({ data, force, detachment: detachmentIn(force, 'primary'), fill, unit: squad })
-  expect(rules.map(({ name }) => name)).toEqual(expect.arrayContaining(['Psyker', 'Malignant']))
+  const theirs = ['Psyker', 'Malignant'].map((name) => rules.find((rule) => rule.name === name)?.models)
+  expect(theirs).toEqual([['Sergeant'], ['Sergeant']])
 })
 
 test.each([

@@ -21,11 +21,14 @@ const typesOf = ({ statline, vehicle, variants = [] }: HH3Model): string[] =>
 export function oathRules(
   rules: readonly HH3Rule[],
   unit: string,
-  types: readonly string[],
+  models: readonly HH3Model[],
 ): HH3ConditionalRule[] {
   const lost = rules.filter(({ name }) => LOST.test(name))
   const nikaea = 'The Legacy of Nikaea'
+  const types = models.flatMap(typesOf)
   const isInfantry = types.some((type) => /^Infantry/.test(type))
+  const leaders = models.filter((model) => typesOf(model).some((type) => LEADERS.test(type)))
+  const theirs = leaders.length < models.length && { models: leaders.map(({ name }) => name) }
   return [
     ...lost.map(({ name }) => ({
       name,
@@ -37,10 +40,10 @@ export function oathRules(
       .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
     ...['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } })),
-    ...(types.some((type) => LEADERS.test(type))
+    ...(leaders.length
       ? [
-          { name: 'Psyker', kind: 'trait', when: { oath: nikaea } },
-          { name: 'Malignant', when: { oath: nikaea } },
+          { name: 'Psyker', kind: 'trait', ...theirs, when: { oath: nikaea } },
+          { name: 'Malignant', ...theirs, when: { oath: nikaea } },
         ]
       : []),
     ...(isInfantry ? [{ name: 'Linked Cogitator Units', when: { oath: FLESH } }] : []),
