@@ -2,7 +2,15 @@ import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import type { HH3OfferContext } from './gates'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
-import { borneGroups, type GroupPlace, groupsOf, isPrinted, optionNamed, picksIn } from './optionGroups'
+import {
+  borneGroups,
+  type GroupPlace,
+  groupsOf,
+  isPrinted,
+  optionNamed,
+  pickedOptions,
+  picksIn,
+} from './optionGroups'
 import { SHATTERED } from './pack'
 import type { HH3FillConfig } from './records'
 
@@ -12,9 +20,22 @@ type Config = HH3FillConfig | undefined
 type Owner = Pick<GroupPlace, 'model' | 'sub'>
 
 /** The Legions of the force that have the option in their armouries; none for what everybody has. */
-function armouriesWith(group: HH3OptionGroup, option: HH3Option, { survivors }: HH3OfferContext) {
+function armouriesWith(
+  group: HH3OptionGroup,
+  option: HH3Option,
+  { survivors }: Pick<HH3OfferContext, 'survivors'>,
+) {
   const legions = isPrinted(group, option.name) ? [] : (option.panoplyGate ?? group.panoplyGate ?? [])
   return survivors ? legions.filter((legion) => survivors.includes(legion)) : legions
+}
+
+/** Those of the Legions that the unit can be of, by what it carries. */
+export function kinOf(unit: HH3Unit, config: Config, survivors: readonly string[]): readonly string[] {
+  const armouries = pickedOptions(unit, config)
+    .map(({ group, option }) => armouriesWith(group, option, { survivors }))
+    .filter((legions) => legions.length > 0)
+  const kin = survivors.filter((legion) => armouries.every((legions) => legions.includes(legion)))
+  return kin.length ? kin : survivors
 }
 
 /** What a model has one of: options with the same mark take each other's place. */

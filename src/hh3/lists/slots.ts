@@ -8,6 +8,7 @@ import type {
   HH3SlotDef,
   HH3Unit,
 } from '../data/records'
+import { kinOf } from './armouries'
 import { fillOf, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
 import { pickedOptions } from './optionGroups'
@@ -29,7 +30,7 @@ export interface HH3Slot {
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
-  /** For Legions alone whose survivors fight here. */
+  /** For the Legion alone, among the survivors, of the unit that has added it. */
   ofSurvivors?: true
   /** Units that may fill it whatever their role. */
   alsoFor?: readonly string[]
@@ -190,6 +191,18 @@ function slotsUnderSire(
   })
 }
 
+/** The Legions that he can be of whose advantage has added the slot. */
+function kinOfBringer(
+  data: HH3Data,
+  { fills }: HH3Detachment,
+  { slotKey }: HH3Slot,
+  survivors: readonly string[],
+): readonly string[] {
+  const bringer = fills.find(({ advantage }) => advantage && slotKey.startsWith(`${advantage}:`))
+  const unit = bringer && unitOfFill(data, bringer)
+  return unit ? kinOf(unit, bringer.config, survivors) : survivors
+}
+
 /** All slots of a detachment, with what the army's choices make of them. Their keys don't depend on those. */
 export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   let slots = slotsBeforeOaths(data, detachment)
@@ -202,7 +215,9 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const { system, oaths } = detOaths(data, force, detachment)
   const survivors = oaths.flatMap((name) => oathLegionId(data, name) ?? [])
   if (survivors.length > 0) {
-    slots = slots.map((slot) => (slot.ofSurvivors ? { ...slot, fillFactions: survivors } : slot))
+    slots = slots.map((slot) =>
+      slot.ofSurvivors ? { ...slot, fillFactions: kinOfBringer(data, detachment, slot, survivors) } : slot,
+    )
   }
   for (const name of oaths) {
     const { slotSwap: swap, unitLock: lock, onlyAdvantage } = oathNamed(system, name) ?? {}

@@ -107,15 +107,24 @@ test('the slot of Paragon of Malevolence is for daemon engines, and not beside L
   expect(told).toHaveLength(2)
 })
 
-test('Exemplars come from a Legion whose survivors fight in the force', () => {
-  const force = traitors({ legion: 'shattered-legions', oaths: ['Iron Hands', 'Salamanders'] }, [], {
+test('Exemplars come from a Legion whose survivors fight in the force, from that of their officer', () => {
+  const force = traitors({ legion: 'shattered-legions', oaths: ['Raven Guard', 'Salamanders'] }, [], {
     'primary/Command+#0': 'Centurion',
   })
   const [advantage, advantageRole] = ['Exemplars of the Legions', 'Elites']
-  const exemplars = withFill(force, 'primary', 'Command+#0', { advantage, advantageRole })
-  const offered = candidates(exemplars, `${advantage}:Elites#0`)
-  expect(offered).toContain('Firedrake Terminator Squad')
-  expect(offered).not.toContain('Red Hand Destroyer Assault Squad')
+  const known = ['Firedrake Terminator Squad', 'Mor Deythan Squad', 'Red Hand Destroyer Assault Squad']
+  const offered = (choices = {}) => {
+    const exemplars = withFill(force, 'primary', 'Command+#0', {
+      advantage,
+      advantageRole,
+      config: { choices },
+    })
+    const all = candidates(exemplars, `${advantage}:Elites#0`)
+    return known.filter((name) => all.includes(name))
+  }
+  expect(offered()).toEqual(known.slice(0, 2))
+  const key = keyOffering(unit('Centurion'), 'Centurion', 'Drakenscale')
+  expect(offered({ [key]: { Drakenscale: 1 } })).toEqual(known.slice(0, 1))
 })
 
 test('a Tank Commander brings two detachments of tanks, or one of another kind', () => {
