@@ -6,13 +6,14 @@ import { type HH3Side, type HH3UnitCondition, otherSide } from './records'
 import { HH3_TRIGGERS, type HH3Trigger } from './triggers'
 import { isAt } from './turns'
 
-/** Which special rules of the units on the table have their moment now. */
+/** Which special rules and oaths of the units on the table have their moment now. */
 
 export interface RuleBearer {
   key: string
   side: HH3Side
   label: string
   rules: readonly string[]
+  oaths?: readonly string[]
   vehicle?: boolean
 }
 
@@ -24,8 +25,13 @@ export interface HH3Reminder {
   count: number
 }
 
-/** Rules that a whole army has, and that ask nothing of its vehicles. */
-const ON_FOOT = new Set(['Aberrant'])
+/** Rules and oaths that a whole army has, and that ask nothing of its vehicles. */
+const ON_FOOT = new Set([
+  'Aberrant',
+  'An Eternity of War',
+  'Only in Death does Duty End',
+  'The Eternal Vendetta',
+])
 
 const MOST_NAMED = 6
 const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
@@ -40,7 +46,7 @@ const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.ru
 const bearersByStem = remember((units: readonly RuleBearer[]) => {
   const found = new Map<string, RuleBearer[]>()
   for (const unit of units) {
-    for (const stem of new Set(unit.rules.map(ruleStem))) {
+    for (const stem of new Set([...unit.rules, ...(unit.oaths ?? [])].map(ruleStem))) {
       const bearers = found.get(stem)
       if (bearers) bearers.push(unit)
       else found.set(stem, [unit])

@@ -418,17 +418,20 @@ test('units with one rule are one reminder, which names up to six of them', () =
   expect(due(1, 0, { '0:0': { statuses: [], destroyed: true } })).toEqual([])
 })
 
-test('a whole army that must charge leaves its vehicles out', () => {
-  const warband = [false, true].map((vehicle, at) => ({
-    key: `0:${at}`,
-    side: 0 as const,
-    label: vehicle ? 'Tank' : 'Men',
-    rules: ['Aberrant'],
-    vehicle,
-  }))
-  const [due] = dueHH3Reminders(warband, { phase: 'assault', subPhase: 'charge' }, 0)
-  expect(due!.units).toEqual(['Men'])
-})
+test.each([{ rules: ['Aberrant'] }, { rules: [], oaths: ['The Eternal Vendetta'] }])(
+  'a whole army that must charge leaves its vehicles out: %o',
+  (bound) => {
+    const warband = [false, true].map((vehicle, at) => ({
+      key: `0:${at}`,
+      side: 0 as const,
+      label: vehicle ? 'Tank' : 'Men',
+      ...bound,
+      vehicle,
+    }))
+    const [due] = dueHH3Reminders(warband, { phase: 'assault', subPhase: 'charge' }, 0)
+    expect(due!.units).toEqual(['Men'])
+  },
+)
 
 test('a unit is told with its force where both armies have its like', () => {
   const force = (name: string, troops: string) =>

@@ -237,6 +237,12 @@ const BY_MOMENT: Record<string, Row[]> = {
   ],
   'movement/rout': [
     [
+      'An Eternity of War',
+      'active',
+      'choice',
+      'When a unit falls back in the Movement phase, it may go in any direction. If that brings it into contact with an enemy, it is no longer Routed.',
+    ],
+    [
       'Certainty and Resolve',
       'active',
       'applies',
@@ -288,6 +294,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       "Without a Command model or a Sergeant the unit can't shoot.",
     ],
     [
+      'Mechanised Pattern Cohort',
+      'active',
+      'applies',
+      'After a move of up to 4", vehicles count as stationary for the Heavy Special Rule; not Flyers, and not after a Rush.',
+    ],
+    [
       'Polymorphine',
       'reactive',
       'applies',
@@ -308,6 +320,12 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
   ],
   'shooting/morale': [
+    [
+      'Alchem-jackers',
+      'any',
+      'applies',
+      'For units of Irregulars alone, Leadership and Cool Checks ignore what Panic, Pinning, Stun and Suppressive take off.',
+    ],
     [
       'Barbaran Resilience',
       'any',
@@ -351,6 +369,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'active',
       'choice',
       'The vehicle can charge. If the charge roll fails, it is lost and explodes.',
+    ],
+    [
+      'Feral Warriors',
+      'active',
+      'mandatory',
+      'A unit with Irregulars that could charge, with an enemy within 8" as the Charge sub-phase starts, makes an Intelligence Check; if it fails, it must charge.',
     ],
     [
       'Firestorm',
@@ -405,6 +429,18 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'choice',
       'At the end, in combat: this model hits, or is hit, as if its Weapon Skill were 1 higher.',
+    ],
+    [
+      'Solar Pattern Cohort',
+      'active',
+      'applies',
+      'Units with the Vanguard Special Rule that leave a Dracosan charge in good order.',
+    ],
+    [
+      'The Eternal Vendetta',
+      'active',
+      'mandatory',
+      'A unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
     ],
     [
       'Ymira class stasis bombs',
@@ -474,6 +510,12 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
     ['Eaters of the Dead', 'any', 'mandatory', 'After a won combat the unit has to choose The Thirst.'],
     [
+      'Imperialis Provosts',
+      'any',
+      'applies',
+      'In a combat with Irregulars that are not Expendable, the player gains 2 Combat Resolution Points if an enemy in it has a tactical status.',
+    ],
+    [
       'Loot the Dead',
       'any',
       'choice',
@@ -501,6 +543,12 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
   ],
   'end/effects': [
+    [
+      'An Eternity of War',
+      'active',
+      'mandatory',
+      'From the second battle turn on, a unit that is out of combat in your End phase makes a Cool Check, and is Routed if it fails.',
+    ],
     [
       'Arae-shrike',
       'active',
@@ -545,6 +593,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'Units within 12" may use the characteristic of this model for their checks.',
     ],
+    [
+      'Only in Death does Duty End',
+      'active',
+      'choice',
+      'In your End phase you may rid a Routed unit of that status. It then suffers D3+1 wounds with damage 1 and no AP.',
+    ],
   ],
   'end/victory': [
     ['Comptroller', 'active', 'applies', 'The unit scores more for an objective that it holds.'],
@@ -569,11 +623,30 @@ const BY_MOMENT: Record<string, Row[]> = {
       'An enemy unit within 8" makes a Leadership Check before it scores. Failed: it scores 1 victory point there.',
     ],
     [
+      'Ogryn Conscripts',
+      'any',
+      'applies',
+      'Ogryn Brutes are not Heedless while a model with Instill Order is in their unit.',
+    ],
+    [
+      'Reapers of Lives',
+      'any',
+      'constraint',
+      "The unit can neither hold nor contest objectives. Instead you score D3 Victory Points for each enemy unit that it wipes out by shooting or in combat: 1 if a vehicle does it, and less by the value of the victim's Expendable Special Rule.",
+    ],
+    [
+      'Reconnaissance Pattern Cohort',
+      'active',
+      'applies',
+      'Cavalry can hold objectives and moves further when it evades.',
+    ],
+    [
       'Support Unit',
       'active',
       'constraint',
       "The unit scores no more for an objective than the rule's value says.",
     ],
+    ['The Spoils of Victory', 'any', 'constraint', 'The unit can neither hold nor contest objectives.'],
     ['Vanguard', 'active', 'constraint', 'The unit scores no more than 1 victory point for an objective.'],
   ],
 }

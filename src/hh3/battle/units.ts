@@ -16,7 +16,7 @@ import { modelsAsWorn } from '../datasheets/profiles'
 import { detLegion, fillLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
-import { ritePackageFor } from '../lists/muster'
+import { detOaths, ritePackageFor } from '../lists/muster'
 import { withPresentNames } from '../lists/nameChanges'
 import { ruleStem } from '../lists/names'
 import { detachmentDef } from '../lists/pack'
@@ -56,6 +56,8 @@ export interface HH3BattleUnitRow {
   /** The rite under which its legion fights here. */
   rite: HH3RitePackage
   rules: readonly string[]
+  /** Under which its detachment fights. */
+  oaths: readonly string[]
   vehicle: boolean
   flyer: boolean
   /** With the models that it has in its list alone: their number is `min`. */
@@ -113,6 +115,7 @@ const rowsOf = (side: HH3Side) =>
               ...(legion && { legion }),
               rite: ritePackageFor(force, legion, detachment),
               rules: rules.map(({ name }) => name),
+              oaths: detOaths(data, force, detachment).oaths,
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
               unit: asMustered(seat),

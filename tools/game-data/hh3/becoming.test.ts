@@ -378,6 +378,16 @@ test.each<[string, string, string | undefined, string, Record<string, string>]>(
   expect(statline ?? vehicle).toMatchObject(cells)
 })
 
+test.each([
+  ['imperialis-militia', 'Feral Warriors', 'Infantry Troop', 'Ogryn Brute Troop'],
+  ['solar-auxilia', 'Solar Pattern Cohort', 'Veletaris Storm Section', 'Lasrifle Section'],
+  ['solar-auxilia', 'Mechanised Pattern Cohort', 'Dracosan Armoured Transport', 'Lasrifle Section'],
+])('%s: %s is a rule of %s, not of %s', (list, subFaction, bound, free) => {
+  const isBound = (name: string) =>
+    effectiveRules(seated(list, name, {}, { subFaction })).some((rule) => rule.name === subFaction)
+  expect([bound, free].map(isBound)).toEqual([true, false])
+})
+
 test('a Centurion who fights alone has one more Wound, and more of what he chooses', () => {
   const { unit } = seated('legiones-astartes', 'Centurion')
   const config = { choices: { [keyOffering(unit, 'Centurion', '+1 Cool')]: { '+1 Cool': 1 } } }

@@ -127,7 +127,7 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
   ]
 }
 
-/** Reminders of rules that no unit has. */
+/** Reminders of rules that no unit has, and of oaths that none can swear. */
 function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
   const units = factions.flatMap((faction) => faction.units)
   const rules = units.flatMap((unit) => [
@@ -139,7 +139,8 @@ function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
     { name },
     ...grants,
   ])
-  const known = new Set([...rules, ...granted].map(({ name }) => ruleStem(name)))
+  const oaths = (forceSystem?.oaths ?? []).flatMap(({ options }) => options)
+  const known = new Set([...rules, ...granted, ...oaths].map(({ name }) => ruleStem(name)))
   return [...new Set(HH3_TRIGGERS.map(({ rule }) => rule))]
     .filter((rule) => !known.has(ruleStem(rule)))
     .map((rule) => `the reminder of "${rule}": no unit has that rule`)

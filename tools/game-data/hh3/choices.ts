@@ -63,7 +63,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
       ],
       [
         'Feral Warriors',
-        'Irregulars have Impact (WS). A unit of them that could charge, with an enemy within 8" as the Charge sub-phase starts, makes an Intelligence Check; if it fails, it must charge. Paired close combat weapons are open to the army.',
+        'Irregulars have Impact (WS). A unit with Irregulars that could charge, with an enemy within 8" as the Charge sub-phase starts, makes an Intelligence Check; if it fails, it must charge. Paired close combat weapons are open to the army.',
       ],
       [
         'Gene-crafted',
@@ -229,7 +229,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'The Eternal Vendetta',
         effect:
-          'Against an army with any Legion, all models have Hatred (Legiones Astartes); if its primary detachment is a Legion, that rule also adds 1 to their rolls to hit. But a unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
+          'Against an army with any Legion, all models have Hatred (Legiones Astartes); if its primary detachment is a Legion, that rule also adds 1 to their rolls to hit. A unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
       },
       {
         name: 'Panoply of Old',
@@ -251,7 +251,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'An Eternity of War',
         effect:
-          'When a unit falls back in the Movement phase, it may go in any direction, even into contact with an enemy, and is then no longer Routed. From the second battle turn on, a unit that is out of combat in your End phase makes a Cool Check, and is Routed if it fails.',
+          'When a unit falls back in the Movement phase, it may go in any direction. If that brings it into contact with an enemy, it is no longer Routed. From the second battle turn on, a unit that is out of combat in your End phase makes a Cool Check, and is Routed if it fails.',
       },
       {
         name: 'The Flesh is Weak',

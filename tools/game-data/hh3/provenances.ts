@@ -19,10 +19,14 @@ interface Effect {
   whose: string
   type?: string
   units?: readonly string[]
+  /** A further rule that they need. */
+  having?: string
   /** Only who can have a weapon with all these rules. */
   armed?: readonly string[]
   /** Models with one of these rules have no part in it. */
   but?: readonly string[]
+  /** Nor have those of this sub-type. */
+  notOf?: string
   /** Only for units all of whose models have a part in it. */
   whole?: true
   statMods?: readonly HH3StatMod[]
@@ -45,6 +49,7 @@ const LIGHTER: readonly HH3StatMod[] = [
 
 const EFFECTS: readonly Effect[] = [
   { provenance: 'Abhuman Muster', ...IRREGULARS, statMods: more({ S: 1, BS: -1 }), rules: ['Impact (LD)'] },
+  { provenance: 'Alchem-jackers', ...IRREGULARS, whole: true, rules: ['Alchem-jackers'] },
   {
     provenance: 'Armoury of Old Night',
     ...INFANTRY,
@@ -55,8 +60,9 @@ const EFFECTS: readonly Effect[] = [
   { provenance: 'Augmented Levy', ...INFANTRY, rules: ['Rite of Pure Thought'] },
   { provenance: 'Cyber-augmetics', ...INFANTRY, statMods: more({ IN: 1 }), rules: ['Eternal Warrior (1)'] },
   { provenance: 'Debased Rabble', ...IRREGULARS, statMods: more({ CL: 1, IN: -1 }) },
-  { provenance: 'Feral Warriors', ...IRREGULARS, rules: ['Impact (WS)'] },
+  { provenance: 'Feral Warriors', ...IRREGULARS, rules: ['Impact (WS)', 'Feral Warriors'] },
   { provenance: 'Gene-crafted', ...INFANTRY, statMods: LIGHTER },
+  { provenance: 'Imperialis Provosts', ...IRREGULARS, but: ['expendable'], rules: ['Imperialis Provosts'] },
   { provenance: 'Industrial Levy', ...IRREGULARS, rules: ['Move Through Cover'] },
   { provenance: 'Kinfolk Helots', ...INFANTRY, statMods: more({ T: 1, I: -1, M: -1 }) },
   {
@@ -66,10 +72,36 @@ const EFFECTS: readonly Effect[] = [
     statMods: more({ BS: 1 }),
   },
   {
+    provenance: 'Mechanised Pattern Cohort',
+    whose: 'Solar Auxilia',
+    type: 'Vehicle',
+    notOf: 'Flyer',
+    rules: ['Mechanised Pattern Cohort'],
+  },
+  {
+    provenance: 'Ogryn Conscripts',
+    whose: 'Imperialis Militia',
+    units: ['Ogryn Brute Troop'],
+    rules: ['Ogryn Conscripts'],
+  },
+  {
+    provenance: 'Reconnaissance Pattern Cohort',
+    whose: 'Solar Auxilia',
+    type: 'Cavalry',
+    rules: ['Reconnaissance Pattern Cohort'],
+  },
+  {
     provenance: 'Siege Pattern Cohort',
     whose: 'Solar Auxilia',
     armed: ['Barrage', 'Pinning'],
     rules: ['Siege Pattern Cohort'],
+  },
+  {
+    provenance: 'Solar Pattern Cohort',
+    whose: 'Solar Auxilia',
+    type: 'Infantry',
+    having: 'Vanguard',
+    rules: ['Solar Pattern Cohort'],
   },
   {
     provenance: 'Survivors of the Dark Age',
@@ -107,7 +139,8 @@ interface Read {
   conditional: readonly HH3ConditionalRule[]
 }
 
-const isOfType = ({ type = '' }: Effect, { Type = '' }: HH3Cells = {}): boolean => Type.startsWith(type)
+const isOfType = ({ type = '', notOf }: Effect, { Type = '' }: HH3Cells = {}): boolean =>
+  Type.startsWith(type) && !(notOf && Type.includes(notOf))
 
 const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
   weaponsIn({ name: model.name, models: [model] })
@@ -116,11 +149,12 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
 
 /** The picks by which a model gets a rule that takes it out of an effect; nothing for one whom it never reaches. */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: Read) {
-  const { whose, units, armed, but = [] } = effect
+  const { whose, units, having, armed, but = [] } = effect
   const has = (stem: string) =>
     rules.some(({ name, models }) => ruleStem(name) === stem && (models?.includes(model.name) ?? true))
   if (units && !units.includes(body.name)) return undefined
   if (!has(ruleStem(whose)) || but.some(has)) return undefined
+  if (having && !has(ruleStem(having))) return undefined
   if (armed && !isArmed(model, armed)) return undefined
   if (!isOfType(effect, model.statline ?? model.vehicle)) return undefined
   const picks = conditional.flatMap(({ name, hides, when }) =>
