@@ -4,6 +4,7 @@ import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import { addOperative, newRoster, pickOption } from '../lists/roster'
+import { readBattle } from '../lists/savedRosters'
 import { testBattle } from '../testing'
 import {
   activate,
@@ -75,8 +76,22 @@ test('a step that was begun too early is taken back, and what was noted since st
   const next = endTurningPoint(scored)
   expect(takeBack(next)).toMatchObject({ tp: 1, step: 'scoring', phase: 'firefight', initiative: 'us' })
   expect(scoredNow(takeBack(next)).us).toEqual([2, 0])
-  const begun = setInitiative(next, 'them')
-  expect(takeBack(begun)).toBe(begun)
+})
+
+test('a turning point that was begun too early goes back with its initiative, and the one before is as it stood', () => {
+  const first = startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us'))
+  const acted = endActivation(activate(theyActivated(endActivation(activate(first, 'op0'))), 'op1'))
+  const done = leaveStep('firefight')(acted)
+  const next = leaveStep('initiative')(setRollOff(endTurningPoint(done), 'them'))
+  const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(next, 'op0', -1))))!
+  const again = takeBack(takeBack(stored))
+  expect(again).toEqual(changeWounds(done, 'op0', -1))
+  expect(takeBack(takeBack(again))).toMatchObject({ step: 'firefight', activeUid: 'op1' })
+  expect(setRollOff(endTurningPoint(again), 'them')).toMatchObject({
+    us: next.us,
+    them: next.them,
+    cards: next.cards,
+  })
 })
 
 test('tracked by hand, a phase is taken back until somebody has activated', () => {

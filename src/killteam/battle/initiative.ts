@@ -58,6 +58,20 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   return card ? dealCard(next, card, otherSide(side)) : next
 }
 
+/** As before anybody had it this turning point: the points and the card that it brought go back. */
+export function dropInitiative(battle: KTBattle): KTBattle {
+  const { tp, ready, cards, us, them } = battle
+  const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }
+  const dealt = cards?.dealt?.tp === tp ? cards.dealt : undefined
+  return {
+    ...battle,
+    initiative: null,
+    us: { ...us, cp: Math.max(0, us.cp - gained.us) },
+    them: { ...them, cp: Math.max(0, them.cp - gained.them) },
+    ...(cards && dealt && { cards: { ...cards, [dealt.to]: without(cards[dealt.to], dealt.card) } }),
+  }
+}
+
 /** The winner takes the initiative, unless it is then given to the other side. */
 export const setRollOff = (battle: KTBattle, winner: KTSideName): KTBattle =>
   setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)

@@ -1,8 +1,9 @@
 import { withFields } from '@/basics/fields'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
-import { KT_STEPS, type KTBattle, type KTStep } from '../lists/records'
+import { KT_STEPS, type KTBattle, type KTStep, type TurningPointEnd } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
+import { dropInitiative } from './initiative'
 
 /** The way through a turning point, and from one to the next. */
 
@@ -34,10 +35,35 @@ export function startFirefight(battle: KTBattle): KTBattle {
   })
 }
 
+/** A turning point may end without any of these, and then those of the next one go with it. */
+const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
+  lastInitiative: undefined,
+  ready: undefined,
+  rollOff: undefined,
+  theirActivations: undefined,
+  theirFallen: undefined,
+  acted: undefined,
+  seen: undefined,
+}
+
 /** Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
+  const { ops, cards, lastInitiative, ready, rollOff, theirActivations, theirFallen, acted, seen } = battle
+  const uidsOf = (state: 'expended' | 'counteracted') => ops.flatMap((op) => (op[state] ? op.uid : []))
   return withFields(battle, {
+    lastTp: withFields({
+      lastInitiative,
+      ready,
+      rollOff,
+      dealt: cards?.dealt,
+      theirActivations,
+      theirFallen,
+      acted,
+      seen,
+      expended: uidsOf('expended'),
+      counteracted: uidsOf('counteracted'),
+    }),
     tp: battle.tp + 1,
     phase: 'strategy',
     lastInitiative: battle.initiative ?? battle.lastInitiative,
@@ -52,12 +78,32 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
   })
 }
 
+function turningPointBack(battle: KTBattle): KTBattle {
+  const { lastTp, ...begun } = battle
+  if (!lastTp) return battle
+  const { expended, counteracted, dealt, ...ended } = lastTp
+  const before = dropInitiative(begun)
+  return withFields(before, {
+    ...WITHOUT,
+    ...ended,
+    tp: battle.tp - 1,
+    phase: 'firefight',
+    step: isManualTracking(battle) ? undefined : 'scoring',
+    initiative: battle.lastInitiative ?? null,
+    cards: before.cards && withFields({ ...before.cards, dealt }),
+    ops: before.ops.map((op) => ({
+      ...op,
+      expended: expended.includes(op.uid),
+      counteracted: counteracted.includes(op.uid),
+    })),
+  })
+}
+
 /**
- * Takes back what was last said of the course of the battle: an activation, else the step that was begun too early. What
- * was noted since stays. The very same battle where there is nothing to take back.
+ * Takes back what was last said of the course of the battle: an activation, else the step or the turning point that was
+ * begun too early. What was noted since stays. The very same battle where there is nothing to take back.
  */
 export function takeBack(battle: KTBattle): KTBattle {
-  const { tp, initiative, lastInitiative = null } = battle
   const isManual = isManualTracking(battle)
   const backTo = (step: KTStep, more?: Partial<KTBattle>): KTBattle =>
     isManual ? { ...battle, ...more } : { ...battle, ...more, step }
@@ -65,9 +111,7 @@ export function takeBack(battle: KTBattle): KTBattle {
     case 'setup':
       return battle
     case 'initiative':
-      // From then on everybody is ready again.
-      if (initiative) return battle
-      if (tp > 1) return backTo('scoring', { tp: tp - 1, phase: 'firefight', initiative: lastInitiative })
+      if (battle.tp > 1) return turningPointBack(battle)
       return isManual ? battle : backTo('setup')
     case 'gambits':
       return backTo('initiative')
