@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router'
 import { memo, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
@@ -177,15 +177,24 @@ interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
   canStart: boolean
 }
 
+/** A running battle goes on first, whichever roster it is played with. */
+function useBattleTitle(id: string): string {
+  return useKillTeam(({ played }) => {
+    if (!played) return tr('Start Battle')
+    return played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name)
+  })
+}
+
 const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
   useThemeRepaint()
   const openTab = useOpenTab()
+  const battleTitle = useBattleTitle(id)
   return (
     <View style={styles.buttons}>
       <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
       <AccentButton
         variant="outline"
-        title={tr('Start Battle')}
+        title={battleTitle}
         style={styles.button}
         disabled={!canStart}
         onPress={() => {
