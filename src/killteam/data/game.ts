@@ -164,7 +164,7 @@ export const WEAPON_RULES: readonly KTWeaponRule[] = [
   {
     name: 'Limited x',
     prefix: 'Limited',
-    text: trk('Has x uses a battle, then it is gone. One action is one use, however many it hits.'),
+    text: trk('Uses per battle: x, then it is gone. One action is one use, however many it hits.'),
   },
   {
     name: 'Piercing x',
