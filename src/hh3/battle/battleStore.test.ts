@@ -280,6 +280,35 @@ test('each phone takes back its own steps, whatever the other one has done since
   expect(lines(one.session)).toHaveLength(1)
 })
 
+test('what a phone did and took back while it was away stays as the other one has done it', async () => {
+  const { one, two } = await linked()
+  await step(one, setMarkerControl('m1', 0))
+  await wait(500)
+  two.online(false)
+  for (const change of [scoreObjectives(TEST_PACK), advance(TEST_PACK)]) {
+    await step(one, change)
+    await step(two, change)
+  }
+  two.store.undo()
+  await wait(1)
+  two.store.undo()
+  await step(two, setMarkerControl('m2', 1))
+  two.online(true)
+  await wait(60_000)
+  expect(two.session).toEqual(one.session)
+  expect(one.session).toMatchObject({ turn: { step: 1 }, mission: { vp: [3, 0], control: { m1: 0, m2: 1 } } })
+})
+
+test('what both did in the same moment is for that phone to take back whose step counts', async () => {
+  const { one, two } = await linked()
+  await step(one, setMarkerControl('m1', 0))
+  await wait(500)
+  await step(one, scoreObjectives(TEST_PACK))
+  await step(two, scoreObjectives(TEST_PACK))
+  await wait(500)
+  expect([one, two].map(({ state }) => state.canUndo)).toEqual([true, false])
+})
+
 test('what was done before the phones were linked is taken back without leaving their room', async () => {
   const channels = createChannels()
   const [one, two] = [phone(channels), phone(channels)]
@@ -464,13 +493,23 @@ const tap = (line: string) => (session: HH3BattleSession) => {
 }
 
 test.each([...Array(25).keys()])(
-  'after any course of play on a bad channel both records hold every tap (%i)',
+  'after any course of play on a bad channel both records hold every tap that nobody took back (%i)',
   async (seed) => {
     const { channels, one, two } = await linked()
     const pick = numbers(seed)
-    const taps: string[] = []
+    const taps = new Map<string, typeof one>()
+    let made = 0
+    const undo = (at: typeof one) => {
+      const before = lines(at.session)
+      at.store.undo()
+      const left = lines(at.session)
+      for (const line of before.filter((told) => taps.has(told) && !left.includes(told))) {
+        expect(taps.get(line)).toBe(at)
+        taps.delete(line)
+      }
+    }
     const play = async (at: typeof one) => {
-      const act = pick(15)
+      const act = pick(18)
       if (act === 0) at.online(false)
       else if (act < 3) at.online(true)
       else if (act === 3) await at.restart()
@@ -481,22 +520,25 @@ test.each([...Array(25).keys()])(
       } else if (act < 7) at.store.change(advance(TEST_PACK))
       else if (act === 7) at.store.change(setMarkerControl(`m${1 + pick(3)}`, pick(2) as HH3Side))
       else if (act === 8) at.store.change(scoreObjectives(TEST_PACK))
+      else if (act < 12) undo(at)
       else {
-        taps.push(`Tap ${taps.length}.`)
-        at.store.change(tap(taps.at(-1)!))
+        const line = `Tap ${made++}.`
+        taps.set(line, at)
+        at.store.change(tap(line))
       }
     }
     channels.weather = () => [[1], [1], [], [1, 40], [300], [1200]][pick(6)]!
     for (let moves = 0; moves < 60; moves++) {
-      await play(pick(2) ? one : two)
-      if (pick(4) === 0) await play(pick(2) ? one : two)
+      const [at, other] = pick(2) ? [one, two] : [two, one]
+      await play(at)
+      if (pick(4) === 0) await play(other)
       await wait([0, 1, 5, 40, 100, 160, 400, 10_000][pick(8)])
     }
     const [first, last] = pick(2) ? [one, two] : [two, one]
     last.online(false)
     first.store.end('first')
     await wait(10_000)
-    taps.push('The last word.')
+    taps.set('The last word.', last)
     last.store.change(tap('The last word.'))
     for (const at of [one, two]) at.online(true)
     await wait(60_000)
@@ -507,9 +549,9 @@ test.each([...Array(25).keys()])(
     expect(record).toEqual(other)
     expect(
       lines(record)
-        .filter((line) => taps.includes(line))
+        .filter((line) => /^Tap|^The last/.test(line))
         .sort(),
-    ).toEqual(taps.sort())
-    expect(conditionOf(record, PACK_KEY).hullPointsLost).toBe(taps.length)
+    ).toEqual([...taps.keys()].sort())
+    expect(conditionOf(record, PACK_KEY).hullPointsLost).toBe(taps.size)
   },
 )

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
+import { readHH3Session } from './readSession'
 import { type HH3BattleSession, hh3LogText } from './records'
 import {
   advance,
@@ -16,7 +17,7 @@ import {
   suddenDeath,
   takeBackSecondary,
 } from './session'
-import { redo, stepOf } from './steps'
+import { lasting, redo, stepOf, takeBack } from './steps'
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
@@ -36,8 +37,8 @@ const hit: Change = (session) =>
   logged({ key: '{left} of {max} left.', vars: { left: 3, max: 4 } })(
     setCondition(PACK, { statuses: [], hullPointsLost: 1 })(session),
   )
-/** A state from before the last change, as "Undo" brings it back. */
-const undo: Change = () => begun
+/** A state from before the last change, as "Undo" brings it back after a restart. */
+const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), true)!
 
 test.each<[string, Change[], Change[], object]>([
   [
@@ -118,6 +119,19 @@ test.each<[string, Change[], Change[], object]>([
     [score, undo],
     { mission: { vp: [0, 0], control: { m1: 0, m2: 0 } }, log: [{}] },
   ],
+  [
+    'what both scored and one took back',
+    [score],
+    [score, undo],
+    { mission: { vp: [3, 0] }, lastScored: '1:0' },
+  ],
+  ['a sub-phase that both ended and one took back', [next], [next, undo], { turn: { step: 1 } }],
+  [
+    'an end that was called by mistake, while the other phone moved on',
+    [next],
+    [endEarly, undo],
+    { turn: { step: 1, over: false }, log: [{}] },
+  ],
 ])('what both phones have done is done once: %s', (_, ones, twos, expected) => {
   const theirs = ones.reduce((session, change) => change(session), begun)
   let mine = begun
@@ -126,7 +140,7 @@ test.each<[string, Change[], Change[], object]>([
     mine = change(before)
     return JSON.parse(JSON.stringify(stepOf(before, mine)))
   })
-  const both = steps.reduce(redo, theirs)
+  const both = lasting(steps).reduce(redo, theirs)
   expect(both).toMatchObject(expected)
   expect(new Set(both.log.map(hh3LogText)).size).toBe(both.log.length)
 })
@@ -135,4 +149,33 @@ test('a secondary objective that both phones take back costs its points once', (
   const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
   const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
   expect(redo(without, stepOf(scored, without)).mission).toMatchObject({ vp: [4, 0], secondaries: [[], []] })
+})
+
+test('an end is taken back wherever the battle stood for the other phone', () => {
+  const ending = stepOf(begun, endEarly(begun))
+  const both = redo(next(begun), ending)
+  expect(both.turn).toMatchObject({ step: 1, over: true })
+  expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
+})
+
+test('what is taken back on a unit leaves what the other phone has marked there', () => {
+  const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
+  const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
+  expect(takeBack(both, stepOf(begun, pinned)).conditions).toEqual({
+    [PACK]: { statuses: ['stunned'], lockedInCombat: true },
+  })
+})
+
+test('an objective that was worn down is there again, also once the other side has worn down its own', () => {
+  const breach = missions!.find(({ specialRules }) => specialRules?.length)!
+  const fresh = newSession(TEST_PACK, [wolves, machines], 0, breach)
+  const worn = { ...fresh.mission, markers: fresh.mission.markers.map((marker) => ({ ...marker, value: 1 })) }
+  const held = setMarkerControl('m2', 1)(setMarkerControl('m1', 0)({ ...fresh, mission: worn }))
+  const scored = score(held)
+  const both = turn.reduce((session, change) => change(session), scored)
+  const { mission } = takeBack(score(both), stepOf(held, scored))
+  expect(mission).toMatchObject({ vp: [0, 1], control: { m1: 0 } })
+  expect(mission.markers.map(({ id }) => id)).toEqual(
+    worn.markers.map(({ id }) => id).filter((id) => id !== 'm2'),
+  )
 })

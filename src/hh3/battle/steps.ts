@@ -1,6 +1,7 @@
 import { everyField, withFields } from '@/basics/fields'
+import { distinctBy } from '@/basics/grouping'
 import { ownValue } from '@/basics/ownValue'
-import { asRecord, type Fields, isNumber } from '@/basics/readers'
+import { asRecord, type Fields, isNumber, isRecord } from '@/basics/readers'
 import { SECONDARIES } from './missions'
 import { readHH3Session } from './readSession'
 import {
@@ -54,19 +55,24 @@ const SIDES = [0, 1] as const
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other)
 
+/** The entries that the other list has not. */
+const lacking = <T>(list: readonly T[], other: readonly T[]): T[] =>
+  list.filter((entry) => !other.some((each) => isSame(entry, each)))
+
 /** The entries that the other map has not, or not so. */
 const differing = (map: Fields = {}, other: Fields = {}): Fields =>
   Object.fromEntries(Object.entries(map).filter(([key, value]) => !isSame(value, other[key])))
 
 export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3Step {
   const step = { at: stampOf(before), before: {} as Fields, after: {} as Fields }
+  // A battle that was read again has the same parts in new records.
   for (const name of WHOLE) {
-    if (before[name] === after[name]) continue
+    if (isSame(before[name], after[name])) continue
     step.before[name] = before[name]
     step.after[name] = after[name]
   }
   for (const name of MAPS) {
-    if (before[name] === after[name]) continue
+    if (isSame(before[name], after[name])) continue
     step.before[name] = differing(before[name], after[name])
     step.after[name] = differing(after[name], before[name])
   }
@@ -80,32 +86,25 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   return step as HH3Step
 }
 
-/** Numbers count on, lists gain and lose, records change by their fields; anything else is as it became. */
+/**
+ * Numbers count on, lists gain and lose, records change by their fields; anything else is as it became. What isn't there
+ * has nothing in it: a unit without an entry is unharmed.
+ */
 function redone(before: unknown, after: unknown, now: unknown): unknown {
   if (isSame(before, after)) return now
   if (isSame(before, now)) return after
-  if (isNumber(before) && isNumber(after) && isNumber(now))
-    return (now as number) + (after as number) - (before as number)
-  if (Array.isArray(now) && Array.isArray(after)) {
-    const [old, next, kept] = [before, after, now].map(
-      (list) => new Set(Array.isArray(list) ? list.map((entry) => JSON.stringify(entry)) : []),
-    )
-    const left = now.filter((entry) => {
-      const text = JSON.stringify(entry)
-      return !old!.has(text) || next!.has(text)
-    })
-    const gained = after.filter((entry) => {
-      const text = JSON.stringify(entry)
-      return !old!.has(text) && !kept!.has(text)
-    })
-    return [...left, ...gained]
+  const all = [before, after, now]
+  const areAll = (is: (value: unknown) => boolean) => all.every((value) => value === undefined || is(value))
+  if (all.every(isNumber)) return (now as number) + (after as number) - (before as number)
+  if (areAll(Array.isArray)) {
+    const [old, next, present] = all.map((list) => (list ?? []) as unknown[]) as [unknown[], ...unknown[][]]
+    return [...lacking(present!, lacking(old, next!)), ...lacking(lacking(next!, old), present!)]
   }
-  const [next, present] = [asRecord(after), asRecord(now)]
-  if (!next || !present) return after
-  const old = asRecord(before) ?? {}
+  if (!areAll(isRecord)) return after
+  const [old, next, present] = all.map((record) => asRecord(record) ?? {}) as [Fields, Fields, Fields]
   const result = { ...present }
   for (const key of new Set([...Object.keys(old), ...Object.keys(next)])) {
-    // A vehicle without an entry has lost none.
+    // A vehicle that has lost no hull point doesn't say so.
     const none = key === 'hullPointsLost' ? 0 : undefined
     const [was, became, is] = [old, next, present].map((fields) =>
       Object.hasOwn(fields, key) ? fields[key] : none,
@@ -136,11 +135,10 @@ function redoneMission(
     suddenDeath: part('suddenDeath'),
     vp: redoneBoth(before.vp, after.vp, now.vp),
     secondaries: redoneBoth(before.secondaries, after.secondaries, now.secondaries),
-    markers: isSame(before.markers, now.markers)
-      ? after.markers
-      : now.markers
-          .map(({ id, value }) => ({ id, value: value + valueIn(after, id) - valueIn(before, id) }))
-          .filter(({ value }) => value > 0),
+    // One that was worn down comes back with its points.
+    markers: distinctBy([...after.markers, ...now.markers], ({ id }) => id)
+      .map(({ id }) => ({ id, value: valueIn(now, id) + valueIn(after, id) - valueIn(before, id) }))
+      .filter(({ value }) => value > 0),
   })
 }
 
@@ -175,6 +173,21 @@ function recounted({ before, after }: HH3Step, now: HH3BattleSession): (line: HH
   }
 }
 
+/** Finds a line again, which may tell another score by now. */
+const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
+  other.at === line.at && (other.said?.key ?? other.text) === (line.said?.key ?? line.text)
+
+function relogged(step: HH3Step, now: HH3BattleSession): HH3LogEntry[] {
+  const { before, after } = step
+  const [old = [], next = []] = [before.log, after.log]
+  const [scored, counted] = [rescored(step, now), recounted(step, now)]
+  const gone = new Set(lacking(old, next).map((line) => now.log.findLast(isOf(line))))
+  return [
+    ...now.log.filter((line) => !gone.has(line)),
+    ...lacking(next, old).map((line) => counted(scored(line))),
+  ]
+}
+
 /** The points of a player turn that is over are of no use any more. */
 function redoneLedgers({ at, before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['ledgers'] {
   if (!before.ledgers || !after.ledgers) return now.ledgers
@@ -191,11 +204,15 @@ function redoneTurn({ before, after }: HH3Step, now: HH3BattleSession): HH3Battl
   return before.turn?.over === after.turn.over ? after.turn : { ...now.turn, over: after.turn.over }
 }
 
-/** What happens only once has happened already, or the battle has moved on from another place. */
+/**
+ * What happens only once has happened already, the battle has moved on from another place, or it lacks what is to be taken
+ * back.
+ */
 function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boolean {
-  // It can end wherever it stands.
-  const ends = after.turn?.over && !before.turn?.over
-  if (after.turn && (ends ? now.turn.over : !isSame(before.turn, now.turn))) return true
+  if (!after.log?.length && before.log?.some((line) => !now.log.some(isOf(line)))) return true
+  // It can end wherever it stands, and go on from there.
+  const ends = after.turn?.over !== before.turn?.over
+  if (after.turn && (ends ? now.turn.over === after.turn.over : !isSame(before.turn, now.turn))) return true
   if (Object.keys(after.scored ?? {}).some((stamp) => isScored(now, stamp))) return true
   const isNewIn = (old: object, next: object, present: object) =>
     Object.keys(next).some((key) => !Object.hasOwn(old, key) && Object.hasOwn(present, key))
@@ -224,8 +241,6 @@ function isOvertaken({ at, before, after }: HH3Step, now: HH3BattleSession): boo
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   if (isOvertaken(step, now)) return now
   const { before, after } = step
-  const [scored, counted] = [rescored(step, now), recounted(step, now)]
-  const told = (line: HH3LogEntry) => counted(scored(line))
   const next: { [P in PartsKept<'whole' | 'lines'>]: HH3BattleSession[P] } = {
     turn: redoneTurn(step, now),
     ledgers: redoneLedgers(step, now),
@@ -234,13 +249,28 @@ export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
         ? redoneMission(before.mission, after.mission, now.mission)
         : now.mission,
     lastScored: before.lastScored === now.lastScored ? after.lastScored : now.lastScored,
-    log: redone(before.log?.map(told), after.log?.map(told), now.log) as HH3BattleSession['log'],
+    log: relogged(step, now),
     linkCode: after.linkCode || now.linkCode,
   }
   const maps = MAPS.flatMap((name) =>
     after[name] ? [[name, redone(before[name], after[name], now[name] ?? {})]] : [],
   )
   return readHH3Session(withFields(now, { ...next, ...Object.fromEntries(maps) }), true) ?? now
+}
+
+/**
+ * The steps but those that were taken back at once: where the other phone has done the same, only its own step would be
+ * left to take back.
+ */
+export function lasting(steps: readonly HH3Step[]): HH3Step[] {
+  const kept: HH3Step[] = []
+  for (const step of steps) {
+    const last = kept.at(-1)
+    const isBack = last && isSame(last.before, step.after) && isSame(last.after, step.before)
+    if (isBack) kept.pop()
+    else kept.push(step)
+  }
+  return kept
 }
 
 const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
@@ -254,11 +284,4 @@ export const canTakeBack = (now: HH3BattleSession, step: HH3Step): boolean =>
   !isOvertaken(reversed(step), now)
 
 /** Takes a step back, and leaves what the other phone has done since. */
-export function takeBack(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
-  const { at, before, after } = reversed(step)
-  const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
-    other.at === line.at && (other.said?.key ?? other.text) === (line.said?.key ?? line.text)
-  // They may tell another score by now.
-  const log = now.log.filter((line) => !before.log?.some(isOf(line)))
-  return redo({ ...now, log }, { at, before: { ...before, log: [] }, after })
-}
+export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession => redo(now, reversed(step))

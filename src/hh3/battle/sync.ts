@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
 import { asRecord, asWhole, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side } from './records'
-import { type HH3Step, redo, stepOf } from './steps'
+import { type HH3Step, lasting, redo, stepOf } from './steps'
 
 /** How much of a battle on several phones one of them holds. */
 export interface HH3Version {
@@ -95,5 +95,5 @@ export function merged(
   if (session.id !== mine.session.id)
     return { session: session.id > mine.session.id ? session : mine.session, sync: both }
   const { made } = withoutKnown(own, version)
-  return { session: made.reduce(redo, session), sync: { ...both, made } }
+  return { session: lasting(made).reduce(redo, session), sync: { ...both, made } }
 }

@@ -20,9 +20,8 @@ import {
 import { markPsychicUsed, stampOf } from '../../battle/session'
 import { windowMatches } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { hh3Battle } from '../../battle/useHH3Battle'
 import type { HH3PsychicPower } from '../../data/records'
-import { mark, nameOf, tell, titleOf } from './changes'
+import { changeAndTell, mark, nameOf, tell, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -100,10 +99,8 @@ interface PowerProps {
 
 function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
   const isCurse = power.kind === 'curse'
-  const use = (text: string, vars: Record<string, PhraseValue> = {}) => {
-    hh3Battle.change(markPsychicUsed(row.key))
-    tell(text, { label: nameOf(row), name: { tg: power.name }, ...vars })
-  }
+  const use = (text: string, vars: Record<string, PhraseValue> = {}) =>
+    changeAndTell(markPsychicUsed(row.key), text, { label: nameOf(row), name: { tg: power.name }, ...vars })
   return (
     <View style={rowStyles.column}>
       <View style={rowStyles.row}>

@@ -13,7 +13,6 @@ import type { HH3Sortie } from '../../battle/records'
 import { setSortie } from '../../battle/session'
 import { isAt } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { hh3Battle } from '../../battle/useHH3Battle'
 import {
   assignmentRefusal,
   firstTarget,
@@ -21,7 +20,7 @@ import {
   retireFlyer,
   returnToReserves,
 } from '../../battle/vehicles'
-import { nameOf, tell, titleOf } from './changes'
+import { changeAndTell, nameOf, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
@@ -53,10 +52,8 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   const assignments = data.battle?.vehicle?.flyerAssignments ?? []
   const sortie = sortieOf(view, row.key)
   const flown = assignments.find(({ id }) => id === sortie.assignment)
-  const change = (next: HH3Sortie, text: string, vars: Record<string, PhraseValue> = {}) => {
-    hh3Battle.change(setSortie(row.key, next))
-    tell(text, { label: nameOf(row), ...vars })
-  }
+  const change = (next: HH3Sortie, text: string, vars: Record<string, PhraseValue> = {}) =>
+    changeAndTell(setSortie(row.key, next), text, { label: nameOf(row), ...vars })
   const state = sortie.retired
     ? trc('flyer', 'Retired')
     : sortie.assignment

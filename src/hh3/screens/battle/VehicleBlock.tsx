@@ -9,7 +9,6 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { setSortie } from '../../battle/session'
 import { vehicleSubTypes } from '../../battle/unitModels'
-import { hh3Battle } from '../../battle/useHH3Battle'
 import {
   applyDamageRoll,
   armourProfiles,
@@ -22,7 +21,7 @@ import {
   totalHullPoints,
 } from '../../battle/vehicles'
 import type { HH3VehicleRules } from '../../data/records'
-import { mark, nameOf, statusName, tell } from './changes'
+import { changeAndTell, mark, nameOf, statusName } from './changes'
 import { Caption, Frame, MarkRow } from './parts'
 import type { ConditionProps } from './UnitSheet'
 import type { RoundView } from './view'
@@ -197,10 +196,11 @@ function OnSortie({ view, row, accent }: VehicleProps) {
         },
       )}
       accent={accent}
-      onPress={() => {
-        hh3Battle.change(setSortie(row.key, back))
-        tell(trk('{label} returns to Aerial Reserves.'), { label: nameOf(row) })
-      }}
+      onPress={() =>
+        changeAndTell(setSortie(row.key, back), trk('{label} returns to Aerial Reserves.'), {
+          label: nameOf(row),
+        })
+      }
     />
   )
 }

@@ -1,7 +1,7 @@
 import { tgHeresy } from '@/i18n/content'
 import { type PhraseValue, phrase, sayValue } from '@/i18n/phrase'
 import { tr } from '@/i18n/tr'
-import type { HH3UnitCondition } from '../../battle/records'
+import type { HH3BattleSession, HH3UnitCondition } from '../../battle/records'
 import { logged, setCondition } from '../../battle/session'
 import type { HH3BattleUnitRow } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
@@ -15,10 +15,16 @@ export function tell(text: string, vars: Vars): string {
   return at
 }
 
-/** Changes a unit and tells of it: one step to take back. */
-export function mark(row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void {
-  hh3Battle.change((session) => logged({ key: text, vars })(setCondition(row.key, condition)(session)))
-}
+/** Changes the battle and tells of it: one step to take back, on the other phone too. */
+export const changeAndTell = (
+  change: (session: HH3BattleSession) => HH3BattleSession,
+  text: string,
+  vars: Vars,
+): void => hh3Battle.change((session) => logged({ key: text, vars })(change(session)))
+
+/** The same for a unit's condition. */
+export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void =>
+  changeAndTell(setCondition(row.key, condition), text, vars)
 
 /** "Tactical Squad 2" */
 const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>

@@ -7,7 +7,7 @@ import { toggleMark } from '../../battle/statuses'
 import { bothArmies, conditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3 } from '../../data/pack'
-import { nameOf, tell } from '../battle/changes'
+import { changeAndTell, nameOf } from '../battle/changes'
 
 interface DestroyedToggleProps {
   mark: HH3SheetMark
@@ -29,12 +29,12 @@ function nameIn(session: HH3BattleSession | null, key: string) {
 export function DestroyedToggle({ mark: { key, destroyed }, name, writes }: DestroyedToggleProps) {
   if (!writes && !destroyed) return null
   const said = destroyed ? trk('{unit} returns to play.') : trk('{unit} is removed as a casualty.')
-  const press = () => {
-    hh3Battle.change((session) =>
-      setCondition(key, toggleMark(conditionOf(session, key), 'destroyed'))(session),
+  const press = () =>
+    changeAndTell(
+      (session) => setCondition(key, toggleMark(conditionOf(session, key), 'destroyed'))(session),
+      said,
+      { unit: nameIn(hh3Battle.data.getState().session, key) ?? { tg: name } },
     )
-    tell(said, { unit: nameIn(hh3Battle.data.getState().session, key) ?? { tg: name } })
-  }
   const text = destroyed ? tr('DESTROYED - TAP TO RESTORE') : tr('MARK DESTROYED')
   return (
     <MarkToggle on={destroyed} disabled={!writes} text={writes ? text : tr('DESTROYED')} onPress={press} />
