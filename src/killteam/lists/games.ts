@@ -11,19 +11,30 @@ export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
 
 /** For one that was recorded by mistake. */
 export function removeGame(roster: KTRoster, id: string): KTRoster {
-  const games = roster.games?.filter((game) => game.id !== id)
-  return games?.length === roster.games?.length ? roster : withFields(roster, { games: unlessEmpty(games) })
+  const { games = [], removedGames = [] } = roster
+  const left = games.filter((game) => game.id !== id)
+  return left.length === games.length
+    ? roster
+    : withFields(roster, {
+        games: unlessEmpty(left),
+        removedGames: [id, ...removedGames].slice(0, GAMES_MAX),
+      })
 }
 
 /** Of two versions of a roster the one edited last, with the games of both and the time of the first. */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
-  const own = roster.games ?? []
-  const ids = new Set(own.map(({ id }) => id))
-  const more = (other.games ?? []).filter(({ id }) => !ids.has(id))
+  const { games = [], removedGames = [] } = roster
+  const removed = [...new Set([...removedGames, ...(other.removedGames ?? [])])]
+  const own = games.filter(({ id }) => !removed.includes(id))
+  const known = new Set([...removed, ...own.map(({ id }) => id)])
+  const more = (other.games ?? []).filter(({ id }) => !known.has(id))
   const editedLast = editTime(other) > editTime(roster) ? other : roster
-  if (!more.length && editedLast === roster) return roster
-  const games = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0)).slice(0, GAMES_MAX)
-  return { ...stampAside(editedLast, roster.updatedAt), games }
+  if (!more.length && removed.length === removedGames.length && editedLast === roster) return roster
+  const all = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
+  return withFields(stampAside(editedLast, roster.updatedAt), {
+    games: unlessEmpty(all.slice(0, GAMES_MAX)),
+    removedGames: unlessEmpty(removed.slice(0, GAMES_MAX)),
+  })
 }
 
 const editTime = ({ editedAt, updatedAt }: KTRoster): number => instant(editedAt ?? updatedAt)

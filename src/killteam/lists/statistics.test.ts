@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testGame, testRoster } from '../testing'
-import { recordGame, removeGame } from './games'
+import { recordGame, removeGame, withGamesOf } from './games'
 import { groupGames, meanPoints, playedGames } from './statistics'
 
 const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
@@ -27,4 +27,11 @@ test('a game saved twice is one, and the oldest of 31 goes', () => {
   roster = recordGame(roster, testGame('30', { us: 5 }))
   expect([roster.games!.length, roster.games![0]!.us, roster.games!.at(-1)!.id]).toEqual([30, 5, '1'])
   expect(removeGame(roster, '30').games![0]!.id).toBe('29')
+})
+
+test('a game that was removed stays so, whatever another device has played meanwhile', () => {
+  const played = testRoster('r', { games: [testGame('wrong')] })
+  const [here, there] = [removeGame(played, 'wrong'), recordGame(played, testGame('next'))]
+  const both = [withGamesOf(here, there), withGamesOf(there, here)]
+  expect(both.map(({ games = [] }) => games.map(({ id }) => id))).toEqual([['next'], ['next']])
 })
