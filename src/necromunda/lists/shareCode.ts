@@ -107,13 +107,17 @@ function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
       ...textsIn(each, ['skill'], SKILL_MAX),
     }
   }
-  const injury = (each: Fields): NecroInjury => ({
-    id: newId('inj'),
-    at: textOf(each.at, ID_MAX) || time,
-    band: textOf(each.band, ID_MAX),
-    ...numberIn(each, 'd66'),
-    ...textsIn(each, ['note'], LINE_MAX),
-  })
+  const injury = (each: Fields): NecroInjury => {
+    const was = FIGHTER_STATES.find(({ id }) => id === each.was)?.id
+    return {
+      id: newId('inj'),
+      at: textOf(each.at, ID_MAX) || time,
+      band: textOf(each.band, ID_MAX),
+      ...numberIn(each, 'd66'),
+      ...textsIn(each, ['note'], LINE_MAX),
+      ...(was && { was }),
+    }
+  }
   return {
     id: newId('f'),
     name: textOf(entry.name, NAME_MAX),
