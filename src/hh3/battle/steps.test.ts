@@ -179,3 +179,11 @@ test('an objective that was worn down is there again, also once the other side h
     worn.markers.map(({ id }) => id).filter((id) => id !== 'm2'),
   )
 })
+
+test('a reaction is taken back without a point, once the points are new', () => {
+  const declared = declare(shootBack, '1:a', 'A')(begun)
+  const refilled = { ...declared, ledgers: begun.ledgers }
+  expect([declared, refilled].map((now) => takeBack(now, stepOf(begun, declared)).ledgers[1].pool)).toEqual([
+    2, 2,
+  ])
+})

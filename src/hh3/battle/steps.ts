@@ -9,6 +9,7 @@ import {
   type HH3BattleSession,
   type HH3LogEntry,
   type HH3MissionState,
+  type HH3ReactionLedger,
   type HH3Side,
   hh3LogLine,
 } from './records'
@@ -188,15 +189,23 @@ function relogged(step: HH3Step, now: HH3BattleSession): HH3LogEntry[] {
   ]
 }
 
-/** The points of a player turn that is over are of no use any more. */
+/**
+ * A new player turn brings its own points, and those of one that is over are of no use any more: the battle may have gone
+ * back and on since.
+ */
 function redoneLedgers({ at, before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['ledgers'] {
-  if (!before.ledgers || !after.ledgers) return now.ledgers
-  const ledgers = redoneBoth(before.ledgers, after.ledgers, now.ledgers)
-  if (at === stampOf(now)) return ledgers
-  return now.ledgers.map((ledger, side) => ({
-    ...ledger,
-    onceUsed: ledgers[side]!.onceUsed,
-  })) as typeof ledgers
+  const [old, next] = [before.ledgers, after.ledgers]
+  if (!old || !next) return now.ledgers
+  const passes = after.turn !== undefined && stampOf({ turn: after.turn }) !== at
+  const redoneFor = (side: HH3Side): HH3ReactionLedger => {
+    const [was, became, is] = [old[side], next[side], now.ledgers[side]]
+    if (isSame(was, became)) return is
+    const ledger = redone(was, became, is) as HH3ReactionLedger
+    const lost = Object.keys(was.unitReacted).filter((unit) => !Object.hasOwn(became.unitReacted, unit))
+    const isOfThisTurn = at === stampOf(now) && lost.every((unit) => Object.hasOwn(is.unitReacted, unit))
+    return passes || !isOfThisTurn ? { ...(passes ? became : is), onceUsed: ledger.onceUsed } : ledger
+  }
+  return [redoneFor(0), redoneFor(1)]
 }
 
 function redoneTurn({ before, after }: HH3Step, now: HH3BattleSession): HH3BattleSession['turn'] {
