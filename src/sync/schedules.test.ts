@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
+import { removeGame } from '@/killteam/lists/games'
+import type { KTRoster } from '@/killteam/lists/records'
 import { ROSTERS } from '@/killteam/lists/savedRosters'
 import { testGame, testRoster } from '@/killteam/testing'
+import { stampAside, stampEdit } from '@/lists/stamps'
 import { GANGS } from '@/necromunda/lists/savedGangs'
 import { testGang } from '@/necromunda/testing'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
@@ -37,6 +40,10 @@ interface Store {
   kind: Pick<ItemKind<Item, string>, 'read' | 'stampAside' | 'setApart' | 'withRest'>
   make(id: string, name: string, updatedAt: string): Item
   add?(item: Item, addition: string): Item
+  /** Whether an addition is no edit of the item itself. */
+  addsAside?: boolean
+  /** Takes an addition out that was made by mistake. */
+  drop?(item: Item, addition: string): Item
   additions?(item: Item): string[]
 }
 
@@ -52,6 +59,8 @@ const STORES: (Omit<Store, 'kind'> & { kind: object })[] = [
     kind: ROSTERS,
     make: (id, name, updatedAt) => testRoster(id, { name, updatedAt }),
     add: (item, id) => ({ ...item, games: [testGame(id), ...(Object(item).games ?? [])] }),
+    addsAside: true,
+    drop: (item, id) => removeGame(item as Item & KTRoster, id) as Item & KTRoster,
     additions: (item) => (Object(item).games ?? []).map((game: { id: string }) => game.id),
   },
   {
@@ -138,7 +147,9 @@ function createDevice({ kind }: Store, cloud: ItemCloud<Item>, clock: number) {
     isSignedIn: () => identity === USER,
     add: (item: Item) => store.change({ items: [item, ...store.data.getState().items] }),
     edit: (id: string, next: (item: Item) => Item) =>
-      store.replace(id, (item, updatedAt) => ({ ...next(item), updatedAt })),
+      store.replace(id, (item, time) => stampEdit(next(item), time)),
+    editAside: (id: string, next: (item: Item) => Item) =>
+      store.replace(id, (item, time) => stampAside(next(item), time)),
     remove: (item: Item) => store.remove(item),
     async restart() {
       await store.saved()
@@ -163,6 +174,7 @@ async function play(store: Store, seed: number) {
   /** Edits on which no other one was built, and that nobody has deleted. */
   const wanted = new Set<string>()
   const additions = new Set<string>()
+  const dropped = new Set<string>()
   /** By item, the edit with the latest time. */
   const latest = new Map<string, { at: number; edit: string }>()
   // Of equal length, so that none is part of another.
@@ -199,14 +211,23 @@ async function play(store: Store, seed: number) {
       )
       log.push(`${who} edits ${item.id} ${editIn(item)} to ${edit}`)
     } else if (does < 0.6 && store.add) {
-      device.edit(item.id, (before) => store.add!(before, edit))
-      additions.add(edit)
-      note(
-        item.id,
-        editIn(item),
-        device.items().find(({ id }) => id === item.id),
-      )
-      log.push(`${who} adds ${edit} to ${item.id}`)
+      const change = store.addsAside ? device.editAside : device.edit
+      const [mistaken] = store.drop && random() < 0.3 ? store.additions!(item) : []
+      if (mistaken) {
+        change(item.id, (before) => store.drop!(before, mistaken))
+        additions.delete(mistaken)
+        dropped.add(mistaken)
+      } else {
+        change(item.id, (before) => store.add!(before, edit))
+        additions.add(edit)
+      }
+      if (!store.addsAside)
+        note(
+          item.id,
+          editIn(item),
+          device.items().find(({ id }) => id === item.id),
+        )
+      log.push(`${who} ${mistaken ? `drops ${mistaken} from` : `adds ${edit} to`} ${item.id}`)
     } else if (does < 0.6) {
       wanted.delete(editIn(item))
       device.remove(item)
@@ -251,6 +272,10 @@ async function play(store: Store, seed: number) {
       [...additions].filter((edit) => !there.includes(edit)),
       told,
     ).toEqual([])
+    expect(
+      there.filter((edit) => dropped.has(edit)),
+      told,
+    ).toEqual([])
   }
 }
 
@@ -272,7 +297,7 @@ test('what joins two versions by itself is no later than what a player changes n
   await phone.settle()
   await tablet.follow()
   phone.link.online = false
-  phone.edit('i', (item) => store.add!(item, 'game'))
+  phone.editAside('i', (item) => store.add!(item, 'game'))
   at('10:10')
   rename('e2')
   await tablet.settle()
