@@ -68,14 +68,19 @@ export interface HH3BattleUnitRow {
   within?: HH3DetachmentKind
 }
 
-function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
+/** Counts those of one name; a name that stands alone has no number. */
+export function numbersOfNamesakes(names: readonly string[]): (number | undefined)[] {
   const met = new Map<string, number>()
-  return rows.map((row) => {
-    const number = (met.get(row.label) ?? 0) + 1
-    met.set(row.label, number)
-    const isAlone = rows.every((other) => other === row || other.label !== row.label)
-    return isAlone ? row : { ...row, number }
+  return names.map((name, at) => {
+    const number = (met.get(name) ?? 0) + 1
+    met.set(name, number)
+    return names.some((other, place) => place !== at && other === name) ? number : undefined
   })
+}
+
+function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
+  const numbers = numbersOfNamesakes(rows.map(({ label }) => label))
+  return rows.map((row, at) => withFields(row, { number: numbers[at] }))
 }
 
 function asMustered(seat: Seat): HH3Unit {

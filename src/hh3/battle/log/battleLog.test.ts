@@ -7,6 +7,7 @@ import { recordOf } from '../battleRecord'
 import { mergeForces } from '../doubles'
 import type { HH3BattleRecord, HH3NewRecord, HH3Side } from '../records'
 import { endEarly, newSession } from '../session'
+import { battleUnits, numbersOfNamesakes } from '../units'
 import { createBattleLog } from './battleLog'
 import {
   computeHH3Stats,
@@ -177,4 +178,20 @@ test('the armies of a record tell who fell', () => {
   expect(one).toHaveLength(2)
   expect(one.some(({ destroyed }) => destroyed)).toBe(false)
   expect(two.find(({ destroyed }) => destroyed)).toMatchObject({ name: 'Grey Pack', legion: 'space-wolves' })
+})
+
+test('a record numbers units of one name as the battle has them', () => {
+  const force = withUnits(testForce(), {
+    'primary/Troops#1': 'Grey Pack',
+    'primary/Command#0': 'Wolf Captain',
+    'primary/Troops+#0': 'Grey Pack',
+    'primary/Troops#0': 'Grey Pack',
+  })
+  const [units] = hh3LoggedArmies(TEST_PACK, [force, force], () => false)
+  const inBattle = battleUnits(TEST_PACK, force, 0)
+  const numbers = numbersOfNamesakes(units.map(({ name }) => name))
+  expect(units.map(({ key }, at) => [key, numbers[at]])).toEqual(
+    inBattle.map(({ key, number }) => [key, number]),
+  )
+  expect(numbers).toEqual([undefined, 1, 2, 3])
 })
