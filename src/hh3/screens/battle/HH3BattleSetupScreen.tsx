@@ -22,7 +22,7 @@ import { forces as savedForces, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { BattleUnderway } from '../BattleUnderway'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
-import { askToGiveUp } from './leaving'
+import { askToReplace } from './leaving'
 import { Caption } from './parts'
 import { BringAcross } from './setup/BringAcross'
 import { ChoicesPanel } from './setup/ChoicesPanel'
@@ -102,8 +102,8 @@ function useToldChoices(
 function Setup({ data }: { data: HH3Data }) {
   const router = useRouter()
   const { saved, active } = useHH3Rosters(({ rosters, active }) => ({ saved: rosters, active }))
-  const { isUnderway, hydrated, seat, choices } = useHH3Battle(({ session, hydrated, link }) => ({
-    isUnderway: session !== null,
+  const { underway, hydrated, seat, choices } = useHH3Battle(({ session, hydrated, link }) => ({
+    underway: session,
     hydrated,
     seat: link?.seat,
     choices: link?.choices,
@@ -167,7 +167,7 @@ function Setup({ data }: { data: HH3Data }) {
         title={tr('Muster For War')}
         subtitle={follows ? undefined : forces ? sizeOf(data, forces) : missing}
       />
-      {isUnderway && <BattleUnderway onPress={() => router.replace(ROUND)} />}
+      {underway && <BattleUnderway onPress={() => router.replace(ROUND)} />}
       <LinkPanel />
       {follows && choices && <ChoicesPanel choices={choices} data={data} sides={brings ? [0] : [0, 1]} />}
       {follows && brings && panelOf(1)}
@@ -193,7 +193,7 @@ function Setup({ data }: { data: HH3Data }) {
             fullWidth
             title={tr('Begin The Battle')}
             disabled={!forces || !mission || !hydrated}
-            onPress={() => (isUnderway ? askToGiveUp(begin) : begin())}
+            onPress={() => (underway ? askToReplace(underway, begin) : begin())}
           />
         </>
       )}

@@ -1,6 +1,8 @@
+import { tgHeresy } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { useGoBack } from '@/ui/ScreenHeader'
+import type { HH3BattleSession } from '../../battle/records'
 import { endEarly } from '../../battle/session'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { leadOn } from './TurnSection'
@@ -9,23 +11,30 @@ import type { RoundView } from './view'
 const notSaved = () => tr('This game will not be saved to your Battle Log.')
 
 /** Asks before a battle goes that nobody has recorded. */
-export const askToGiveUp = (onYes: () => void): void =>
+const askToGiveUp = (onYes: () => void, message = notSaved()): void =>
   confirm({
     title: tr('Abandon Battle?'),
-    message: notSaved(),
+    message,
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
       { text: tr('Abandon'), style: 'destructive', onPress: onYes },
     ],
   })
 
+/** The same before another battle takes its place: it says which of the two goes. */
+export function askToReplace({ linkedRosters }: HH3BattleSession, onYes: () => void): void {
+  const names = linkedRosters?.map(({ name }) => tgHeresy(name))
+  const v = names && tr('{mine} vs {theirs}', { mine: names[0], theirs: names[1] })
+  askToGiveUp(onYes, v && tr('The earlier battle, {v}, will not be saved to your Battle Log.', { v }))
+}
+
 /** Asks how a battle ends that isn't over: it can be recorded as it stands. */
 function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon: () => void): void {
   const [end, giveUp] = [tr('End Battle'), tr('Abandon')]
-  const saved = tr('The game will be saved to your Battle Log with the current scores.')
+  const verdict = tr('The verdict comes next. Record the game there to keep it in your Battle Log.')
   confirm({
     title: tr('How does this game end?'),
-    message: `${paired(end, saved)}\n${paired(giveUp, notSaved())}`,
+    message: `${paired(end, verdict)}\n${paired(giveUp, notSaved())}`,
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       {

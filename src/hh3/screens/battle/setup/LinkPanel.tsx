@@ -11,7 +11,7 @@ import { type HH3BattleLink, SHORTEST_CODE } from '../../../battle/battleLink'
 import { isOfRoom } from '../../../battle/battleStore'
 import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
 import { LinkTags } from '../LinkedSection'
-import { askToGiveUp } from '../leaving'
+import { askToReplace } from '../leaving'
 import { Caption } from '../parts'
 import { sideName } from './sideName'
 
@@ -41,7 +41,7 @@ function Unlinked() {
   const seat = session && isOfRoom(session, code, ownSide) ? ownSide : 1
   const join = (as: HH3BattleLink['seat']) => {
     const go = () => hh3Battle.joinLink(code, as)
-    if (session && !isOfRoom(session, code, as)) askToGiveUp(go)
+    if (session && !isOfRoom(session, code, as)) askToReplace(session, go)
     else go()
   }
   return (
