@@ -221,6 +221,7 @@ test('a battle of pairs on one phone ends when time is up, and is recorded for S
   await shot('hh3/doubles-victory')
   await open('/hh3')
   await press(page, /^A Battle Is Underway/)
+  await press(page, 'Log')
   await press(page, 'End Battle')
   await shot('hh3/battle-end-question')
   await page.getByTestId('confirm').getByRole('button', { name: 'End Battle' }).click()

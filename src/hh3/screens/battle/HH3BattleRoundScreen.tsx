@@ -2,9 +2,13 @@ import { memo, useDeferredValue, useState } from 'react'
 import { View } from 'react-native'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { TrackerSections } from '@/battle/TrackerSections'
+import { useTrackerFold } from '@/battle/trackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
+import { usePref } from '@/prefs/usePref'
 import { ThemeScope, useThemeRepaint } from '@/theme/ThemeProvider'
+import { normalizeArrangement } from '@/ui/arrange/arrangement'
+import { trackerOrder } from '@/ui/arrange/arrangementPrefs'
 import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
 import { TRACKER_SECTIONS_HH3 } from '@/ui/arrange/trackerSections'
 import { FactionBanner } from '@/ui/FactionBanner'
@@ -23,7 +27,7 @@ import { ChallengeSheet } from './ChallengeSheet'
 import { ChallengesSection } from './ChallengesSection'
 import { CheckSheet, DeclareSheet } from './DeclareSheets'
 import { LinkedSection } from './LinkedSection'
-import { LogSection } from './LogSection'
+import { LogSection, WayOut } from './LogSection'
 import { ObjectivesSection } from './ObjectivesSection'
 import { PsychicSection, psykersNow } from './PsychicSection'
 import { ReactionsSection } from './ReactionsSection'
@@ -145,6 +149,7 @@ const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
       )}
       <View>
         <SectionsNow onDragging={setDragging} />
+        <Foot />
       </View>
     </Screen>
   )
@@ -217,6 +222,16 @@ const Banner = memo(function Banner({ turn, forces, themes }: BannerProps) {
     />
   )
 })
+
+/** With the log folded or put away, the way out of the battle stands below the sections. */
+function Foot() {
+  const { data, session, forces, page } = useView()
+  const [folded] = useTrackerFold('hh3Log')
+  const [orders] = usePref(trackerOrder)
+  const { hidden } = normalizeArrangement(orders.hh3, TRACKER_SECTIONS_HH3)
+  if (!folded && !hidden.includes('log')) return null
+  return <WayOut data={data} forces={forces} page={page} isOver={session.turn.over} />
+}
 
 function SpokenTurn() {
   const { session, forces, acting, place } = useView()

@@ -14,6 +14,22 @@ import type { RoundView } from './view'
 
 const LINES_SHOWN = 6
 
+interface WayOutProps extends Pick<RoundView, 'data' | 'forces' | 'page'> {
+  isOver: boolean
+}
+
+/** Ends the battle, or the watching of it. */
+export function WayOut({ isOver, ...view }: WayOutProps) {
+  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
+  const { askToAbandon, askToEnd, stopWatching } = useLeave()
+  const way = watches
+    ? { title: tr('Leave The Link'), onPress: stopWatching }
+    : isOver
+      ? { title: tr('End And Discard This Battle'), onPress: askToAbandon }
+      : { title: tr('End Battle'), onPress: () => askToEnd(view) }
+  return <AccentButton fullWidth variant="ghost" accentColor={Palette.danger} {...way} />
+}
+
 /** What happened last, and the way out of the battle. */
 export const LogSection = steadySection(
   ({ data, session, forces, page }: RoundView) => ({
@@ -25,14 +41,7 @@ export const LogSection = steadySection(
   }),
   function Log({ view, hold }) {
     const [folded, toggle] = useTrackerFold('hh3Log')
-    const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-    const { askToAbandon, askToEnd, stopWatching } = useLeave()
-    const { log, isOver } = view
-    const way = watches
-      ? { title: tr('Leave The Link'), onPress: stopWatching }
-      : isOver
-        ? { title: tr('End And Discard This Battle'), onPress: askToAbandon }
-        : { title: tr('End Battle'), onPress: () => askToEnd(view) }
+    const { log, ...battle } = view
     const last = log.at(-1)
     return (
       <Panel
@@ -55,7 +64,7 @@ export const LogSection = steadySection(
               {hh3LogText(line)}
             </Text>
           ))}
-          <AccentButton fullWidth variant="ghost" accentColor={Palette.danger} {...way} />
+          <WayOut {...battle} />
         </View>
       </Panel>
     )
