@@ -485,6 +485,21 @@ test('who hasn’t recorded a finished battle keeps it when the other player beg
   expect(one.state.link!.peers).toBe(1)
 })
 
+test('a battle that is over doesn’t come along into the next room', async () => {
+  const { one, two } = await linked()
+  await step(one, suddenDeath(1))
+  await wait(500)
+  two.store.end('last')
+  await wait(500)
+  expect(one.state.endedByOther).toBe(true)
+  two.store.joinLink(one.store.createLink(), 1)
+  await wait(2000)
+  expect([one, two].map(({ state }) => [state.session, state.link!.peers])).toEqual([
+    [null, 1],
+    [null, 1],
+  ])
+})
+
 /** A tap that leaves its own line in the log, and counts a hull point of one vehicle. */
 const tap = (line: string) => (session: HH3BattleSession) => {
   const condition = conditionOf(session, PACK_KEY)

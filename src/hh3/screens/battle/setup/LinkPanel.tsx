@@ -39,6 +39,11 @@ function Unlinked() {
   const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE
   // Back in the room of its battle, a phone plays the side that it had.
   const seat = session && isOfRoom(session, code, ownSide) ? ownSide : 1
+  const create = () => {
+    const go = () => void hh3Battle.createLink()
+    if (session?.turn.over) askToReplace(session, go)
+    else go()
+  }
   const join = (as: HH3BattleLink['seat']) => {
     const go = () => hh3Battle.joinLink(code, as)
     if (session && !isOfRoom(session, code, as)) askToReplace(session, go)
@@ -56,7 +61,7 @@ function Unlinked() {
         variant="outline"
         title={tr('Create A Link')}
         disabled={!hydrated}
-        onPress={() => hh3Battle.createLink()}
+        onPress={create}
       />
       <TextField
         placeholder={tr('CODE')}
