@@ -94,8 +94,12 @@ function Unlinked() {
 
 function Linked({ link }: { link: HH3BattleLink }) {
   const { seat } = link
+  const isUnderway = useHH3Battle(({ session }) => session !== null)
   const told = {
-    0: () => tr('Muster below and begin; the whole battle reaches every linked device live.'),
+    0: () =>
+      isUnderway
+        ? tr('Whoever joins comes to the battle underway, until you begin another.')
+        : tr('Muster below and begin; the whole battle reaches every linked device live.'),
     1: () => tr('Side One musters and begins; your screen follows, and you declare your own reactions.'),
     watch: () => tr('The battle appears here the moment a side begins or acts.'),
   }[seat]
