@@ -39,6 +39,16 @@ function wasCompleted(session: BattleSession): boolean {
 
 const names = (value: unknown): string[] => keepOnly(value, (name) => typeof name === 'string' && name !== '')
 
+const NO_FORMAT: Partial<BattleRecord> = {
+  doubles: undefined,
+  gameType: undefined,
+  twistRollOff: undefined,
+  kotcTable: undefined,
+  twistDp: undefined,
+  patrols: undefined,
+  layoutRoll: undefined,
+}
+
 /** The fields of the ways to play that not every battle has. */
 function formatFields(session: BattleSession): Partial<BattleRecord> {
   const { gameType, patrols, layoutRoll, twistRollOff, kotcTable } = session
@@ -51,6 +61,7 @@ function formatFields(session: BattleSession): Partial<BattleRecord> {
 const archived = (army: SharedArmy | undefined) =>
   army?.units.length ? archiveShared({ ...army, detachments: names(army.detachments) }) : undefined
 
+/** Also names what the battle doesn't have: laid over an earlier record of it, that goes. */
 export function recordFromSession(session: BattleSession): NewRecord {
   const { doubles, opponentArmy } = session
   const scores = finalScores(session)
@@ -58,7 +69,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
   const scored = session.secondaryEvents.filter(
     ({ side, roundScored }) => side === 'me' && roundScored !== undefined,
   )
-  const record: NewRecord = {
+  return {
     date: todayISO(),
     startedOn: /^\d{4}-\d{2}-\d{2}$/.test(startedOn) ? startedOn : undefined,
 
@@ -104,6 +115,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     tracking: session.tracking,
     firstTurn: session.firstTurn,
     defender: session.defender,
+    ...NO_FORMAT,
     ...formatFields(session),
 
     completed: wasCompleted(session),
@@ -114,7 +126,6 @@ export function recordFromSession(session: BattleSession): NewRecord {
     destroyedLog: session.destroyedLog ?? [],
     armyChoices: session.armyChoices ?? [],
   }
-  return withFields(record)
 }
 
 /** The player's list as it stands; a record can do without it. */
@@ -125,6 +136,24 @@ export function listAsPlayed(roster: Roster | undefined): Pick<BattleRecord, 'my
   } catch (error) {
     console.warn('The list could not be archived with its battle', error)
     return {}
+  }
+}
+
+/**
+ * What stays in the record of a battle that was gone on with after its end: its day, the list as it was played, which may
+ * have been changed for the next battle, and what the log has changed since.
+ */
+export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
+  const { date, tournament, clock, opponentListAdded } = record
+  const { myList, myListCode } = record.myList && record.rosterId === next.rosterId ? record : next
+  const { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments } = record
+  return {
+    date,
+    tournament,
+    clock: next.clock ?? clock,
+    myList,
+    myListCode,
+    ...(opponentListAdded && { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments }),
   }
 }
 

@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pauseClock, startClock } from '@/battle/clockStore'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { CpLogEntry } from '../records'
-import { battle } from '../testing'
+import { battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
 import { sessionText } from './sessionText'
+import { getSetupDraft, setSetupDraft } from './setupDraft'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -165,6 +166,27 @@ test('who takes the end of a battle back corrects its record, also after a resta
   const { battles } = store.data.getState()
   expect(battles).toMatchObject([{ id, date, clock, notes: 'Close!', myScore: 20, result: 'win' }])
   expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
+})
+
+test('a battle that is gone on with stays the same game, with the list that was played', async () => {
+  const store = await start(createMemoryStore())
+  const list = myList('orks', [{ name: 'Boyz' }])
+  store.startSession(battle({ rosterId: list.id, gameType: 'kotc', twist: 'Fog' }))
+  const id = store.endSession({}, list)!
+  const next = { eventPairingId: 'round 2' }
+  setSetupDraft(next)
+  store.reopenBattle(id)
+  setSetupDraft({ opponentName: 'of round 1' })
+  store.updateSession({ gameType: undefined, twist: undefined })
+  store.endSession({}, { ...list, units: [] })
+  expect(getSetupDraft()).toEqual(next)
+  expect(store.getBattle(id)?.myList?.units).toMatchObject([{ name: 'Boyz' }])
+  expect(store.getBattle(id)).not.toHaveProperty('gameType')
+  expect(store.getBattle(id)).not.toHaveProperty('twist')
+
+  store.reopenBattle(id)
+  store.deleteBattle(id)
+  expect([store.endSession({}, list), store.data.getState().battles.length]).toEqual([id, 1])
 })
 
 test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {

@@ -10,11 +10,11 @@ import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
-import { genBattleId, listAsPlayed, type NewRecord, recordFromSession } from './battleRecord'
+import { genBattleId, keptFromLog, listAsPlayed, type NewRecord, recordFromSession } from './battleRecord'
 import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
-import { clearSetupDraft } from './setupDraft'
+import { clearSetupDraft, getSetupDraft, type SetupDraft, setSetupDraft } from './setupDraft'
 
 export type BattleStore = ReturnType<typeof createBattleStore>
 export type BattlesState = ReturnType<BattleStore['data']['getState']>
@@ -42,29 +42,39 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
+  /** What was prepared for the next battle before the last one was gone on with. */
+  let prepared: { after: string; draft: SetupDraft | null } | undefined
 
-  const recordOf = (session: BattleSession, roster?: Roster): NewRecord =>
-    withFields<NewRecord>(recordFromSession(session), {
-      clock: clockTotals(currentClock(), session.startedAt, Date.now()),
-      ...listAsPlayed(roster),
-    })
+  const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
+    ...recordFromSession(session),
+    clock: clockTotals(currentClock(), session.startedAt, Date.now()),
+    ...listAsPlayed(roster),
+  })
 
-  function addBattle(fields: NewRecord): string {
+  function addBattle(fields: NewRecord, id = genBattleId()): string {
     const now = new Date().toISOString()
-    const record: BattleRecord = { ...fields, id: genBattleId(), createdAt: now, updatedAt: now }
+    const record = withFields<BattleRecord>({ ...fields, id, createdAt: now, updatedAt: now })
     log.change({ items: [record, ...log.data.getState().items] })
     logged.emit(record)
     return record.id
   }
 
-  /** A battle whose end was taken back has a record already. Its day stays, and a list that was added to it since. */
+  /**
+   * A battle whose end was taken back has a record already. Where that is gone, or still with those made signed out, the
+   * new one has its id: others know the game by it, and would count another one.
+   */
   function keepRecord({ endedAs }: BattleSession, fields: NewRecord): string {
     const known = endedAs && log.get(endedAs)
-    if (!known) return addBattle(fields)
-    const { id, date, opponentListAdded, opponentFactionId, opponentDetachments } = known
-    const added = opponentListAdded && { opponentFactionId, opponentDetachments }
-    operations.updateBattle(id, { conceded: undefined, ...fields, date, ...added })
-    return id
+    if (!known) return addBattle(fields, endedAs)
+    operations.updateBattle(known.id, { ...fields, ...keptFromLog(known, fields) })
+    return known.id
+  }
+
+  function close(session: BattleSession | null): void {
+    running.close()
+    clearSetupDraft()
+    if (prepared?.draft && prepared.after === session?.endedAs) setSetupDraft(prepared.draft)
+    prepared = undefined
   }
 
   /**
@@ -79,8 +89,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       // A linked phone has heard of the end.
       ended.keep(session.roomCode === undefined ? { id, session } : undefined)
       if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
-      running.close()
-      clearSetupDraft()
+      close(session)
       return id
     } catch (error) {
       console.warn('No record could be made of the battle', error)
@@ -123,12 +132,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     canReopen: (id: string): boolean => ended.get()?.id === id && running.data.getState().session === null,
     reopenBattle(id: string): void {
       const battle = operations.canReopen(id) && ended.get()
-      if (battle) running.start({ ...battle.session, endedAs: id })
+      if (!battle) return
+      prepared = { after: id, draft: getSetupDraft() }
+      running.start({ ...battle.session, endedAs: id })
     },
-    cancelSession(): void {
-      running.close()
-      clearSetupDraft()
-    },
+    cancelSession: (): void => close(running.data.getState().session),
     takeUpBattle: running.takeUp,
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
     giveWay: running.close,

@@ -102,3 +102,26 @@ test('a game named on one phone and noted on the other keeps both', async () => 
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
 })
+
+test('a battle that is gone on with is in the log again, also where its record was deleted meanwhile', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'again@example.com')
+  const stored = async () => {
+    const { data } = await session.client.from('battles').select('data').eq('deleted', false)
+    return (data ?? []).map((row) => row.data.myScore)
+  }
+  const [a, b] = [phone(user), phone(user)]
+  a.signIn()
+  await eventually(() => a.data.getState().loaded).toBe(true)
+  a.startSession(battle({ opponentName: 'X' }))
+  const id = a.endSession()!
+  await eventually(stored).toEqual([0])
+  a.reopenBattle(id)
+  a.deleteBattle(id)
+  await eventually(stored).toEqual([])
+  a.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
+  a.endSession()
+  await eventually(stored).toEqual([20])
+  b.signIn()
+  await eventually(b.log).toEqual({ X: undefined })
+})
