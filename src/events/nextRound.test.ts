@@ -26,11 +26,12 @@ test('an elimination goes on with the winners, to one champion', () => {
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
 })
 
-test('a disputed result holds up the rounds that follow from it, unlike a game that players logged', () => {
+test('a disputed result holds up the rounds that follow from it, and none of a league', () => {
   const disputed = { ...game(1, 'a', 'b', undefined, 'swiss'), disputed: true }
   expect(roundObstacle(event('swiss'), bundle([disputed]))).toBe('disputed')
-  const logged = { ...disputed, stage: undefined }
-  expect(roundObstacle(event('open', 'league'), bundle([logged]))).toBeUndefined()
+  const matches = [{ id: 'm', round: 1, t1: 'x', t2: 'y', disputed: true }] as EventBundle['matches']
+  expect(roundObstacle(event('swiss', 'teams'), { ...bundle([]), matches })).toBe('disputed')
+  expect(roundObstacle(event('open', 'league'), bundle([disputed]))).toBeUndefined()
 })
 
 test('a drawn bracket takes nobody in, and pairs only who is still in it', () => {

@@ -1,7 +1,7 @@
 import { shuffle } from '@/basics/shuffle'
 import { bracketOf, championOf, isCut } from './champion'
 import { teamFormatFor } from './kinds'
-import { isOrganizerRow, nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
+import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
 import type { Event, EventBundle, Pairing } from './records'
 import {
   computeStandings,
@@ -87,11 +87,14 @@ export function planRound(
 /** Why no further round can be paired now. */
 export function roundObstacle(
   event: Event,
-  { pairings }: EventBundle,
+  { pairings, matches }: EventBundle,
 ): 'champion' | 'unfinished' | 'disputed' | undefined {
   const cut = bracketOf(event, pairings)
-  if (!cut.length)
-    return pairings.some((game) => game.disputed && isOrganizerRow(game)) ? 'disputed' : undefined
+  if (!cut.length) {
+    // Who meets whom in a league doesn't follow from its results.
+    const followed = event.pairing === 'open' ? [] : [...matches, ...pairings]
+    return followed.some(({ disputed }) => disputed) ? 'disputed' : undefined
+  }
   if (championOf(pairings, event.pairing === 'elimination')) return 'champion'
   const [latest] = roundNumbers(cut)
   const open = cut.filter(
