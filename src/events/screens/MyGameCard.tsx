@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
+import { useAnswer } from '@/community/useAnswer'
 import { mayBePaired } from '@/events/champion'
 import { isRunning } from '@/events/entryRules'
 import { awaitsAnswer, opponentIn, reportBy, reportedText } from '@/events/handReports'
@@ -8,6 +9,7 @@ import { currentGameFor, organizerRoundNumbers, organizerRounds, sitsOutLatestRo
 import type { EventPlayer, Pairing } from '@/events/records'
 import { listsLockedFor } from '@/events/registrations'
 import { removePlayer, updatePlayer } from '@/events/service/entries'
+import { listEventAdjustments } from '@/events/service/reads'
 import { cutRoundLabel } from '@/events/swiss'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -45,6 +47,11 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   const toReport = isOpen ? 'new' : game?.p2 && !game.matchId ? game : undefined
   return (
     <FormPanel accent>
+      {me.dropped && (
+        <Text variant="subheading" tone="muted">
+          {tr('DROPPED')}
+        </Text>
+      )}
       {game ? (
         <CurrentGame game={game} me={me} />
       ) : isOpen && plays && sitsOutLatestRound(pairings, me.id) ? (
@@ -82,17 +89,24 @@ function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { 
 }
 
 /**
- * Before the first game the entry goes; later the player drops out, and the results stay. So does a list that is locked:
- * nobody joins again with another one.
+ * Before the first game the entry goes; later the player drops out, and the results stay. So do a list that is locked and
+ * points that the organizer gave or took: nobody joins again without them.
  */
 function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
   const { event, pairings, matches } = useEvent()
   const { busy, problem, run } = useEventAction()
+  const adjustments = useAnswer(event.kind === 'league' ? event.id : undefined, () =>
+    listEventAdjustments(event.id),
+  )
   const hasGames =
     pairings.some(({ p1, p2 }) => p1 === id || p2 === id) ||
     matches.some(({ t1, t2 }) => t1 === teamId || t2 === teamId)
-  const stays = hasGames || (armyName !== undefined && listsLockedFor(event))
-  const leave = () => run(() => (stays ? updatePlayer(id, { dropped: true }) : removePlayer(id)))
+  const isAdjusted = adjustments.data?.some(({ playerId }) => playerId === id)
+  const stays = hasGames || isAdjusted || (armyName !== undefined && listsLockedFor(event))
+  const leave = async () => {
+    const hasLeft = await run(() => (stays ? updatePlayer(id, { dropped: true }) : removePlayer(id)))
+    if (!hasLeft) adjustments.reload()
+  }
   const ask = () =>
     confirm({
       title: tr('Leave {name}?', { name: tg(event.name) }),
@@ -202,11 +216,7 @@ function Registered({ me }: { me: EventPlayer }) {
   }
   return (
     <>
-      {me.dropped ? (
-        <Text variant="subheading" tone="muted">
-          {tr('DROPPED')}
-        </Text>
-      ) : (
+      {!me.dropped && (
         <Text variant="subheading" tone="success">
           {tr('✓ YOU’RE REGISTERED')}
         </Text>

@@ -273,6 +273,9 @@ test('an adjustment that is sent again, since no answer came, counts once and as
     await got(host, add(key, points))
   const kept = await got(host, () => listEventAdjustments(event.id))
   expect(kept.map(({ points }) => points)).toEqual([6, 5])
+  // They don't go by leaving and joining again.
+  expect(await refused(ann, () => removePlayer(playerId))).toBe(STALE_WRITE)
+  await got(ann, () => updatePlayer(playerId, { dropped: true }))
 })
 
 test('guest codes reach who runs the event, open one entry, and can’t be guessed', async () => {
