@@ -74,4 +74,7 @@ test('who controls two objectives controls one', () => {
   expect([both, pointsOf(mission, both)]).toEqual([{ [home]: 1, [one]: 1, [two]: 1 }, 15])
   expect(tickLine(mission, both, 1, 1)).toEqual({ [home]: 1, [one]: 1, [two]: 0 })
   expect(tickLine(mission, both, 1, 0)).toEqual({ [home]: 1, [one]: 0, [two]: 0 })
+
+  const campaign = primaryForm('Expansionary Campaign', 3)!
+  expect(pointsOf(campaign, tickLine(campaign, {}, 0, 1))).toBe(10)
 })

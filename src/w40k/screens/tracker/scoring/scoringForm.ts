@@ -74,13 +74,16 @@ function leastOf(text: string): { count: number; of: string } {
   return { count: NUMBERS.indexOf(number), of: text.replace(words, '').replace('objectives', 'objective') }
 }
 
-/** Ticks a line, and with it those that ask for less of the same; clears it with those that ask for more. */
+/**
+ * Ticks a line, and with it those that ask for less of the same; clears it with those that ask for more. Where more of it
+ * gives more points, one line may stand for the other, and the player's card tells.
+ */
 export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
-  const asked = blocks[b]?.lines.map(({ text }) => leastOf(text)) ?? []
+  const asked = blocks[b]?.lines.map(({ text, vp }) => ({ ...leastOf(text), vp })) ?? []
   const own = asked[ticked]
   const on = !counts[lineKey(b, ticked)]
-  const goesAlong = ({ count, of }: (typeof asked)[number]) =>
-    own !== undefined && of === own.of && (on ? count < own.count : count > own.count)
+  const goesAlong = ({ count, of, vp }: (typeof asked)[number]) =>
+    own !== undefined && of === own.of && vp === own.vp && (on ? count < own.count : count > own.count)
   const changed = asked.flatMap((line, l) => (l === ticked || goesAlong(line) ? [[lineKey(b, l), +on]] : []))
   return { ...counts, ...Object.fromEntries(changed) }
 }
