@@ -15,7 +15,8 @@ export function linkedPhone(
 ): Record<string, string> {
   const session: BattleSession = {
     ...UNPLAYED,
-    startedAt: '2026-03-01T10:00:00.000Z',
+    // No two phones begin in the same moment.
+    startedAt: `2026-03-01T10:00:00.00${firstTurn === 'me' ? 1 : 2}Z`,
     roomCode: 'ABCD',
     tracking: 'manual',
     rosterId: 'mine',

@@ -585,6 +585,22 @@ test('a farewell that got lost comes again', async () => {
   expect(bo.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
 
+test('a second window of the device takes what the first one says for no opponent’s', async () => {
+  const { channels, ana, bo } = await table()
+  const window = await createPhone(channels, [lists.ana], wait)
+  ends.push(() => window.stop())
+  window.store.startSession(ana.session)
+  bo.online(false)
+  await wait(90_000)
+  expect(window.now.connected).toBe(false)
+  ana.now.endBattle({ conceded: 'me' })
+  await wait(20_000)
+  expect([window.notices, window.now.linked, window.session.conceded]).toEqual([[], true, undefined])
+  bo.online(true)
+  await wait(20_000)
+  expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
+})
+
 const recordOf = (phone: Phone) => phone.store.data.getState().battles[0]!
 const outcome = ({ result, myScore, opponentScore }: BattleRecord) => [result, myScore, opponentScore]
 

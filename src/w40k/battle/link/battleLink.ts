@@ -69,7 +69,7 @@ export function createBattleLink(
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
     told = news
-    sync.push(state, beginningOf(linked))
+    sync.push(state)
   }
 
   /** After the last points. */
@@ -91,7 +91,7 @@ export function createBattleLink(
       questions.forget()
     }
     linked = now
-    sync.follow(now?.roomCode, now?.myRoomTeam)
+    sync.follow(now?.roomCode, now?.myRoomTeam, now && beginningOf(now))
     farewell.stay(now?.roomCode)
     if (waiting && now?.activeTurn === 'opponent') receive(waiting)
     tell()
@@ -119,8 +119,7 @@ export function createBattleLink(
   }
 
   function onPartner(state: LiveState, begun: string): void {
-    // Another window of this device has the same battle.
-    if (!linked || beginningOf(linked) === begun) return
+    if (!linked) return
     const tracker = whoTracks(linked, state, begun)
     if (tracker === 'partner') store.giveWay()
     // What the other side heard last was theirs.

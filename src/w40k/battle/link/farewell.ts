@@ -11,6 +11,7 @@ import type { Seat } from './messages'
 import type { Parting } from './partings'
 import { asSeat } from './readers'
 import { liveSnapshot } from './snapshot'
+import { beginningOf } from './teamTracker'
 
 /**
  * A phone that is away doesn't hear that the other one has left the battle. So who leaves stays in the room for a while,
@@ -24,6 +25,8 @@ const STAYS_MS = 4 * 60 * 60_000
 interface Farewell {
   room: string
   seat?: Seat
+  /** Names the battle, by which other windows of this device know it for their own. */
+  begun?: string
   /** The sender's side, as others read it. */
   state: object
   /** Who concedes also ends the battle. */
@@ -41,6 +44,7 @@ function readFarewell(text: string | null | undefined): Farewell | undefined {
     return everyField<Farewell>({
       room,
       seat: asSeat(stored.seat),
+      begun: asText(stored.begun),
       state,
       partings: keepOnly(stored.partings, isParting),
       until: finite(stored.until),
@@ -63,7 +67,10 @@ export function createFarewell(storage: TextStore, client: Channels) {
     channelOf: gameChannel,
     events: { here: 'here', want: 'want-state' },
     about: () => undefined,
-    isPeer: (_, { role, team }) => role !== 'watch' && (team === undefined || team !== last?.seat),
+    isPeer: (_, { role, team, begun }) =>
+      role !== 'watch' &&
+      (team === undefined || team !== last?.seat) &&
+      (begun === undefined || begun !== last?.begun),
     handlers: {},
     onWant: () => {},
     // With each sign of life of a phone that still plays, as the last farewell may have been lost.
@@ -72,8 +79,8 @@ export function createFarewell(storage: TextStore, client: Channels) {
 
   function tell(): void {
     if (!last) return
-    const { seat, state, partings } = last
-    room.send('state', { ...state, _team: seat, _from: clientId })
+    const { seat, begun, state, partings } = last
+    room.send('state', { ...state, _begun: begun, _team: seat, _from: clientId })
     for (const how of partings) {
       const { event, payload } = PARTINGS[how]
       room.send(event, { ...payload, _from: clientId })
@@ -109,7 +116,8 @@ export function createFarewell(storage: TextStore, client: Channels) {
       if (roomCode === undefined) return
       const partings = last?.room === roomCode ? [...last.partings, how] : [how]
       const until = Date.now() + STAYS_MS
-      keep(everyField<Farewell>({ room: roomCode, seat, state: liveSnapshot(session), partings, until }))
+      const [begun, state] = [beginningOf(session), liveSnapshot(session)]
+      keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
     },
     /** To be called once the battle's own link has left its room: a client has one channel of a name. */
     stay(now: string | undefined): void {

@@ -45,19 +45,24 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   const clientId = randomText(10)
   let room: string | undefined
   let seat: Seat | undefined
+  /** Tells the battle of this device from those of other phones. */
+  let begun: string | undefined
   /** Whose side other phones play in doubles, by their client ids. */
   const seats = new Map<string, Seat>()
+  /** Other windows of this device, by theirs: they have the same battle. */
+  const windows = new Set<string>()
 
   /** A partner's phone is no opponent. */
   const isPartner = (team: unknown) => seat !== undefined && team === seat
 
   /** Whether the message comes from the other side. */
-  function isOpposing(from: unknown, team?: unknown): boolean {
+  function isOpposing(from: unknown, team?: unknown, battle?: unknown): boolean {
     if (from === clientId) return false
     const id = asText(from)
     const stated = asSeat(team)
     if (id && stated) seats.set(id, stated)
-    return !isPartner(stated ?? (id && seats.get(id)))
+    if (id && begun !== undefined && battle === begun) windows.add(id)
+    return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
   }
 
   /** A message that the battle can't take must not keep the next one from it. */
@@ -76,13 +81,13 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     state(payload) {
       if (sentByMe(payload, clientId))
         return logSync('drop: my own state came back (sent before the channel joined)')
-      const isTheirs = isOpposing(payload._from, payload._team)
-      const begun = asText(payload._begun)
-      if (!isTheirs && !begun) return
+      const isTheirs = isOpposing(payload._from, payload._team, payload._begun)
+      const battle = asText(payload._begun)
+      if (!isTheirs && (!battle || battle === begun)) return
       const state = normalizeLiveState(payload)
       if (isTheirs) link.hear(payload._from)
       if (state && isTheirs) deliver('onState', state)
-      else if (state && begun) deliver('onPartner', state, begun)
+      else if (state && battle) deliver('onPartner', state, battle)
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
@@ -124,8 +129,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     clientId,
     channelOf: gameChannel,
     events: { here: 'here', want: 'want-state' },
-    about: () => ({ role: 'tracker', team: seat }),
-    isPeer: (id, { role, team }) => role !== 'watch' && isOpposing(id, team),
+    about: () => ({ role: 'tracker', team: seat, begun }),
+    isPeer: (id, { role, team, begun: battle }) => role !== 'watch' && isOpposing(id, team, battle),
     handlers,
     onWant: () => deliver('onStateRequest'),
   })
@@ -133,15 +138,18 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
 
   return {
     data: link.data,
-    /** Goes to the room of the running battle, or leaves it. */
-    follow(code: string | undefined, team?: Seat): void {
+    /** Goes to the room of the running battle, or leaves it. `battle` tells it from one that another phone has begun. */
+    follow(code: string | undefined, team?: Seat, battle?: string): void {
       seat = team
-      if (code !== room) seats.clear()
+      begun = battle
+      if (code !== room) {
+        seats.clear()
+        windows.clear()
+      }
       room = code
       link.follow(code)
     },
-    /** `begun` tells battles apart that were begun on two phones of one pair. */
-    push(state: LiveState, begun?: string): void {
+    push(state: LiveState): void {
       // The other phone gets the whole state as soon as the channel is up again.
       if (link.isJoined()) link.send('state', { ...state, _begun: begun, _team: seat, _from: clientId }, true)
     },
