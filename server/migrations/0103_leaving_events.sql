@@ -1,10 +1,8 @@
 -- Players leave an event by themselves: before their first game with their entry, later by dropping out. Only who runs
--- the event brings them back. Nobody leaves and joins again with another list while the organizer has locked them, nor
--- without the points that the organizer took.
+-- the event brings them back. While the organizer has locked the lists, nobody leaves and joins again with another one.
 create policy "leaving" on public.event_players for delete to authenticated
   using (user_id = (select auth.uid()) and not dropped
     and not exists (select from public.event_team_matches where team_id in (t1, t2))
-    and not exists (select from public.event_adjustments where player_id = event_players.id)
     and (army_name is null or not exists (select from public.events where id = event_id
       and status in ('setup', 'active') and league -> 'lockLists' = 'true')));
 
