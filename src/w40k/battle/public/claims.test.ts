@@ -64,3 +64,26 @@ test('an accepted tally brings its rounds and cards along, where they can be rea
   // Who conceded has lost, where the other phone says nothing of it.
   expect(accept({ result: null })).toMatchObject({ result: 'win', conceded: 'opponent' })
 })
+
+test('an accepted tally leaves the record its draws, its held and its discarded cards', () => {
+  const drawn = { side: 'me', roundDrawn: 1 } as const
+  const secondaryEvents = [
+    { ...drawn, id: 'out', name: 'Plunder', discarded: true, roundDiscarded: 1 },
+    { ...drawn, id: 'late', name: 'Beacon', roundScored: 3, points: 3 },
+    { ...drawn, id: 'gone', name: 'Cleanse', roundScored: 2, points: 5 },
+    { ...drawn, id: 'held', name: 'Centre Ground' },
+    { ...drawn, id: 'forgotten', name: 'Engage on All Fronts' },
+  ]
+  const secondaries_b = [
+    { name: 'Beacon', round: 3, points: 5 },
+    { name: 'Engage on All Fronts', round: 2, points: 3 },
+  ]
+  const claim = { ...theirs, score_b: 8, primary_rounds_a: [], primary_rounds_b: [], secondaries_a: [] }
+  const told = pendingClaimFor({ ...battle, secondaryEvents }, row({ ...claim, secondaries_b }))
+  expect(told?.breakdown?.secondaryEvents).toEqual([
+    secondaryEvents[0],
+    { ...secondaryEvents[1], points: 5 },
+    secondaryEvents[3],
+    { ...secondaryEvents[4], roundScored: 2, points: 3 },
+  ])
+})

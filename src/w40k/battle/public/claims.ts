@@ -39,14 +39,23 @@ const SIDES = new Map<unknown, Side>([
 const isRounds = isListOf(isNumber)
 const isSecondaries = isListOf(rowOf({ name: isText, round: isNumber, points: isNumber }))
 
-function readBreakdown(claim: Fields): GameClaim['breakdown'] {
-  const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
-  const cards = [claim.secondaries_b, claim.secondaries_a]
-  if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
-  const [me, opponent] = rounds as [number[], number[]]
-  const primaryByRound: BySide<number[]> = { me, opponent }
-  const eventsOf = (side: Side, scored: ScoredSecondary[]) =>
-    scored.map(
+/** A tally names scored cards alone: when they were drawn, and those held or discarded, stay as the record has them. */
+function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary[]>): SecondaryEvent[] {
+  const left: BySide<ScoredSecondary[]> = { me: [...told.me], opponent: [...told.opponent] }
+  const known = own.flatMap((event): SecondaryEvent[] => {
+    const { side, name, roundDrawn, roundScored, discarded } = event
+    if (discarded) return [event]
+    const place = left[side].findIndex(
+      (card) =>
+        card.name === name &&
+        (roundScored === undefined ? card.round >= roundDrawn : card.round === roundScored),
+    )
+    const [card] = place < 0 ? [] : left[side].splice(place, 1)
+    if (card) return [{ ...event, roundScored: card.round, points: card.points }]
+    return roundScored === undefined ? [event] : []
+  })
+  const others = (side: Side) =>
+    left[side].map(
       ({ name, round, points }, place): SecondaryEvent => ({
         id: `se-claim-${side}-${place}`,
         side,
@@ -56,8 +65,19 @@ function readBreakdown(claim: Fields): GameClaim['breakdown'] {
         points,
       }),
     )
+  return [...known, ...others('me'), ...others('opponent')]
+}
+
+function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
+  const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
+  const cards = [claim.secondaries_b, claim.secondaries_a]
+  if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
+  const [me, opponent] = rounds as [number[], number[]]
   const [mine, theirs] = cards as [ScoredSecondary[], ScoredSecondary[]]
-  return { primaryByRound, secondaryEvents: [...eventsOf('me', mine), ...eventsOf('opponent', theirs)] }
+  return {
+    primaryByRound: { me, opponent },
+    secondaryEvents: mergeCards(own, { me: mine, opponent: theirs }),
+  }
 }
 
 /** The opponent's claim, where it says something else than the record. Between equal factions it can't be told apart. */
@@ -86,7 +106,7 @@ export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined
     opponentScore,
     result,
     conceded: SIDES.get(claim.conceded),
-    breakdown: isWhole ? readBreakdown(claim) : undefined,
+    breakdown: isWhole ? readBreakdown(claim, battle.secondaryEvents) : undefined,
   })
 }
 
