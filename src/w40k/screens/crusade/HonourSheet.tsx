@@ -3,7 +3,6 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trc, trk, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
@@ -20,6 +19,7 @@ import { honourPoints, rollTrait, rollWeaponMods, traitsHeld } from '@/w40k/list
 import type { HonourKind } from '@/w40k/lists/crusade/records'
 import type { NewHonour } from '@/w40k/lists/crusade/transactions'
 import type { ModifiableWeapon, UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
 import { type Written, WrittenFields } from './Written'
 
@@ -159,6 +159,7 @@ function Traits({ card: { card, tables }, choice: { table, trait }, change }: Se
   const roll = () => {
     const rolled = rollTrait(table, card)
     if (rolled) change({ trait: rolled.name })
+    return rolled ? [rolled] : []
   }
   return (
     <>
@@ -180,7 +181,7 @@ function Traits({ card: { card, tables }, choice: { table, trait }, change }: Se
           </Text>
         )}
       </Labelled>
-      <AccentButton fullWidth variant="outline" title={tr('Roll a D6')} onPress={roll} />
+      <RollButton title={tr('Roll a D6')} picked={[trait]} onRoll={roll} />
       {chosen?.rows.map((rule) => (
         <RuleChoice
           key={rule.name}
@@ -199,8 +200,11 @@ interface ModificationsProps extends Omit<SectionProps, 'card'> {
 }
 
 function Modifications({ weapons, choice: { weapon, mods }, change }: ModificationsProps) {
-  const roll = () =>
-    change({ mods: rollWeaponMods().flatMap((face) => WEAPON_MODIFICATIONS[face - 1]?.name ?? []) })
+  const roll = () => {
+    const rolled = rollWeaponMods().flatMap((face) => WEAPON_MODIFICATIONS[face - 1] ?? [])
+    change({ mods: rolled.map(({ name }) => name) })
+    return rolled
+  }
   const toggle = (name: string) =>
     change({ mods: mods.includes(name) ? mods.filter((other) => other !== name) : [...mods, name] })
   return (
@@ -230,7 +234,7 @@ function Modifications({ weapons, choice: { weapon, mods }, change }: Modificati
         </Text>
       </Labelled>
       <Labelled tone="muted" label={tr('Two Modifications')}>
-        <AccentButton fullWidth variant="outline" title={tr('Roll 2D6')} onPress={roll} />
+        <RollButton title={tr('Roll 2D6')} picked={mods} onRoll={roll} />
         {WEAPON_MODIFICATIONS.map((rule) => {
           const picked = mods.includes(rule.name)
           return (

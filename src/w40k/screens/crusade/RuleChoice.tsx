@@ -7,6 +7,10 @@ import { Text } from '@/ui/Text'
 import type { CrusadeRule } from '@/w40k/data/crusadeTables'
 import { boxStyles } from './RuleBox'
 
+/** With the roll that picks it. */
+export const ruleLabel = ({ roll, name }: CrusadeRule & { roll?: number }): string =>
+  `${roll ? `${roll}. ` : ''}${tg(name)}`
+
 interface RuleChoiceProps {
   rule: CrusadeRule & { roll?: number }
   picked: boolean
@@ -21,7 +25,7 @@ interface RuleChoiceProps {
 
 /** A row of a Crusade table to choose. */
 export function RuleChoice({ rule, picked, onPick, held, barred = false, reason }: RuleChoiceProps) {
-  const name = `${rule.roll ? `${rule.roll}. ` : ''}${tg(rule.name)}`
+  const name = ruleLabel(rule)
   return (
     <ChoiceRow
       selected={picked}

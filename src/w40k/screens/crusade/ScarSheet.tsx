@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Pill } from '@/ui/Pill'
 import { BATTLE_SCARS } from '@/w40k/data/crusadeTables'
 import { rollScar } from '@/w40k/lists/crusade/cards'
 import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
 import { type Written, WrittenFields } from './Written'
 
@@ -23,10 +23,11 @@ export function ScarTable({ held, pick, onPick }: ScarTableProps) {
   const roll = () => {
     const rolled = rollScar(held)
     if (rolled) onPick(rolled.name)
+    return rolled ? [rolled] : []
   }
   return (
     <>
-      <AccentButton fullWidth variant="outline" title={tr('Roll a D6')} onPress={roll} />
+      <RollButton title={tr('Roll a D6')} picked={[pick]} onRoll={roll} />
       {BATTLE_SCARS.map((rule) => (
         <RuleChoice
           key={rule.name}
