@@ -10,9 +10,11 @@ import { Text } from '@/ui/Text'
 import { linkedSeat } from '@/w40k/battle/room/linkedSetup'
 import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
-import { beginNeed } from '@/w40k/battle/setup/readiness'
+import { ownMovesLeft } from '@/w40k/battle/setup/moves'
+import { beginNeed, needBesideMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
+import { moveLabel } from './MoveRow'
 import { useBeginning } from './room/RoomProvider'
 import { SizeSheet } from './room/SizeSheet'
 import { useOtherGameSizes } from './room/useOtherGameSizes'
@@ -83,6 +85,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
     )
   return (
     <>
+      {need && <MovesLeft />}
       <AccentButton
         fullWidth
         title={need ? tr(need.label) : tr('Begin Battle')}
@@ -102,6 +105,20 @@ function Begin({ step, onNeed }: BeginButtonProps) {
         }}
       />
     </>
+  )
+}
+
+/** Where only moves hold the battle up: which ones. They are ticked in several places of the step. */
+function MovesLeft() {
+  const moves = useSetup((setup) =>
+    needBesideMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
+  )
+  return (
+    moves !== '' && (
+      <Text variant="caption" tone="secondary">
+        {moves}
+      </Text>
+    )
   )
 }
 

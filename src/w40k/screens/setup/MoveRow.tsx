@@ -2,6 +2,9 @@ import { tgRule } from '@/i18n/content'
 import { movingUnits, type PreBattleMove } from '@/w40k/battle/setup/moves'
 import { TickRow } from '../shared/TickRow'
 
+/** A move in one line. */
+export const moveLabel = (move: PreBattleMove): string => `${movingUnits(move)} (${tgRule(move.ability)})`
+
 interface MoveRowProps {
   move: PreBattleMove
   whose: string

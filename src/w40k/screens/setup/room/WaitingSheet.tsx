@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
@@ -7,7 +6,8 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ANSWER_WAIT_MS, beginAnywayOffered, SEEN_FRESH_MS } from '@/w40k/battle/room/proposals'
-import { movesInOrder, movingUnits } from '@/w40k/battle/setup/moves'
+import { movesInOrder } from '@/w40k/battle/setup/moves'
+import { moveLabel } from '../MoveRow'
 import { useSetup } from '../SetupProvider'
 import { useBeginning, useLinkedSetup, useRoom } from './RoomProvider'
 import { Waiting } from './Waiting'
@@ -46,7 +46,7 @@ function Progress({ askedAt, name }: { askedAt: number; name: string }) {
   const { seenAt, done } = useRoom(({ prepSeenAt, peerDone }) => ({ seenAt: prepSeenAt, done: peerDone }))
   const setup = useSetup((whole) => whole)
   const left = movesInOrder(setup).filter(({ side, id }) => side === 'opponent' && !done.has(id))
-  const list = left.map((move) => `${movingUnits(move)} (${tgRule(move.ability)})`).join(', ')
+  const list = left.map(moveLabel).join(', ')
   return (
     <>
       {seenAt > 0 && now - seenAt < SEEN_FRESH_MS && (
