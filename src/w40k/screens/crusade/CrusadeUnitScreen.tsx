@@ -480,7 +480,14 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
             const bought = { uid: unit.uid, scarId: scar?.id }
             updateCrusade(force.id, (roster) => buyRequisitionTx(roster, offer.id, crusadeClock(), bought))
             if (OPENS_LIST.includes(offer.id))
-              router.push({ pathname: '/roster/[id]', params: { id: force.id, unit: unit.uid } })
+              router.push({
+                pathname: '/roster/[id]',
+                params: {
+                  id: force.id,
+                  unit: unit.uid,
+                  ...(offer.id === 'renowned' && { part: 'enhancement' }),
+                },
+              })
           },
         },
       ],

@@ -1,4 +1,4 @@
-import { createContext, useState } from 'react'
+import { createContext, type RefObject, use, useLayoutEffect, useRef, useState } from 'react'
 import type { View } from 'react-native'
 
 /** Keeps a unit under the player's finger when what they change there moves it to another section of the list. */
@@ -13,7 +13,28 @@ export interface SteadyUnits {
   show(uid: string): void
 }
 
+/** A part of an open unit that another page can send the player to. */
+export type ShownPart = 'enhancement'
+
+export interface WantedUnit {
+  uid: string
+  part?: ShownPart
+}
+
+/** As `SteadyUnits` knows the part. */
+export const partPlace = (uid: string, part: ShownPart): string => `${uid}/${part}`
+
 export const SteadyUnitsCtx = createContext<SteadyUnits | undefined>(undefined)
+
+/** For the view of such a part. */
+export function usePartPlace(uid: string, part: ShownPart): RefObject<View | null> {
+  const view = useRef<View>(null)
+  const steadyUnits = use(SteadyUnitsCtx)
+  useLayoutEffect(() => {
+    if (view.current) return steadyUnits?.place(partPlace(uid, part), view.current)
+  }, [steadyUnits, uid, part])
+  return view
+}
 
 interface ScrolledPage {
   /** Scrolls with the page, above everything that a change moves. */
@@ -35,16 +56,13 @@ const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
 
 function steadyUnits(page: ScrolledPage): SteadyUnits {
   const entries = new Map<string, View>()
-  let wanted: string | undefined
-  const reach = (entry: View) => {
-    wanted = undefined
-    page.scrollTo(page.offset() + topOf(entry) - ROOM_ABOVE)
-  }
+  const wanted = new Set<string>()
+  const reach = (entry: View) => page.scrollTo(page.offset() + topOf(entry) - ROOM_ABOVE)
   let held: { uid: string; top: number; origin: number; until: number } | undefined
   return {
     place(uid, entry) {
       entries.set(uid, entry)
-      if (wanted === uid) reach(entry)
+      if (wanted.delete(uid)) reach(entry)
       if (held?.uid === uid) {
         // Browsers scroll by themselves when something above changes: only what is measured now counts.
         const offset = held.origin - topOf(page.start())
@@ -67,7 +85,7 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
     show(uid) {
       const entry = entries.get(uid)
       if (entry) reach(entry)
-      else wanted = uid
+      else wanted.add(uid)
     },
   }
 }
