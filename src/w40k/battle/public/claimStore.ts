@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { fetchGameClaims } from '@/events/service/gameStats'
+import { type ClaimsRow, fetchGameClaims } from '@/events/service/gameStats'
 import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
@@ -15,8 +15,9 @@ export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
   let userId: string | null = null
   let askedAt = 0
-  /** The games of the latest request. */
+  /** The games of the latest request, and what it told of them. */
   let asked: ReadonlySet<string> = new Set()
+  let told: readonly ClaimsRow[] = []
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
 
   async function refresh(force = false): Promise<void> {
@@ -26,16 +27,20 @@ export function createClaimStore(battles: BattleStore) {
     const keys = new Set(linkedGames().map(gameKeyFor))
     asked = keys
     const rows = await fetchGameClaims([...keys])
-    // What was settled meanwhile is settled.
-    if (userId === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
+    if (userId !== asker || asked !== keys) return
+    told = rows
+    compare()
   }
 
-  const drop = (battleId: string) =>
-    data.setState(({ pending }) => ({ pending: pending.filter((claim) => claim.battleId !== battleId) }))
+  function compare(): void {
+    const pending = pendingClaims(linkedGames(), told)
+    if (pending.length || data.getState().pending.length) data.setState({ pending })
+  }
 
-  // Games of other devices come later than those of this one.
+  // Games of other devices come later than those of this one, and so does what was settled there.
   battles.data.subscribe((state, before) => {
     if (!state.loaded) return
+    if (state.battles !== before.battles) compare()
     const isNew = () => linkedGames().some((battle) => !asked.has(gameKeyFor(battle)))
     if (!before.loaded || (state.battles !== before.battles && isNew())) void refresh(true)
   })
@@ -47,6 +52,7 @@ export function createClaimStore(battles: BattleStore) {
     data,
     follow(_: string | null, id: string | null): void {
       userId = id
+      told = []
       data.setState({ pending: [] })
       void refresh(true)
     },
@@ -57,12 +63,10 @@ export function createClaimStore(battles: BattleStore) {
       const battle = battles.getBattle(battleId)
       if (!claim || !battle) return
       battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
-      drop(battleId)
     },
     /** The player keeps their own result, and isn't asked again. */
     dismiss(battleId: string): void {
       battles.updateBattle(battleId, { disputeDismissedAt: new Date().toISOString() })
-      drop(battleId)
     },
   }
 }

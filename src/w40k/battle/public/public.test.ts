@@ -107,6 +107,7 @@ async function newPhone(signedIn = true) {
       await by(() => claims.refresh(true))
       return claims.data.getState().pending.map(({ myScore, opponentScore }) => `${myScore}:${opponentScore}`)
     },
+    isAsked: () => claims.data.getState().pending.length > 0,
     by,
   }
 }
@@ -129,6 +130,11 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
+  // What the player settles on another device comes with the record alone.
+  await bob.change(id, { opponentScore: 60, conceded: undefined })
+  expect(bob.isAsked()).toBe(false)
+  await bob.change(id, { opponentScore: 55, conceded: 'me' })
+  expect(bob.isAsked()).toBe(true)
   // A stranger who knows the key changes nothing, and reads nothing.
   await eve.end({ ...THEIRS, roomCode })
   expect([await counted(), await eve.asked()]).toEqual([[], []])
