@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { crusadeCard, crusadeForce, entry, list } from '../src/w40k/lists/testing'
@@ -193,9 +193,18 @@ test('what is bought for a unit opens the list at that unit', async () => {
   await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()
   const bought = page.getByTestId('unit-boyz7')
   await bought.getByRole('button', { name: 'Boyz', expanded: true }).first().waitFor()
-  await expect.poll(async () => Math.round((await bought.boundingBox())?.y ?? 0)).toBeLessThan(400)
+  const topOf = async (part: Locator) => Math.round((await part.boundingBox())?.y ?? 0)
+  await expect.poll(() => topOf(bought)).toBeLessThan(400)
   await shownIn(page)
   await shot('crusade/bought')
+
+  // An Enhancement is chosen further down than all weapons.
+  await open('/crusade/unit?force=waaagh&uid=warboss')
+  await button(page, 'Buy Renowned Heroes').click()
+  await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()
+  const choice = page.getByTestId('unit-warboss').getByText('Enhancement', { exact: true })
+  await choice.waitFor()
+  await expect.poll(() => topOf(choice)).toBeLessThan(400)
   expect(errors).toEqual([])
 })
 
