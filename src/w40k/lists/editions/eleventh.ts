@@ -83,6 +83,7 @@ export const ELEVENTH: PlayRules = {
   missionCards: true,
   units: 'priced',
   bounds: BOUNDS,
+  enhancementEach: false,
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },
   withoutWarlordLift: new Set(),
   arrivalDistance: '8"',

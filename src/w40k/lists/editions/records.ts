@@ -54,6 +54,8 @@ export interface PlayRules {
   /** Priced units are built by the player, fixed ones come as their box holds them. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds
+  /** Whether each unit of an attached unit can have an Enhancement, or one of them for all. */
+  enhancementEach: boolean
   /** The rules that let armies include allies, by faction and then by the detachment or army rule that holds them. */
   allies: {
     detachments: AllyTable

@@ -98,6 +98,7 @@ export const TENTH: PlayRules = {
   missionCards: false,
   units: 'priced',
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
+  enhancementEach: true,
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },
   withoutWarlordLift: WARLORD_LIFTS_NOT_IN_TENTH,
   keywords: KEYWORDS,

@@ -18,7 +18,7 @@ import {
   leaderCapOf,
   proxyClauseOf,
 } from './attachClauses'
-import { attachedTo, bodyguardOf, enhancementsHeldBy } from './attachment'
+import { attachedTo, bodyguardOf, enhancementsTooMany } from './attachment'
 
 /** What a datasheet says about its bodyguards, folded for comparison. */
 const leads = memoByRecord((datasheet: Datasheet) => ({
@@ -156,12 +156,12 @@ function leadersFit(
   return !noDuplicates || new Set(leaders.map((leader) => leader.unit.unitId)).size === leaders.length
 }
 
-/** The candidates that the unit may join now. An attached unit holds one Enhancement or Upgrade at most. */
+/** The candidates that the unit may join now. */
 export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit[] {
   return candidateBodyguards(roster, unit).filter((bodyguard) => {
     const others = attachedTo(roster, bodyguard.uid).filter((other) => other.uid !== unit.uid)
     return (
-      enhancementsHeldBy([bodyguard, ...others, unit]).length <= 1 &&
+      !enhancementsTooMany(roster, [bodyguard, ...others, unit]).length &&
       seatingLegal(roster, bodyguard, [...others, unit])
     )
   })

@@ -3,6 +3,7 @@ import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../../loadout/summary'
 import { shapeOf, unitSizeAtTier } from '../../loadout/unitSizes'
 import { memoOfUnit } from '../../memoByUnit'
+import { playOf } from '../../play'
 import type { Roster, RosterUnit } from '../../records'
 import { unitData } from '../../unitData'
 import { canAttach, isSupport, joinFor } from './attachClauses'
@@ -69,8 +70,17 @@ const attachedUnit = (roster: Roster, unit: RosterUnit) => {
   return roster.units.filter((member) => member.uid === root || member.attachedToUid === root)
 }
 
+/** What these units hold, where they may not have it all as one attached unit. */
+export function enhancementsTooMany(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
+  const held = playOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
+  return held.length > 1 ? held : []
+}
+
+/** What keeps the unit from an Enhancement or Upgrade of its own. */
 export const enhancementsElsewhereInUnit = (roster: Roster, unit: RosterUnit): HeldEnhancement[] =>
-  enhancementsHeldBy(attachedUnit(roster, unit).filter((member) => member.uid !== unit.uid))
+  playOf(roster).enhancementEach
+    ? []
+    : enhancementsHeldBy(attachedUnit(roster, unit).filter((member) => member.uid !== unit.uid))
 
 export function attachedUnitHasKeyword(roster: Roster, unit: RosterUnit, keyword: string): boolean {
   const wanted = norm(keyword)

@@ -8,7 +8,7 @@ import { rosterFaction } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../../loadout/nameKeys'
 import { playOf } from '../../play'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
-import { enhancementsHeldBy } from '../attachment/attachment'
+import { enhancementsTooMany } from '../attachment/attachment'
 import { grantedEnhancementNames } from '../copyLimits'
 import { error, once, shown } from '../findings'
 import { fieldedDatasheet } from '../muster'
@@ -205,8 +205,8 @@ function attachedUnitEntries(roster: Roster): Entry[] {
     .filter((unit) => !unit.attachedToUid)
     .flatMap((unit) => {
       const members = [unit, ...roster.units.filter((other) => other.attachedToUid === unit.uid)]
-      const held = enhancementsHeldBy(members)
-      if (members.length < 2 || held.length < 2) return []
+      const held = members.length < 2 ? [] : enhancementsTooMany(roster, members)
+      if (!held.length) return []
       const names = shown(
         members.map((member) => member.name),
         ' + ',
