@@ -207,6 +207,7 @@ export interface OwnSplitRule {
 
 export interface Detachment {
   name: string
+  /** 0 in an edition that counts no Detachment Points. */
   dp?: number
   /** Detachments that share a tag exclude each other. */
   tag?: string

@@ -121,7 +121,7 @@ test('a detachment opens a door to what it alone admits', () => {
   expect(detachmentDoorLine(door!, true)).toBe(
     'Take the Deathwatch Support detachment (1 DP) to add Kill Team and 1 more.',
   )
-  expect(detachmentDoorLine({ ...door!, dp: undefined }, false)).toBe(
+  expect(detachmentDoorLine({ ...door!, dp: 0 }, false)).toBe(
     'Take the Deathwatch Support detachment to add up to 500 points of Deathwatch units.',
   )
 })

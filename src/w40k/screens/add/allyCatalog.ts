@@ -143,7 +143,7 @@ export function detachmentDoors(
 export function detachmentDoorLine(door: DetachmentDoor, searching: boolean): string {
   const { dp, cap, units } = door
   const detachment = tg(door.detachment)
-  const cost = dp === undefined ? '' : ` (${tr('{dp} DP', { dp })})`
+  const cost = dp ? ` (${tr('{dp} DP', { dp })})` : ''
   if (!searching) {
     return tr('Take the {detachment} detachment{cost} to add up to {cap} points of {faction} units.', {
       detachment,

@@ -77,9 +77,7 @@ function DetachmentCard({ detachment, first }: { detachment: Detachment; first: 
 /** Its dispositions and what it costs. */
 function factsOf(detachment: Detachment): string {
   const { dp } = detachment
-  return [objectivesLabel(detachment), dp === undefined ? '' : tr('{dp} DP', { dp })]
-    .filter(Boolean)
-    .join(' · ')
+  return [objectivesLabel(detachment), dp ? tr('{dp} DP', { dp }) : ''].filter(Boolean).join(' · ')
 }
 
 function DetachmentText({ detachment }: { detachment: Detachment }) {
