@@ -6,9 +6,11 @@ import { DISPOSITIONS, type Disposition, offeredDispositions } from '@/w40k/data
 import type { Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { DetachmentPicking } from '@/w40k/lists/editions/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolsFor } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
+import { editionRules } from '@/w40k/lists/play'
 import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
 import type { SetupChoices } from './choices'
 import { playedGameType, playIn, type Setup } from './setup'
@@ -93,6 +95,16 @@ export interface DetachmentOffer {
 const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices): Detachment[] =>
   opponentFactionId ? offeredDetachments(getFactionData(rosterEdition(list), opponentFactionId), {}) : []
 
+/** Those chosen that the opponent can play in the edition of the list: it may have changed since. */
+export function detachmentsOfEdition(setup: ListAndChoices): string[] {
+  const { opponentDetachments: chosen } = setup.choices
+  const offered = new Set(detachmentsOf(setup).map(({ name }) => name))
+  // The datasheets of that edition may be still to come.
+  if (!offered.size) return chosen
+  const known = chosen.filter((name) => offered.has(name))
+  return editionRules(rosterEdition(setup.list)).detachments.single ? known.slice(0, 1) : known
+}
+
 /** The first may cost what it likes; the budget counts from the second on. */
 export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffer[]; used: number } {
   const { opponentDetachments: names, pointsLimit } = setup.choices
@@ -107,8 +119,15 @@ export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffe
   return { offers, used }
 }
 
-export function toggledDetachment(setup: Setup, name: string): string[] {
-  const chosen = setup.choices.opponentDetachments
+/** Where an army takes a single one, it replaces the one before. */
+export function withDetachmentToggled(
+  chosen: readonly string[],
+  name: string,
+  { single }: DetachmentPicking,
+): string[] {
   if (chosen.includes(name)) return chosen.filter((other) => other !== name)
-  return playIn(setup).detachments.single ? [name] : [...chosen, name]
+  return single ? [name] : [...chosen, name]
 }
+
+export const toggledDetachment = (setup: Setup, name: string): string[] =>
+  withDetachmentToggled(setup.choices.opponentDetachments, name, playIn(setup).detachments)

@@ -8,7 +8,7 @@ import {
 } from '../rules/formats/crusade'
 import { type SetupChoices, withList } from './choices'
 import { myDispositionChoices } from './missions'
-import { opponentDispositionChoices } from './opponent'
+import { detachmentsOfEdition, opponentDispositionChoices } from './opponent'
 import { playedGameType, type Setup } from './setup'
 
 /** The player's lists, once they have been read. */
@@ -63,6 +63,12 @@ export function settledChoices(setup: Setup): SetupChoices {
     stale.teamDisposition = undefined
   if (choices.noTwist && game !== 'kotc') stale.noTwist = undefined
   if (choices.layoutRoll && game !== 'combat-patrol') stale.layoutRoll = undefined
+
+  // An army that was taken over plays what its list names.
+  if (!choices.opponentArmy && !battle) {
+    const known = detachmentsOfEdition(setup)
+    if (known.length < choices.opponentDetachments.length) stale.opponentDetachments = known
+  }
 
   // Both formats are played one against one, with Tactical secondaries if any.
   if (game && !battle) {

@@ -11,11 +11,19 @@ import { firstChoices } from './choices'
 import { correctionOf } from './correction'
 import { opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, stepDone } from './readiness'
+import { settledChoices } from './settling'
 import { IDLE_ROOM, type Setup } from './setup'
 import { stepsFor } from './steps'
 
 const faction = (id: string, more: Partial<Faction> = {}): Faction =>
-  ({ id, name: id, edition: '10e', units: [], detachments: [{ name: 'Old Host' }], ...more }) as Faction
+  ({
+    id,
+    name: id,
+    edition: '10e',
+    units: [],
+    detachments: [{ name: 'Old Host' }, { name: 'Older Host' }],
+    ...more,
+  }) as Faction
 const told = 'In your Command phase, this unit shouts as it did in the 10th edition.'
 const boyz = datasheet('boyz', { name: 'Boyz', abilities: [{ name: 'Shout', description: told }] })
 installEdition({
@@ -65,10 +73,12 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
 })
 
 test('the opponent takes one detachment of that edition', () => {
-  expect(opponentDetachmentOffers(setup).offers.map(({ detachment }) => detachment.name)).toEqual([
-    'Old Host',
-  ])
+  const { offers } = opponentDetachmentOffers(setup)
+  expect(offers.map(({ detachment }) => detachment.name)).toEqual(['Old Host', 'Older Host'])
   expect(toggledDetachment(setup, 'Another')).toEqual(['Another'])
+  // Chosen while a list of the 11th edition was.
+  const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
+  expect(settledChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
 })
 
 test('its phases offer the stratagems and rules of that edition', () => {

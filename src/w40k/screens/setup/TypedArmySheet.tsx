@@ -16,6 +16,7 @@ import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { TextField } from '@/ui/TextField'
+import { withDetachmentToggled } from '@/w40k/battle/setup/opponent'
 import { playIn } from '@/w40k/battle/setup/setup'
 import { armyFromTyped, type TypedArmy, typedArmyOf } from '@/w40k/battle/setup/typedArmy'
 import { DISPOSITIONS } from '@/w40k/data/missions'
@@ -140,18 +141,17 @@ const FactionPage = ({ typed, change, show }: PageProps) =>
     />
   ))
 
-/** Stays open for several. */
+/** Stays open where there may be several. */
 function DetachmentPage({ play, typed: { faction, detachments }, change }: PageProps) {
   return offeredDetachments(getFactionData(play.edition, faction), {}).map(({ name }) => {
     const chosen = detachments.includes(name)
-    const toggled = chosen ? detachments.filter((other) => other !== name) : [...detachments, name]
     return (
       <PickerRow
         key={name}
         label={tg(name)}
         colour={chosen ? Factions[faction]?.accent : undefined}
         chosen={chosen}
-        onPress={() => change({ detachments: toggled })}
+        onPress={() => change({ detachments: withDetachmentToggled(detachments, name, play.detachments) })}
       />
     )
   })
