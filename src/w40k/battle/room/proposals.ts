@@ -50,11 +50,11 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
 }
 
 /** Someone has begun without this phone. */
-export function lateOffer({ choices }: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
-  const { opponentName, opponentArmy } = choices
+export function lateOffer(setup: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
+  const { opponentName, opponentArmy } = setup.choices
   const typed = opponentName.trim() || opponentArmy?.displayName || opponentArmy?.name
   const name = theirs.name || typed || tr('Your opponent')
-  return { ...theirs, name, from, late: true, summary: lateSummary(theirs, name) }
+  return { ...theirs, name, from, late: true, summary: lateSummary(setup, theirs, name) }
 }
 
 /** What the other player says, with the sides as this one sees them. */

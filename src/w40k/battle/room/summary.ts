@@ -1,11 +1,12 @@
 import type { Side } from '@/battle/sides'
 import { type PhraseValue, phrase, sayValueEnglish } from '@/i18n/phrase'
 import { Factions } from '@/theme/factionThemes'
+import type { PlayRules } from '@/w40k/lists/editions/records'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { LiveSetup } from '../link/messages'
 import { myDisposition } from '../setup/missions'
 import { opponentDetachments, opponentDisposition } from '../setup/opponent'
-import type { Setup } from '../setup/setup'
+import { playIn, type Setup } from '../setup/setup'
 import type { SummaryRow } from './messages'
 
 /** What a player reads before they confirm a battle, in words that each phone can say in its own language. */
@@ -35,11 +36,14 @@ const armyLine = (faction = '', detachments: readonly string[] = [], disposition
     ' · ',
   )
 
-function gameLine({ gameType, pointsLimit, doubles, mode, manualDraws }: LiveSetup): PhraseValue {
+function gameLine(proposed: LiveSetup, { missionCards }: PlayRules): PhraseValue {
+  const { gameType, pointsLimit, doubles, mode, manualDraws } = proposed
   if (gameType === 'combat-patrol') return phrase('Combat Patrol · 1v1')
+  const players = doubles ? phrase('Doubles 2v2') : phrase('1v1')
+  if (!missionCards) return joined([phrase('{num} pts', { num: pointsLimit }), players], ' · ')
   const line = phrase('{pointsLimit} pts · {v} · {v2}{v3}', {
     pointsLimit,
-    v: doubles ? phrase('Doubles 2v2') : phrase('1v1'),
+    v: players,
     v2: mode === 'fixed' ? phrase('Fixed') : phrase('Tactical'),
     v3: manualDraws ? phrase(' · real cards') : '',
   })
@@ -102,7 +106,7 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
     ...partnerOf(opponentPartnerArmy),
   ]
   return [
-    row(phrase('Game'), gameLine(proposed)),
+    row(phrase('Game'), gameLine(proposed, playIn(setup))),
     ...[...mine, ...theirs].map(({ name, line }) => row(name, line)),
     ...gameRows(proposed, {
       me: sideOf(mine.map(({ name }) => name)),
@@ -112,11 +116,11 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
 }
 
 /** Of a battle that another player has begun. */
-export const lateSummary = (setup: LiveSetup, who: string): SummaryRow[] => [
+export const lateSummary = (setup: Setup, theirs: LiveSetup, who: string): SummaryRow[] => [
   row(
     phrase('Already under way'),
     phrase('{who} began without you. Confirm to join at the table’s position.', { who }),
   ),
-  row(phrase('Game'), gameLine(setup)),
-  ...gameRows(setup, { me: who, opponent: phrase('You') }),
+  row(phrase('Game'), gameLine(theirs, playIn(setup))),
+  ...gameRows(theirs, { me: who, opponent: phrase('You') }),
 ]

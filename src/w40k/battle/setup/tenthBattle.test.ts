@@ -3,6 +3,7 @@ import type { Faction } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { entry, list } from '@/w40k/lists/testing'
+import { buildProposal } from '../room/proposals'
 import { handCanAdd } from '../rules/cards/secondaryHand'
 import { armyFromRoster, buildForce } from '../rules/forces'
 import { abilitiesOf, stratagemsOf } from '../rules/rows/usableRules'
@@ -61,6 +62,7 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
   expect(steps.flatMap(({ panels }) => panels)).not.toContain('secondaries')
   expect(steps.every(({ key }) => stepDone(setup, key))).toBe(true)
 
+  expect(buildProposal(setup)?.summary[0]?.value).toBe('2000 pts · 1v1')
   const session = battleFromSetup(setup, '2026-03-01T10:00:00.000Z')!
   expect(session).toMatchObject({ edition: '10e', primaryMission: '', secondaryEvents: [] })
   expect(session.terrainLayout).toBeUndefined()

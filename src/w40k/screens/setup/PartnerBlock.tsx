@@ -25,6 +25,7 @@ import {
   warlordOptions,
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
+import { playIn } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
@@ -70,6 +71,7 @@ export function PartnerBlock({ side }: { side: Side }) {
 function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const sides = useSideColours()
   const change = useChangeSetup()
+  const hasDisposition = useSetup((setup) => playIn(setup).missionCards)
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
   // Of a player by name, which is empty where nobody knows it yet.
@@ -120,7 +122,9 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
         valueColor={theme && accentOnPage(theme.accent)}
       />
       <DataRow label={tr('Detachment(s)')} value={army?.detachments.map((name) => tg(name)).join(' · ')} />
-      <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
+      {hasDisposition && (
+        <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
+      )}
       <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
       {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
       <SheetHost of={form}>
