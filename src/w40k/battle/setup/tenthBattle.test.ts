@@ -25,8 +25,13 @@ const faction = (id: string, more: Partial<Faction> = {}): Faction =>
     detachments: [{ name: 'Old Host' }, { name: 'Older Host' }],
     ...more,
   }) as Faction
-const told = 'In your Command phase, this unit shouts as it did in the 10th edition.'
-const boyz = datasheet('boyz', { name: 'Boyz', abilities: [{ name: 'Shout', description: told }] })
+const boyz = datasheet('boyz', {
+  name: 'Boyz',
+  abilities: [
+    { name: 'Shout', description: 'In your Command phase, this unit shouts.' },
+    { name: 'Destroyer of Futures', description: 'With the Fire Overwatch Stratagem it hits on 5+.' },
+  ],
+})
 installEdition({
   id: '10e',
   label: '',
@@ -87,5 +92,10 @@ test('its phases offer the stratagems and rules of that edition', () => {
   const force = buildForce(armyFromRoster(mine))!
   const names = stratagemsOf(force).map(({ row }) => row.name)
   expect([names.includes('Tank Shock'), names.includes('Crushing Impact')]).toEqual([true, false])
-  expect(abilitiesOf(force).map(({ row }) => row.text)).toEqual([told])
+  const rows = abilitiesOf(force).map(({ row }) => `${row.name}: ${row.phase}, ${row.turn}`)
+  expect(rows).toEqual([
+    'Shout: command, your',
+    'Destroyer of Futures: movement, opponent',
+    'Destroyer of Futures: charge, opponent',
+  ])
 })

@@ -157,13 +157,20 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['frenzied reprisal', UNDER_ATTACK],
 ])
 
+/** What an edition has otherwise under one of these names. */
+const CORRECTED_IN: Partial<Record<EditionId, ReadonlyMap<string, readonly RuleTime[]>>> = {
+  '10e': new Map([['destroyer of futures', [...ENEMY_MOVES, { phase: 'charge', turn: 'opponent' }]]]),
+}
+
 // ---- Rows ----
 
 type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
 
 function rowsOf(rule: Rule, edition?: EditionId): PhaseTrigger[] {
   const core = edition && editionRules(edition).coreStratagems
-  const times = CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text, core)
+  const key = triggerKey(rule.name)
+  const corrected = (edition && CORRECTED_IN[edition]?.get(key)) ?? CORRECTIONS.get(key)
+  const times = corrected ?? ruleTimes(rule.text, core)
   return times.map(({ prompt, ...time }, at) => ({
     ...rule,
     ...time,
