@@ -57,6 +57,18 @@ test('several models each carry their own weapons', () => {
   expect(twin?.crucible).toMatchObject({ parts: ['one', 'two', 'two: Blade'] })
 })
 
+test.each([
+  ['Combat Doctrines', ['Oath of Moment', 'Combat Doctrines']],
+  ['Oath of Moment', ['Oath of Moment']],
+  ['Templar Vows', ['Oath of Moment', 'Templar Vows']],
+])('a Chapter has the army rule of its edition: %s', (expected, names) => {
+  const marine = node('marine', { rules: [{ name: 'Combat Doctrines' }] })
+  const rules = new Map([['Combat Doctrines', '']])
+  const chapter = { ...orks, armyRules: names.map((name) => ({ name, description: '' })) }
+  const character = crucibleSheet({ ...book, archetypes: [marine], rules }, chapter, 'crucible:marine::', [])
+  expect(character?.abilities[0]?.name).toBe(expected)
+})
+
 test('an archetype that the faction lacks has no datasheet', () => {
   expect(sheet('crucible:constructor::')).toBeUndefined()
 })

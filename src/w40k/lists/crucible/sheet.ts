@@ -50,8 +50,17 @@ function saveText({ value, note = '' }: { value: string; note?: string }, ofUnit
     .replace('this model has', 'models in this unit have')
 }
 
+/** What cards of Space Marines name as their army rule: the first of these that their edition has. */
+const CHAPTER_RULES = ['Combat Doctrines', 'Templar Vows', 'Oath of Moment']
+
+const ruleOfEdition = (name: string, { armyRules = [] }: Faction): string =>
+  (CHAPTER_RULES.includes(name) &&
+    CHAPTER_RULES.find((rule) => armyRules.some((own) => own.name === rule))) ||
+  name
+
 function abilitiesOf(
   book: CrucibleBook,
+  faction: Faction,
   result: CrucibleEvaluation,
   leaderText: string,
   ofUnit: boolean,
@@ -65,7 +74,7 @@ function abilitiesOf(
   for (const name of result.rules) {
     const description = book.rules.get(name) ?? undefined
     const own = name === 'Leader' || name === CRUCIBLE_RULE.name
-    if (description !== undefined && !own) rows.push({ name, description })
+    if (description !== undefined && !own) rows.push({ name: ruleOfEdition(name, faction), description })
   }
   rows.push({ name: CRUCIBLE_RULE.name, description: CRUCIBLE_RULE.text })
   for (const { name, text } of result.abilities) {
@@ -157,7 +166,7 @@ export function crucibleSheet(
     keywords,
     statlines: ofUnit ? [...byLabel.values()] : profiles.slice(0, 1).map((own) => ({ ...own, label: name })),
     weapons: weaponRows(weapons),
-    abilities: abilitiesOf(book, result, leaderText, ofUnit),
+    abilities: abilitiesOf(book, faction, result, leaderText, ofUnit),
     ruleRefs: [],
     composition: compositionOf(book, result, name),
     pricing: [{ models, points }],
