@@ -3,6 +3,7 @@ import { keywordsOf } from './editionKeywords'
 
 test.each([
   ['another rule under the same name', 'Psychic', /Ballistic Skill/, /psychic attack/],
+  ['another test', 'Hazardous', /hazard roll/, /on a D6 roll of 1/],
   ['a rule that the sources lack', 'Fly', /take to the air/, undefined],
   ['a keyword that both have alike', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
 ])('keywords in the 11th and the 10th edition: %s', (_, keyword, eleventh, tenth) => {

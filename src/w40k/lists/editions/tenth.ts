@@ -56,6 +56,12 @@ const WARLORD_LIFTS_NOT_IN_TENTH: ReadonlySet<string> = new Set(['Null Maiden Vi
 
 const KEYWORDS: ReadonlyMap<string, string | null> = new Map([
   [
+    'hazardous',
+    trk(
+      'After the bearer’s unit has attacked, it takes one Hazardous test for each weapon of this kind that it used: on a D6 roll of 1, one model with such a weapon is destroyed. A Character, Monster or Vehicle suffers 3 mortal wounds instead.',
+    ),
+  ],
+  [
     'indirect fire',
     trk(
       'This weapon can be fired at units that the bearer cannot see. Where its whole unit sees no model of the target, subtract 1 from the hit rolls, unmodified rolls of 1-3 fail, and the target has the benefit of cover.',
