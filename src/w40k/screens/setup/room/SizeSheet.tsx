@@ -8,7 +8,7 @@ import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { type GameSize, gameSizeText } from '@/w40k/battle/room/gameSizes'
-import { playedGameType } from '@/w40k/battle/setup/setup'
+import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface SizeSheetProps {
@@ -29,9 +29,10 @@ export const SizeSheet = ({ visible, ...sheet }: SizeSheetProps) => (
 function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
   useThemeRepaint()
   const change = useChangeSetup()
-  const { pointsLimit, gameType } = useSetup((setup) => ({
+  const { pointsLimit, gameType, countsDp } = useSetup((setup) => ({
     pointsLimit: setup.choices.pointsLimit,
     gameType: playedGameType(setup),
+    countsDp: playIn(setup).detachments.showDp,
   }))
   const mine = gameSizeText({ size: pointsLimit, gameType })
   const v = others.map(gameSizeText).join(', ') || tr('a different size')
@@ -49,7 +50,9 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
         caption={tr('You are set to {mine}. Another device in this room is set to {v}.', { mine, v })}
       />
       <Text variant="bodySm">
-        {tr('The size sets every list’s points limit and the DP budget. Play the one the table agreed on.')}
+        {countsDp
+          ? tr('The size sets every list’s points limit and the DP budget. Play the one the table agreed on.')
+          : tr('Agree the points limit.')}
       </Text>
       <View style={styles.buttons}>
         {only && !more.length && (

@@ -10,7 +10,7 @@ import { gameSizeText } from '@/w40k/battle/room/gameSizes'
 import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/formats/kotcBattle'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { withFormat } from '@/w40k/battle/setup/details'
-import { battlePointsOf, playedGameType } from '@/w40k/battle/setup/setup'
+import { battlePointsOf, playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -61,13 +61,23 @@ function sizeCaption(game: GameType | undefined, points: number, edition: Editio
 
 function SizeDisagreement() {
   const others = useOtherGameSizes()
+  const { mine, countsDp } = useSetup((setup) => ({
+    mine: gameSizeText({ size: setup.choices.pointsLimit, gameType: playedGameType(setup) }),
+    countsDp: playIn(setup).detachments.showDp,
+  }))
   if (!others.length) return null
+  const theirs = others.map(gameSizeText).join(', ')
   return (
     <Text variant="caption" tone="danger">
-      {tr(
-        'Another device in this room is set to {sizeDisagreement}. Agree on one size: it sets the DP budget and what counts as a legal list.',
-        { sizeDisagreement: others.map(gameSizeText).join(', ') },
-      )}
+      {countsDp
+        ? tr(
+            'Another device in this room is set to {sizeDisagreement}. Agree on one size: it sets the DP budget and what counts as a legal list.',
+            { sizeDisagreement: theirs },
+          )
+        : tr('The other device is set to {theirs}, this one to {mine}. Set both to what you play.', {
+            theirs,
+            mine,
+          })}
     </Text>
   )
 }
