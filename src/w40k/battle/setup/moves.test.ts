@@ -51,7 +51,7 @@ const theirs = rosterToShared({ ...mine, id: 'theirs' })
 
 const firstSides = (choices: Partial<SetupChoices>, order: keyof MoveOrders) => {
   const now = setup(mine, { opponentArmy: theirs, ...choices })
-  return moveOrders(preBattleMoves(now), now.choices)[order].map(({ side }) => side)
+  return moveOrders(now)[order].map(({ side }) => side)
 }
 
 test('the defender sets up first and the attacker redeploys first, then they take turns', () => {

@@ -6,7 +6,7 @@ import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { type ArmyMove, armyMoves, type MoveKind } from './armyMoves'
 import type { SetupChoices } from './choices'
-import type { Setup } from './setup'
+import { playIn, type Setup } from './setup'
 
 /** The moves of all armies before the first turn, in the order in which the players make them. */
 
@@ -56,11 +56,15 @@ export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[
 
 // ---- Orders ----
 
+/** One player after the other. */
+const sideBySide = (moves: readonly PreBattleMove[], first: Side = 'me'): PreBattleMove[] =>
+  [first, flip(first)].flatMap((side) => moves.filter((move) => move.side === side))
+
 /** The players take turns, beginning with `first`; without it, the player's own come first. */
 function alternate(moves: readonly PreBattleMove[], first: Side | undefined): PreBattleMove[] {
+  if (!first) return sideBySide(moves)
   const of = (side: Side) => moves.filter((move) => move.side === side)
-  if (!first) return [...of('me'), ...of('opponent')]
-  const [one, other] = first === 'me' ? [of('me'), of('opponent')] : [of('opponent'), of('me')]
+  const [one, other] = [of(first), of(flip(first))]
   const turns = Math.max(one.length, other.length)
   return Array.from({ length: turns }, (_, at) => [one[at], other[at]])
     .flat()
@@ -76,17 +80,19 @@ export interface MoveOrders {
   afterFirstTurn: PreBattleMove[]
 }
 
-export function moveOrders(
-  moves: readonly PreBattleMove[],
-  { defender, firstTurn }: Pick<SetupChoices, 'defender' | 'firstTurn'>,
-): MoveOrders {
+export function moveOrders(setup: Setup): MoveOrders {
+  const moves = preBattleMoves(setup)
+  const { defender, firstTurn } = setup.choices
   const before = moves.filter(({ afterFirstTurn }) => !afterFirstTurn)
   const after = moves.filter(({ afterFirstTurn }) => afterFirstTurn)
   return {
     formations: alternate(ofKind(before, 'formations'), undefined),
     deploy: alternate(ofKind(before, 'infiltrators'), defender),
     redeploy: alternate(ofKind(before, 'redeploy'), defender && flip(defender)),
-    afterFirstTurn: alternate([...ofKind(after, 'redeploy'), ...ofKind(after, 'scouts')], firstTurn),
+    afterFirstTurn: (playIn(setup).scoutsInTurns ? alternate : sideBySide)(
+      [...ofKind(after, 'redeploy'), ...ofKind(after, 'scouts')],
+      firstTurn,
+    ),
   }
 }
 
@@ -108,7 +114,7 @@ export function withMoveTicked({ choices }: Setup, id: string): SetupChoices {
 
 /** In the order in which they are made. */
 export function movesInOrder(setup: Setup): PreBattleMove[] {
-  const { formations, deploy, redeploy, afterFirstTurn } = moveOrders(preBattleMoves(setup), setup.choices)
+  const { formations, deploy, redeploy, afterFirstTurn } = moveOrders(setup)
   return [...formations, ...deploy, ...redeploy, ...afterFirstTurn]
 }
 

@@ -3,6 +3,7 @@ import type { Faction } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { entry, list } from '@/w40k/lists/testing'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { buildProposal } from '../room/proposals'
 import { handCanAdd } from '../rules/cards/secondaryHand'
 import { armyFromRoster, buildForce } from '../rules/forces'
@@ -10,6 +11,7 @@ import { abilitiesOf, stratagemsOf } from '../rules/rows/usableRules'
 import { battleFromSetup } from './begin'
 import { firstChoices } from './choices'
 import { correctionOf } from './correction'
+import { moveOrders } from './moves'
 import { opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, stepDone } from './readiness'
 import { settledChoices } from './settling'
@@ -32,11 +34,12 @@ const boyz = datasheet('boyz', {
     { name: 'Destroyer of Futures', description: 'With the Fire Overwatch Stratagem it hits on 5+.' },
   ],
 })
+const kommandos = datasheet('kommandos', { abilities: [{ name: 'Scouts 6"', description: '' }] })
 installEdition({
   id: '10e',
   label: '',
   source: '',
-  factions: [faction('orks', { units: [boyz] }), faction('necrons')],
+  factions: [faction('orks', { units: [boyz, kommandos] }), faction('necrons')],
 })
 
 const mine = list([entry('a', { unitId: 'boyz', name: 'Boyz' })], {
@@ -86,6 +89,16 @@ test('the opponent takes one detachment of that edition', () => {
   // Chosen while a list of the 11th edition was.
   const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
   expect(settledChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
+})
+
+test('who goes first makes all Scouts moves first', () => {
+  const scouts = list([entry('a', { unitId: 'kommandos' }), entry('b', { unitId: 'kommandos' })], {
+    edition: '10e',
+  })
+  const opponentArmy = rosterToShared({ ...scouts, id: 'theirs' })
+  const choices = { ...setup.choices, opponentArmy, firstTurn: 'opponent' as const }
+  const { afterFirstTurn } = moveOrders({ ...setup, list: scouts, choices })
+  expect(afterFirstTurn.map(({ side }) => side)).toEqual(['opponent', 'opponent', 'me', 'me'])
 })
 
 test('its phases offer the stratagems and rules of that edition', () => {

@@ -87,6 +87,7 @@ export const ELEVENTH: PlayRules = {
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },
   withoutWarlordLift: new Set(),
   arrivalDistance: '8"',
+  scoutsInTurns: true,
   earlierChoices: false,
   modTable: 'own',
   findings: {

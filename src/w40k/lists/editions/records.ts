@@ -71,6 +71,8 @@ export interface PlayRules {
   coreAbilities?: ReadonlyMap<string, string>
   /** How far arriving units stay away from the enemy. */
   arrivalDistance: string
+  /** Whether the players take turns with their moves before the first turn, or one of them makes all of theirs first. */
+  scoutsInTurns: boolean
   /** The rules that let a player choose something are in their earlier form. */
   earlierChoices: boolean
   /** The changes in modTable.ts are this edition's own, or it has those whose detachment rules it prints alike. */

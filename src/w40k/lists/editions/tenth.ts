@@ -110,6 +110,7 @@ export const TENTH: PlayRules = {
   keywords: KEYWORDS,
   coreAbilities: CORE_ABILITIES,
   arrivalDistance: '9"',
+  scoutsInTurns: false,
   earlierChoices: true,
   modTable: tenthPrintsAlike,
   findings: {

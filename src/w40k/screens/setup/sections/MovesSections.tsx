@@ -3,14 +3,8 @@ import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import {
-  canTick,
-  isTicked,
-  moveOrders,
-  type PreBattleMove,
-  preBattleMoves,
-  withMoveTicked,
-} from '@/w40k/battle/setup/moves'
+import { canTick, isTicked, moveOrders, type PreBattleMove, withMoveTicked } from '@/w40k/battle/setup/moves'
+import { playIn } from '@/w40k/battle/setup/setup'
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -22,7 +16,8 @@ function useMoves() {
   const setup = useSetup((whole) => whole)
   const { defender, firstTurn, opponentName } = setup.choices
   const name = opponentName.trim() || tr('Your opponent')
-  return { defender, firstTurn, name, ...moveOrders(preBattleMoves(setup), setup.choices) }
+  const { scoutsInTurns } = playIn(setup)
+  return { defender, firstTurn, name, scoutsInTurns, ...moveOrders(setup) }
 }
 
 /** Those that come before the roll-off for the first turn. */
@@ -43,12 +38,12 @@ export function DeploymentMoves() {
 
 /** Those that wait for it. */
 export function FirstTurnMoves() {
-  const { afterFirstTurn: moves, firstTurn, name } = useMoves()
+  const { afterFirstTurn: moves, firstTurn, name, scoutsInTurns } = useMoves()
   const onlyScouts = moves.every(({ kind }) => kind === 'scouts')
   return (
     <Moves
       title={onlyScouts ? tr('Scout Moves') : tr('Pre-battle Moves')}
-      caption={firstTurnCaption(firstTurn, name)}
+      caption={scoutsInTurns ? turnsCaption(firstTurn, name) : allAtOnceCaption(firstTurn, name)}
       moves={moves}
     />
   )
@@ -71,11 +66,18 @@ function redeployCaption(defender: Side | undefined, name: string): string {
     : tr('After both armies are deployed. The Attacker redeploys first, then you take turns.')
 }
 
-function firstTurnCaption(firstTurn: Side | undefined, name: string): string {
+function turnsCaption(firstTurn: Side | undefined, name: string): string {
   if (firstTurn === 'me') return tr('You go first, so you move a unit first, then you take turns.')
   return firstTurn
     ? tr('{name} goes first, so they move a unit first, then you take turns.', { name })
     : tr('Pick who goes first: that player moves a unit first, then you take turns.')
+}
+
+function allAtOnceCaption(firstTurn: Side | undefined, name: string): string {
+  if (firstTurn === 'me') return tr('You go first, so you move all your units first.')
+  return firstTurn
+    ? tr('{name} goes first, so they move all their units first.', { name })
+    : tr('Pick who goes first: that player moves all their units first.')
 }
 
 interface MovesProps {
