@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent } from '../records'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
+import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { pushCp } from '../rules/ledger'
 import { army, battle } from '../testing'
@@ -104,6 +105,16 @@ test('only the end of the battle passes the cap of a round', () => {
   }
   expect(table(early).play('scorePrimary', 20).me.primary).toBe(25)
   expect(table(early).play('scorePrimary', 20, 5, 'me', { uncapRound: true }).me.primary).toBe(30)
+})
+
+test('missions that players bring along have the limits of their edition, and none of a round', () => {
+  const game = table({ edition: '10e' })
+  const primary = [16, 20, 20].map((vp, at) => game.play('scorePrimary', vp, at + 1).me.primary)
+  expect(primary).toEqual([16, 36, 50])
+  const secondary = [18, 25].map(
+    (vp, at) => game.play('scoreSecondary', FREE_SECONDARY, vp, at + 1).me.secondary,
+  )
+  expect(secondary).toEqual([18, 40])
 })
 
 // ---- Cards ----

@@ -1,13 +1,13 @@
 import type { Side } from '@/battle/sides'
-import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SessionPatch, TickCounts } from '../records'
-import { missionOf, type PrimaryTiming, primaryInfo, primaryTurnCap } from '../rules/cards/primaryMissions'
+import { missionOf, type PrimaryTiming } from '../rules/cards/primaryMissions'
 import {
   countedRounds,
   enteredRounds,
   primaryBaseFor,
   primaryInRound,
   primaryRoundLimit,
+  primaryRoundMost,
   type ScoringWindow,
   windowKey,
   windowPointsReplaced,
@@ -15,6 +15,7 @@ import {
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
 import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
+import { missionLimits } from '../rules/formats/gameTypes'
 import { type Ledger, pushPrimary, pushSecondary } from '../rules/ledger'
 import { isSame } from '../rules/sessionPatch'
 import { type Battle, type Change, isLinked } from './battle'
@@ -38,7 +39,7 @@ function scorePrimary(
   { uncapRound = false, windows = [] }: { uncapRound?: boolean; windows?: readonly PrimaryTiming[] } = {},
 ): Change {
   const { session } = battle
-  const roundCap = uncapRound ? PRIMARY_MAX : primaryTurnCap(primaryInfo(missionOf(session, side)))
+  const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMost(session, side)
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
     windowPoints: windowPointsReplaced(session, { round, side }, windows),
@@ -66,7 +67,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   const known = enteredRounds(session, side)
   const entered = Array.from({ length: Math.max(known.length, round) }, (_, at) => known[at] ?? 0)
   entered[round - 1] = Math.max(0, vp)
-  const rounds = countedRounds(entered)
+  const rounds = countedRounds(session, entered)
   const cpLog = rounds.reduce<Ledger>((log, points, at) => {
     const isTold = at === round - 1 || points !== primaryInRound(session, side, at + 1)
     return isTold
@@ -76,7 +77,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   // An older phone tells what its player has in all, and not in which round.
   const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
   return {
-    [side]: { ...session[side], primary: Math.min(PRIMARY_MAX, ofNoRound + sum(rounds)) },
+    [side]: { ...session[side], primary: Math.min(missionLimits(session).primary, ofNoRound + sum(rounds)) },
     primaryByRound: { ...session.primaryByRound, [side]: rounds },
     primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
     cpLog: [...cpLog],
@@ -92,7 +93,7 @@ function scoredPatch(
 ): SessionPatch {
   return {
     secondaryEvents,
-    [side]: { ...session[side], secondary: secondaryTotal(secondaryEvents, side) },
+    [side]: { ...session[side], secondary: secondaryTotal({ ...session, secondaryEvents }, side) },
     cpLog: pushSecondary(session.cpLog, { side, delta: 0, kind: 'secondary', ...entry }),
   }
 }

@@ -4,6 +4,7 @@ import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondaryTotal } from '../rules/cards/secondaryEvents'
+import { recordEdition } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 import { resultOf } from '../rules/results'
 import { LEDGER_KEPT } from '../store/battleRecord'
@@ -50,12 +51,13 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
     })
   const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
   const events = withTheirs(secondaryEvents, cards)
+  const edition = recordEdition(record)
   // What else is in the score, such as the points of a painted army, stays.
   const more =
     sum(rounds) +
-    secondaryTotal(events, 'opponent') -
+    secondaryTotal({ edition, secondaryEvents: events }, 'opponent') -
     sum(primaryByRound.opponent) -
-    secondaryTotal(secondaryEvents, 'opponent')
+    secondaryTotal({ edition, secondaryEvents }, 'opponent')
   const scores = { me: record.myScore, opponent: record.opponentScore + more }
   const conceded = record.conceded ?? (ending.conceded && 'opponent')
   return {

@@ -2,8 +2,9 @@ import { finite } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
-import { BATTLE_READY_VP, SECONDARY_MAX } from '@/w40k/data/missions'
+import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { BattleRecord, SecondaryEvent } from '../records'
+import { missionLimits, recordEdition } from '../rules/formats/gameTypes'
 import { MOST_ROUNDS, textOf } from './moves'
 
 export interface SideRoundScore {
@@ -59,10 +60,11 @@ export const scoresByRound = remember((battle: BattleRecord): ScoreBreakdown => 
     opponent: sideInRound('opponent', at + 1),
   }))
 
+  const limits = missionLimits({ edition: recordEdition(battle) })
   const totals = (side: Side, score: number): SideTotals => {
     const points = sum(rounds.map((round) => round[side].primary))
     const cards = sum(rounds.map((round) => round[side].total)) - points
-    const secondary = Math.min(SECONDARY_MAX, cards)
+    const secondary = Math.min(limits.secondary, cards)
     const bonus = Math.max(0, score - points - secondary)
     return {
       primary: points,

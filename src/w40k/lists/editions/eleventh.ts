@@ -1,5 +1,6 @@
 import { tr, trk, trn } from '@/i18n/tr'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import { PRIMARY_MAX, SECONDARY_MAX } from '@/w40k/data/missions'
 import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error } from '../rules/findings'
 import type { BattleSize, CharacteristicBounds, PlayRules } from './records'
@@ -81,6 +82,7 @@ export const ELEVENTH: PlayRules = {
   detachments: { single: false, showDp: true },
   coreStratagems: CORE_STRATAGEMS,
   missionCards: true,
+  missionLimits: { primary: PRIMARY_MAX, secondary: SECONDARY_MAX },
   units: 'priced',
   bounds: BOUNDS,
   enhancementEach: false,

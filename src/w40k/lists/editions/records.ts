@@ -33,6 +33,12 @@ export interface DetachmentPicking {
 /** The least and the greatest value that a characteristic can be changed to. */
 export type CharacteristicBounds = ReadonlyMap<string, { least?: number; greatest?: number }>
 
+/** The most victory points that missions give a side over a battle. */
+export interface MissionLimits {
+  primary: number
+  secondary: number
+}
+
 export type PrintsAlike = (factionId: string, detachment: string, rule: string) => boolean
 
 /** How lists are played. Each edition gives one such record, and a small format lays its own rules over it. */
@@ -51,6 +57,7 @@ export interface PlayRules {
    * secondary missions. Without them players bring their own and enter the points.
    */
   missionCards: boolean
+  missionLimits: MissionLimits
   /** Priced units are built by the player, fixed ones come as their box holds them. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds

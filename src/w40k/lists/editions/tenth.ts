@@ -102,6 +102,7 @@ export const TENTH: PlayRules = {
   detachments: { single: true, showDp: false },
   coreStratagems: CORE_STRATAGEMS_10E,
   missionCards: false,
+  missionLimits: { primary: 50, secondary: 40 },
   units: 'priced',
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   enhancementEach: true,

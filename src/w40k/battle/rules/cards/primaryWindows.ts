@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
-import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession } from '../../records'
+import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import { isSame } from '../sessionPatch'
 import {
@@ -50,8 +50,8 @@ export const primaryInRound = (battle: BattleSession, side: Side, round: number)
   battle.primaryByRound[side][round - 1] ?? 0
 
 /** What counts of the points that were entered for each round: a battle gives no more than its limit. */
-export function countedRounds(entered: readonly number[]): number[] {
-  let left = PRIMARY_MAX
+export function countedRounds(battle: BattleSession, entered: readonly number[]): number[] {
+  let left = missionLimits(battle).primary
   return entered.map((vp) => {
     const counted = Math.min(vp, left)
     left -= counted
@@ -60,15 +60,24 @@ export function countedRounds(entered: readonly number[]): number[] {
 }
 
 /** The points of each round as they were entered, unless other ones have come from another phone since. */
-export function enteredRounds({ primaryByRound, primaryEntered }: BattleSession, side: Side): number[] {
-  const counted = primaryByRound[side]
-  const entered = primaryEntered?.[side]
-  return entered && isSame(countedRounds(entered), counted) ? entered : counted
+export function enteredRounds(battle: BattleSession, side: Side): number[] {
+  const counted = battle.primaryByRound[side]
+  const entered = battle.primaryEntered?.[side]
+  return entered && isSame(countedRounds(battle, entered), counted) ? entered : counted
 }
 
 /** What was entered for the round beside the points of the window. */
 export const primaryBaseFor = (battle: BattleSession, at: ScoringWindow): number =>
   Math.max(0, (enteredRounds(battle, at.side)[at.round - 1] ?? 0) - (windowPointsOf(battle, at) ?? 0))
+
+/**
+ * The most that the mission gives in a round, without what is scored at the end of the battle. What players bring
+ * along may have any limit for a round.
+ */
+export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
+  hasMissionCards(battle)
+    ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
+    : missionLimits(battle).primary
 
 interface RoundScore {
   round: number
@@ -80,12 +89,12 @@ interface RoundScore {
 export function primaryRoundLimit(battle: BattleSession, { round, side, window }: RoundScore): number {
   const mission = primaryInfo(missionOf(battle, side))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
-  if (window === 'endgame' || (window === 'all' && endsBattle)) return PRIMARY_MAX
-  return primaryTurnCap(mission) + (windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0)
+  if (window === 'endgame' || (window === 'all' && endsBattle)) return missionLimits(battle).primary
+  return primaryRoundMost(battle, side) + (windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0)
 }
 
 /** The most that the round can add to what the others hold. */
 export function primaryRoundCap(battle: BattleSession, at: RoundScore): number {
   const others = battle[at.side].primary - primaryInRound(battle, at.side, at.round)
-  return Math.min(Math.max(0, PRIMARY_MAX - others), primaryRoundLimit(battle, at))
+  return Math.min(Math.max(0, missionLimits(battle).primary - others), primaryRoundLimit(battle, at))
 }

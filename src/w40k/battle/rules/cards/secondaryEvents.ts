@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
-import { SECONDARY_MAX } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent } from '../../records'
+import { missionLimits } from '../formats/gameTypes'
 
 /** The name under which secondary points scored without a card are kept, one event for each side and round. */
 export const FREE_SECONDARY = trk('Secondary Points')
@@ -33,8 +33,10 @@ const pointsOf = (events: readonly SecondaryEvent[]) =>
   events.reduce((sum, { points = 0 }) => sum + points, 0)
 
 /** What the side's scored cards are worth together. */
-export const secondaryTotal = (events: readonly SecondaryEvent[], side: Side): number =>
-  Math.min(SECONDARY_MAX, pointsOf(counted(events, side)))
+export const secondaryTotal = (
+  battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>,
+  side: Side,
+): number => Math.min(missionLimits(battle).secondary, pointsOf(counted(battle.secondaryEvents, side)))
 
 export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
   pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))

@@ -2,6 +2,7 @@ import type { Side } from '@/battle/sides'
 import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import type { CardSwap } from '@/w40k/data/secondaryCards'
 import type { BattleSession, SecondaryEvent } from '../../records'
+import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { canUndiscard } from './discards'
 import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
 import { heldBy, secondaryModeFor } from './secondaryDeck'
@@ -36,8 +37,11 @@ export interface SecondaryRow {
 }
 
 /** What the side may still score in the round with a card; what the card scored there already is replaced. */
-export const secondaryRoundLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
-  Math.max(0, SECONDARY_ROUND_MAX - otherCardsInRound(battle.secondaryEvents, side, round, name))
+export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
+  // What players bring along may have any limit for a round.
+  const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
+  return Math.max(0, most - otherCardsInRound(battle.secondaryEvents, side, round, name))
+}
 
 /** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
 export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
@@ -48,7 +52,9 @@ export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, 
 /** The most that the card can have scored in the round. */
 export const secondaryRoundMost = (battle: BattleSession, side: Side, round: number, name: string): number =>
   Math.min(
-    secondaryPerTurnCap(name, secondaryModeFor(battle, side)),
+    isFreeSecondary(name)
+      ? Number.POSITIVE_INFINITY
+      : secondaryPerTurnCap(name, secondaryModeFor(battle, side)),
     secondaryRoundLeft(battle, side, round, name),
     fixedCardLeft(battle, side, round, name),
   )

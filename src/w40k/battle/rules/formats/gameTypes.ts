@@ -1,4 +1,6 @@
 import { tr } from '@/i18n/tr'
+import type { EditionId } from '@/w40k/data/records'
+import type { MissionLimits } from '@/w40k/lists/editions/records'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { playOf } from '@/w40k/lists/play'
@@ -25,6 +27,13 @@ export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battl
 /** Without mission cards of the battle's edition, players enter bare points. */
 export const hasMissionCards = ({ edition }: Pick<BattleSession, 'edition'>): boolean =>
   playOf({ edition }).missionCards
+
+export const missionLimits = ({ edition }: Pick<BattleSession, 'edition'>): MissionLimits =>
+  playOf({ edition }).missionLimits
+
+/** Which edition a battle of the log was played by; unknown without its lists. */
+export const recordEdition = ({ myList, opponentList }: BattleRecord): EditionId | undefined =>
+  myList?.edition ?? opponentList?.edition
 
 const patrolSizeText = (battle: Typed): string | undefined =>
   isPatrolGame(battle) ? tr(PATROL.name) : undefined

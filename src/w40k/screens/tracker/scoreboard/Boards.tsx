@@ -3,7 +3,7 @@ import { useTrackerFold } from '@/battle/trackerFold'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
-import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
+import { missionLimits, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { opponentBattleReady, sessionBattlePoints } from '@/w40k/battle/rules/results'
 import { useSession } from '../useSession'
 import type { SectionProps, TrackerView } from '../view'
@@ -36,6 +36,7 @@ function Board({ side, view, onAdjustCp }: { side: Side; view: TrackerView; onAd
     active: session.activeTurn === side && !view.isPast,
     battleReady: side === 'me' ? session.myBattleReady === true : opponentBattleReady(session),
     secondaries: secondariesPlayed(session),
+    limits: missionLimits(session),
     battlePoints: sessionBattlePoints(session)?.[side],
   }))
   const { name, accent, bright } = view.sides[side]

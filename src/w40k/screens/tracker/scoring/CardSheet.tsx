@@ -15,6 +15,7 @@ import {
   secondaryRoundLeft,
   secondaryRoundMost,
 } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { ActionBlock } from '../../missions/ActionBlock'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'
@@ -107,11 +108,13 @@ export function FreePointsSheet({ side, view, onClose }: SheetProps) {
       onSet={(vp) => scoring.secondary(FREE_SECONDARY, vp)}
       onClose={onClose}
     >
-      <Muted
-        text={tr(
-          'The secondary VP this round as one number, with no card drawn: for a mission of your own. They count toward the 15 a round like a card.',
-        )}
-      />
+      {hasMissionCards(battle) && (
+        <Muted
+          text={tr(
+            'The secondary VP this round as one number, with no card drawn: for a mission of your own. They count toward the 15 a round like a card.',
+          )}
+        />
+      )}
     </PointsSheet>
   )
 }

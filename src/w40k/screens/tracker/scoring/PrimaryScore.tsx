@@ -2,7 +2,6 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { PRIMARY_MAX } from '@/w40k/data/missions'
 import type { SideProps } from '../view'
 import { useScoringSheets } from './openSheet'
 import { usePrimary } from './PrimarySheet'
@@ -11,7 +10,7 @@ import { ScoreRow } from './ScoreRow'
 /** What a side's primary mission gave in the round. */
 export function PrimaryScore({ side, view, editable }: SideProps) {
   const sheets = useScoringSheets()
-  const { name, total, vp, form } = usePrimary({ side, round: view.viewed })
+  const { name, total, vp, form, most } = usePrimary({ side, round: view.viewed })
   return (
     <View style={styles.part}>
       <View style={styles.head}>
@@ -19,7 +18,7 @@ export function PrimaryScore({ side, view, editable }: SideProps) {
           {tr('Primary')}
         </Text>
         <Text variant="caption" tone="muted">
-          {`${total} / ${PRIMARY_MAX}`}
+          {`${total} / ${most}`}
         </Text>
       </View>
       <ScoreRow

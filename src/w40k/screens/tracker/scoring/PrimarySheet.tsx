@@ -4,8 +4,9 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
+import { primaryRoundMost } from '@/w40k/battle/rules/cards/primaryWindows'
+import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { PRIMARY_MAX, PRIMARY_ROUND_MAX } from '@/w40k/data/missions'
 import { useSession } from '../useSession'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
@@ -19,13 +20,16 @@ interface InRound {
 
 /** The mission of a side, with its points so far. */
 export function usePrimary({ side, round }: InRound) {
-  const { mission, total, vp } = useSession((session) => ({
+  const { mission, ...points } = useSession((session) => ({
     mission: missionOf(session, side),
     total: session[side].primary,
     vp: session.primaryByRound[side][round - 1] ?? 0,
+    most: missionLimits(session).primary,
+    // Nobody knows what an unknown mission gives at the end of the battle.
+    roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMost(session, side),
   }))
   const form = useMemo(() => primaryForm(mission, round), [mission, round])
-  return { name: tg(mission) || tr('Primary Mission'), total, vp, form }
+  return { name: tg(mission) || tr('Primary Mission'), ...points, form }
 }
 
 interface PrimarySheetProps extends InRound {
@@ -37,17 +41,15 @@ interface PrimarySheetProps extends InRound {
 /** Where the points of a primary mission are entered. */
 export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
   const { side, round } = inRound
-  const { name, total, vp, form } = usePrimary(inRound)
+  const { name, total, vp, most, roundMost, form } = usePrimary(inRound)
   const ticks = useSession((session) => session.ticks?.[ticksKey(round, side)])
   const scoring = useScoring(side, round)
-  // Nobody knows what an unknown mission gives at the end of the battle.
-  const roundCap = form?.cap ?? (round === LAST_ROUND ? PRIMARY_MAX : PRIMARY_ROUND_MAX)
   return (
     <PointsSheet
       eyebrow={tr('{v} · PRIMARY MISSION · ROUND {n}', { v: owner.toUpperCase(), n: round })}
       title={name}
       value={vp}
-      cap={Math.min(roundCap, PRIMARY_MAX - (total - vp))}
+      cap={Math.min(form?.cap ?? roundMost, most - (total - vp))}
       onSet={scoring.primary}
       onClose={onClose}
     >

@@ -17,8 +17,7 @@ import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn, secondaryTotal } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { canDrawRandom, handCanAdd } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
-import { SECONDARY_MAX } from '@/w40k/data/missions'
+import { hasMissionCards, missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import type { SideProps } from '../view'
 import { CardRow } from './CardRow'
 import { useScoringSheets } from './openSheet'
@@ -125,7 +124,7 @@ function Head({ side, battle, folded, onToggle }: HeadProps) {
         <Tag small accent label={mode === 'fixed' ? tr('Fixed') : tr('Tactical')} />
       )}
       <Text variant="caption" tone="muted" style={styles.total}>
-        {`${secondaryTotal(battle.secondaryEvents, side)} / ${SECONDARY_MAX}`}
+        {`${secondaryTotal(battle, side)} / ${missionLimits(battle).secondary}`}
       </Text>
       <Icon name={folded ? 'chevron-right' : 'chevron-down'} size={14} color={Palette.textMuted} />
     </Pressable>

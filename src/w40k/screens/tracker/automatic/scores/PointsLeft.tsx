@@ -4,7 +4,8 @@ import { Text } from '@/ui/Text'
 import type { BattleSession } from '@/w40k/battle/records'
 import { otherSecondaryPoints } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { FIXED_CARD_MAX, SECONDARY_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
+import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
+import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import { useSession } from '../../useSession'
 
 interface PointsLeftProps {
@@ -26,10 +27,8 @@ export function PointsLeft(props: PointsLeftProps) {
 function tightest(battle: BattleSession, { side, round, card }: PointsLeftProps) {
   const ofRound = secondaryRoundLeft(battle, side, round, card)
   const ofCard = fixedCardLeft(battle, side, round, card)
-  const ofBattle = Math.max(
-    0,
-    SECONDARY_MAX - otherSecondaryPoints(battle.secondaryEvents, side, round, card),
-  )
+  const max = missionLimits(battle).secondary
+  const ofBattle = Math.max(0, max - otherSecondaryPoints(battle.secondaryEvents, side, round, card))
   const left = Math.min(ofRound, ofCard, ofBattle)
   if (left === ofRound)
     return {
@@ -38,5 +37,5 @@ function tightest(battle: BattleSession, { side, round, card }: PointsLeftProps)
     }
   return left === ofCard
     ? { left, text: tr('{left} of {max} VP left for this Fixed mission', { left, max: FIXED_CARD_MAX }) }
-    : { left, text: tr('{left} of {max} secondary VP left this battle', { left, max: SECONDARY_MAX }) }
+    : { left, text: tr('{left} of {max} secondary VP left this battle', { left, max }) }
 }
