@@ -15,8 +15,7 @@ import { runViews } from './tournamentRuns'
 const orks = list([], { id: 'orks', name: 'Da Ladz', factionId: 'orks', disposition: 'TAKE AND HOLD' })
 const surroundings = { edition: '11e', lists: [orks] } as const
 const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyForm(orks), ...fields })
-const saved = (fields: Partial<GameForm>, edition: '10e' | '11e' = '11e') =>
-  recordOfForm(form(fields), { ...surroundings, edition })
+const saved = (fields: Partial<GameForm>) => recordOfForm(form(fields), surroundings)
 
 test('the scores decide the result until the player does', () => {
   const twenty = withScore(form(), 'me', '20')
@@ -35,8 +34,22 @@ test('two players of a side are named together, and never in a format of its own
   const kotc = saved({ ...names, gameType: 'kotc' })
   expect(kotc).toMatchObject({ gameType: 'kotc', opponentName: 'Bo' })
   expect(kotc).not.toHaveProperty('doubles')
-  expect(saved({ gameType: 'kotc', pointsLimit: 600 }, '10e')).toMatchObject({ pointsLimit: 600 })
-  expect(saved({ gameType: 'kotc' }, '10e')).not.toHaveProperty('gameType')
+})
+
+test('a list is logged by the rules of its own edition', () => {
+  const old = list([], { id: 'old', factionId: 'orks', edition: '10e', detachmentNames: ['War Horde'] })
+  const before = form({ opponentDisposition: 'TAKE AND HOLD', opponentDetachments: ['Of the 11th'] })
+  const chosen = withArmy(before, old)
+  expect(gameOf(chosen, surroundings).edition).toBe('10e')
+  const record = recordOfForm({ ...chosen, gameType: 'kotc' }, { ...surroundings, lists: [orks, old] })
+  expect(record).toMatchObject({
+    rosterId: 'old',
+    myDetachments: ['War Horde'],
+    myList: { edition: '10e' },
+    primaryMission: '',
+  })
+  expect(record).not.toHaveProperty('gameType')
+  expect(record).not.toHaveProperty('opponentDetachments')
 })
 
 test('a place counts as typed when the game is saved, unless another was chosen', () => {

@@ -6,11 +6,11 @@ import { tr } from '@/i18n/tr'
 import { canonDisposition } from '@/w40k/data/missions'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 import type { EditionId } from '@/w40k/data/records'
-import { getFactionData } from '@/w40k/data/registry'
+import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@/w40k/lists/formats/patrols'
-import { playOf } from '@/w40k/lists/play'
+import { editionRules, playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { teamLabel } from '../rules/formats/teams'
@@ -21,7 +21,7 @@ import { type TournamentRunView, tagFor } from './tournamentRuns'
 export interface GameForm {
   date: string
   result: BattleResult
-  army?: { id: string; name: string; factionId: string }
+  army?: { id: string; name: string; factionId: string; edition: EditionId }
   detachments: string[]
   /** Empty where not known, like all texts here. */
   disposition: string
@@ -57,12 +57,17 @@ export type PlayedAt = Pick<
 
 /** What the form is filled in against. */
 export interface FormSurroundings {
+  /** Holds until a list is chosen. */
   edition: EditionId
-  /** The lists of that edition. */
   lists: readonly Roster[]
 }
 
-const armyOf = ({ id, name, factionId }: Roster) => ({ id, name, factionId })
+const armyOf = (list: Roster) => ({
+  id: list.id,
+  name: list.name,
+  factionId: list.factionId,
+  edition: rosterEdition(list),
+})
 
 const typeOf = (list: Roster | undefined): GameType | undefined =>
   isKotc(list) ? 'kotc' : isPatrol(list) ? 'combat-patrol' : undefined
@@ -92,9 +97,10 @@ export const emptyForm = (active: Roster | undefined): GameForm => ({
 
 // ---- Choices that bring others with them ----
 
-/** A format of its own is played one against one. */
+/** A format of its own is played one against one, and each edition has detachments of its own. */
 export const withArmy = (form: GameForm, list: Roster): GameForm => ({
   ...form,
+  ...(form.army?.edition !== rosterEdition(list) && { opponentDetachments: [] }),
   doubles: form.doubles && !typeOf(list),
   army: armyOf(list),
   detachments: list.detachmentNames ?? [],
@@ -145,6 +151,7 @@ export function withTournament(
 // ---- What follows from them ----
 
 export interface FormGame {
+  edition: EditionId
   /** The format that is played; other editions have none. */
   format?: GameType
   list?: Roster
@@ -156,8 +163,9 @@ export interface FormGame {
   canSave: boolean
 }
 
-export function gameOf(form: GameForm, { edition, lists }: FormSurroundings): FormGame {
+export function gameOf(form: GameForm, { lists, ...surroundings }: FormSurroundings): FormGame {
   const { army, disposition, opponentDisposition } = form
+  const edition = army?.edition ?? surroundings.edition
   const format = playOf({ edition, gameType: form.gameType }).format && form.gameType
   const list = lists.find(({ id }) => id === army?.id)
   const isPatrolGame = format === 'combat-patrol'
@@ -170,15 +178,18 @@ export function gameOf(form: GameForm, { edition, lists }: FormSurroundings): Fo
   }
   const needsPatrol = isPatrolGame && army !== undefined && !isPatrol(list)
   return {
+    edition,
     format,
     list,
     boxes,
     missions: isPatrolGame
       ? { me: boxes.me?.mission.name, opponent: boxes.opponent?.mission.name }
-      : {
-          me: primaryMissionFor(disposition, opponentDisposition),
-          opponent: primaryMissionFor(opponentDisposition, disposition),
-        },
+      : editionRules(edition).missionCards
+        ? {
+            me: primaryMissionFor(disposition, opponentDisposition),
+            opponent: primaryMissionFor(opponentDisposition, disposition),
+          }
+        : {},
     doubles: form.doubles && !format,
     needsPatrol,
     canSave: army !== undefined && !needsPatrol,

@@ -8,7 +8,6 @@ import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
-import { useEditionId } from '@/w40k/data/edition'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { editionRules } from '@/w40k/lists/play'
 import { formatsOf } from '../shared/gameFormats'
@@ -22,7 +21,7 @@ const sizeLabel = (points: number): string =>
 export function GamePanel() {
   const { form, game, change } = useForm()
   const { accent } = useFactionTheme().faction
-  const { edition, pointsLimits, missionCards } = editionRules(useEditionId())
+  const { edition, pointsLimits, missionCards } = editionRules(game.edition)
   return (
     <FormPanel title={tr('Game')}>
       <GameSizePicker

@@ -34,7 +34,7 @@ function GameFormPage() {
   const goBack = useGoBack('/battle/log')
   const edition = useEditionId()
   const addBattle = useBattles((state) => state.addBattle)
-  const { lists, active } = useRosters((state) => ({ lists: state.rosters, active: state.activeRoster }))
+  const { lists, active } = useRosters((state) => ({ lists: state.allRosters, active: state.activeRoster }))
   const [form, setForm] = useState(() => emptyForm(active ?? undefined))
   const surroundings = useMemo(() => ({ edition, lists }), [edition, lists])
   const change: ChangeForm = (next) =>

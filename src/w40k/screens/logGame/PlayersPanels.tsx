@@ -1,21 +1,26 @@
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
+import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
-import { useEditionId } from '@/w40k/data/edition'
+import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
+import type { EditionId } from '@/w40k/data/records'
+import { listsElsewhere, listsOf } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
+import { pickOnceReadable } from '../shared/pickOnceReadable'
 import { FactionPicker } from './FactionPicker'
 import { useForm } from './useForm'
 
@@ -51,7 +56,7 @@ export function FormatPanel() {
 export function YourArmyPanel() {
   const { form, game, change } = useForm()
   const sheet = useSheetOf<'choices'>()
-  const hasLists = useRosters((state) => state.rosters.length > 0)
+  const hasLists = useRosters((state) => state.allRosters.length > 0)
   const { army, detachments } = form
   const faction = Factions[army?.factionId ?? '']?.name
   const sub = army
@@ -89,25 +94,35 @@ export function YourArmyPanel() {
 function ArmyPicker(props: PickerProps) {
   const { change } = useForm()
   const { setFaction } = useFactionTheme()
-  const lists = useRosters((state) => state.rosters)
+  const edition = useEditionId()
+  const lists = useRosters((state) => state.allRosters)
+  const ofEdition = listsOf(lists, edition)
+  const elsewhere = listsElsewhere(lists, edition)
   const pick = (list: Roster) => {
     change((before) => withArmy(before, list))
     setFaction(list.factionId, list.colour)
   }
-  const make = useMakeFirst(lists, pick)
+  const make = useMakeFirst(ofEdition, pick)
+  const rowsOf = (id: EditionId) => (
+    <Armies
+      lists={listsOf(lists, id)}
+      onPick={(list) => {
+        props.onClose()
+        void pickOnceReadable(list, pick)
+      }}
+    />
+  )
   return (
     <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
-      {lists.length ? (
-        <Armies
-          lists={lists}
-          onPick={(list) => {
-            pick(list)
-            props.onClose()
-          }}
-        />
-      ) : (
+      {rowsOf(edition)}
+      {EDITION_IDS.filter((id) => id !== edition && listsOf(lists, id).length > 0).map((id) => (
+        <Labelled key={id} label={tr(EDITION_NAMES[id])}>
+          {rowsOf(id)}
+        </Labelled>
+      ))}
+      {!ofEdition.length && (
         <MakeFirst
-          text={tr('No lists yet. Forge a list first.')}
+          text={elsewhere ? listsElsewhereText(elsewhere) : tr('No lists yet. Forge a list first.')}
           title={tr('New List')}
           onMake={() => {
             props.onClose()
@@ -266,10 +281,10 @@ function TheirBox() {
 }
 
 function TheirDetachments() {
-  const { form, change } = useForm()
+  const { form, game, change } = useForm()
   const sheet = useSheetOf<'choices'>()
   const { opponentFactionId, opponentDetachments: chosen } = form
-  const offered = opponentDetachmentsOffered(opponentFactionId, useEditionId())
+  const offered = opponentDetachmentsOffered(opponentFactionId, game.edition)
   if (!offered.length) return null
   const accent = accentOf(opponentFactionId)
   const toggle = (name: string) =>

@@ -10,13 +10,11 @@ import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { useInView } from '@/ui/useInView'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playedGameType } from '@/w40k/battle/setup/setup'
-import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
 import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf, rosterEdition } from '@/w40k/data/registry'
@@ -28,6 +26,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
+import { pickOnceReadable } from '../../shared/pickOnceReadable'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
 const sizeOf = (roster: Roster) =>
@@ -98,19 +97,6 @@ function ListRows({ lists, onPick }: ListRowsProps) {
 
 /** The page lies behind the sheet, which begins to move with its second frame. */
 const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
-
-/** The datasheets of another edition than the one on the screen may be still to come. */
-async function pickOnceReadable(roster: Roster, onPick: (roster: Roster) => void): Promise<void> {
-  try {
-    await ensureDatasheets(roster.edition)
-    onPick(roster)
-  } catch (error) {
-    confirm({
-      title: tr('Datasheets Unavailable'),
-      message: datasheetsProblem(error, roster.edition),
-    })
-  }
-}
 
 interface ListPickerProps extends PickerProps {
   eyebrow: string
