@@ -7,6 +7,7 @@ import type { PhaseTrigger } from '../force'
 import type { BattlePosition } from '../records'
 import { pushCp, STRATAGEM } from '../rules/ledger'
 import { positionIndex, positionOf } from '../rules/positions'
+import { coreRulesOf } from '../rules/rows/coreByEdition'
 import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
 import type { StratagemLimit } from '../rules/rows/stratagemLimits'
 import { cpHeld, limitsReached, spentLimit, stratagemOnUnit } from '../rules/rows/stratagemUses'
@@ -32,6 +33,12 @@ const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
   return found && stratagemRules(found)
 }
 
+/** Another stratagem that keeps the unit from having one in that phase. */
+const unitTaken = ({ session }: Battle, side: Side, unit: string, position: BattlePosition) =>
+  coreRulesOf(rosterEdition(session)).stratagems.oneForUnit
+    ? stratagemOnUnit(session.cpLog, side, unit, position)
+    : undefined
+
 /** `position`: where it was used, if not where the battle stands now. */
 function spendStratagem(
   battle: Battle,
@@ -49,7 +56,7 @@ function spendStratagem(
   const { limit = 'phase', fromRound = 1 } = rulesOf(battle, name) ?? {}
   if (cpHeld(cpLog, side) < cost || round < fromRound) return undefined
   if (spentLimit(limitsReached(cpLog, side, name, position), limit)) return undefined
-  if (unit && stratagemOnUnit(cpLog, side, unit, position)) return undefined
+  if (unit && unitTaken(battle, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
   const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }
   return withTotals(
@@ -86,7 +93,7 @@ const stratagemState =
       side,
       cp: cpHeld(cpLog, payer),
       reached: limitsReached(cpLog, payer, stratagem.name, position),
-      unitTaken: unit && stratagemOnUnit(cpLog, payer, unit, position),
+      unitTaken: unit && unitTaken(battle, payer, unit, position),
     })
   }
 

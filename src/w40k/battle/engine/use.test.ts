@@ -57,6 +57,14 @@ test('a unit gets one stratagem in a phase, and nobody spends points that they l
   expect(battle.does('spendStratagem', 'Smokescreen', 1, true)).toBe(false)
 })
 
+test('in the 10th edition a unit gets as many as it is given', () => {
+  const battle = game({ edition: '10e' })
+  battle.play('spendStratagem', 'Grenade', 1, false, 'Karnivore')
+  expect(battle.view('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBeUndefined()
+  expect(battle.does('spendStratagem', 'Command Re-roll', 1, false, 'Karnivore')).toBe(true)
+  expect(battle.does('spendStratagem', 'Grenade', 1, false, 'Karnivore')).toBe(false)
+})
+
 test('a stratagem that was forgotten counts where it was used, and says where it was entered', () => {
   const battle = game({ phase: 'fight' })
   const shooting = { round: 2, activeTurn: 'me', phase: 'shooting' } as const

@@ -15,6 +15,11 @@ interface CoreRules {
   fightsFirst: string
   /** When in the Movement phase Reserves arrive. */
   reinforcements: Pick<PhaseTrigger, 'timing'>
+  stratagems: {
+    /** A unit can have only one in a phase. */
+    oneForUnit: boolean
+    limits: string
+  }
 }
 
 const ELEVENTH: CoreRules = {
@@ -30,6 +35,12 @@ const ELEVENTH: CoreRules = {
     'Starting with the player whose turn it is, the players take turns picking an eligible Fights First unit to fight. A unit fights first only while every model in it has the ability, and a unit that charged this turn has it too.',
   ),
   reinforcements: {},
+  stratagems: {
+    oneForUnit: true,
+    limits: trk(
+      'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
+    ),
+  },
 }
 
 const TENTH: CoreRules = {
@@ -45,6 +56,7 @@ const TENTH: CoreRules = {
     'Starting with the player who is not taking their turn, the players take turns picking an eligible unit with Fights First to fight. A unit fights first only while every model in it has the ability, and a unit that charged this turn has it too.',
   ),
   reinforcements: { timing: 'end' },
+  stratagems: { oneForUnit: false, limits: trk('Limits: the same stratagem once per phase.') },
 }
 
 const EDITIONS: Readonly<Record<EditionId, CoreRules>> = { '11e': ELEVENTH, '10e': TENTH }

@@ -40,7 +40,7 @@ export const spentLimit = (
   limit: StratagemLimit,
 ): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))
 
-/** The stratagem that the unit has had in that phase: it can have one. */
+/** The first stratagem that the unit has had in that phase. */
 export function stratagemOnUnit(
   ledger: Ledger,
   side: Side,

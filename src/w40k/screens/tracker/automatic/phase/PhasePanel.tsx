@@ -11,8 +11,10 @@ import { isLinked } from '@/w40k/battle/engine/battle'
 import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { drawnCards, isActive } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { hasMissionCards, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
+import { coreRulesOf } from '@/w40k/battle/rules/rows/coreByEdition'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import type { PhaseId } from '@/w40k/data/phases'
+import { rosterEdition } from '@/w40k/data/registry'
 import { useSession, useSessionFields } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { AllPhases } from '../choices/AllPhases'
@@ -54,6 +56,7 @@ interface RowsProps extends Pick<SectionProps, 'view'> {
 
 function Rows({ side, phase, view }: RowsProps) {
   const items = useActingRows()
+  const limits = useSession((session) => coreRulesOf(rosterEdition(session)).stratagems.limits)
   const { prioritiesOn, list, roundStart } = useBattleEngine((engine) => ({
     prioritiesOn: engine.prioritiesOn,
     list: engine.priorityList.acting,
@@ -80,9 +83,7 @@ function Rows({ side, phase, view }: RowsProps) {
       <RowList {...common} items={paid} />
       {paid.some(({ kind }) => kind === 'quick' || kind === 'newOrders') && (
         <Text variant="caption" tone="muted">
-          {tr(
-            'Limits: the same stratagem once per phase, and only one stratagem on the same unit per phase.',
-          )}
+          {tr(limits)}
         </Text>
       )}
       <RowList {...common} items={others} />
