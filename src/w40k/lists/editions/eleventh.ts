@@ -80,6 +80,7 @@ export const ELEVENTH: PlayRules = {
   sizes: SIZES,
   pointsLimits: [500, 1000, 1500, 2000, 3000],
   detachments: { single: false, showDp: true },
+  supports: true,
   coreStratagems: CORE_STRATAGEMS,
   missionCards: true,
   missionLimits: { primary: PRIMARY_MAX, secondary: SECONDARY_MAX },

@@ -51,6 +51,8 @@ export interface PlayRules {
   /** The points limits to choose from. */
   pointsLimits: readonly number[]
   detachments: DetachmentPicking
+  /** Some units have to join another one, beside its Leader. */
+  supports: boolean
   coreStratagems: readonly Stratagem[]
   /**
    * The app has the edition's mission cards: primary missions by Force Disposition with their tables, twists and

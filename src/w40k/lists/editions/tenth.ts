@@ -100,6 +100,7 @@ export const TENTH: PlayRules = {
   sizes: SIZES,
   pointsLimits: TENTH_POINTS_LIMITS,
   detachments: { single: true, showDp: false },
+  supports: false,
   coreStratagems: CORE_STRATAGEMS_10E,
   missionCards: false,
   missionLimits: { primary: 50, secondary: 40 },

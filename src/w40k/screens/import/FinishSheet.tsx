@@ -14,6 +14,7 @@ import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Disposition } from '@/w40k/data/missions'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
 import {
@@ -79,9 +80,13 @@ function FinishForm({ imported, onClose, onFinish }: Omit<FinishSheetProps, 'vis
         )}
         {attachable.length > 0 && (
           <Text variant="caption" tone="secondary">
-            {tr(
-              'Check who joins whom. Anything the list named is already filled in. A Leader may fight alone; Support units must be attached.',
-            )}
+            {playOf(roster).supports
+              ? tr(
+                  'Check who joins whom. Anything the list named is already filled in. A Leader may fight alone; Support units must be attached.',
+                )
+              : tr(
+                  'Check who joins whom. Anything the list named is already filled in. A Leader may fight alone.',
+                )}
           </Text>
         )}
         {attachable.map((unit) => (

@@ -3,6 +3,7 @@ import { gearShown } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
 import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
+import { playOf } from '@/w40k/lists/play'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
 import {
@@ -120,6 +121,11 @@ function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string |
   if (!others.length) return undefined
   const name = tg(target.name)
   const holds = listed(others.map((other) => seatText(attachRoleOf(roster, other), tg(other.name))))
+  if (!playOf(roster).supports)
+    return tr('{name} already holds {holds}. Another Leader can join only if its own rules say so.', {
+      name,
+      holds,
+    })
   return attachRoleOf(roster, unit) === 'Support'
     ? tr(
         '{name} already holds {holds}. A unit takes one Leader and one Support, and this one is a Support.',
