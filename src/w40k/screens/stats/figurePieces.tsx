@@ -1,9 +1,11 @@
 import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr } from '@/i18n/tr'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { Pill } from '@/ui/Pill'
 import type { Way } from '@/ui/preparedPage'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
+import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { Figures } from './figures'
 import { notePiece, type Piece, Pills, rowsOr, titlePiece } from './pieces'
 import { FactionRow, StatRow } from './rows'
@@ -12,7 +14,7 @@ import { factionTitle } from './texts'
 /** The tables of the statistics page, row by row. */
 
 export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: string) => Way): Piece[] {
-  const { factions, mirroredGames, leavesOutTeams, leavesOutPatrols } = figures
+  const { factions, mirroredGames, leavesOutTeams, leavesOutEditions, leavesOutPatrols } = figures
   const leftOut = [
     leavesOutTeams &&
       tr(' Doubles and team games are left out of faction figures, because a side there fields two armies.'),
@@ -36,10 +38,15 @@ export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: str
       node: <FactionRow rank={at + 1} stats={stats} wayTo={wayTo} />,
     }),
   )
-  const empty = leavesOutPatrols
-    ? tr('Combat Patrol is a game of its own. Choose it above to see its figures.')
-    : tr('No games match these filters yet. Every battle finished in the app lands here automatically.')
-  return [...rowsOr(rows, loaded, empty), notePiece('note', note)]
+  const empty = () => {
+    if (leavesOutPatrols) return tr('Combat Patrol is a game of its own. Choose it above to see its figures.')
+    if (leavesOutEditions)
+      return tr('Only one edition counts here: {edition}. Games of the others stand under Battles.', {
+        edition: tr(EDITION_NAMES[UNNAMED_EDITION]),
+      })
+    return tr('No games match these filters yet. Every battle finished in the app lands here automatically.')
+  }
+  return [...rowsOr(rows, loaded, empty()), notePiece('note', note)]
 }
 
 const statPieces = (rows: readonly StatsRow[], type: string): Piece[] =>

@@ -79,12 +79,10 @@ function within({ from, to }: DateRange): (day: string) => boolean {
 export function figuresOf(data: StatsData, { source, range, mission }: Choices) {
   const { games, weeks, matchups } = data
   const isInRange = within(range)
-  const shown = games.filter(
-    (game) =>
-      game.edition === UNNAMED_EDITION &&
-      (source === 'all' || game.source === source) &&
-      isInRange(game.playedOn),
+  const chosen = games.filter(
+    (game) => (source === 'all' || game.source === source) && isInRange(game.playedOn),
   )
+  const shown = chosen.filter((game) => game.edition === UNNAMED_EDITION)
   const withMirror = !mission && (source === 'all' || source === 'tournament')
   const shownWeeks = withMirror ? weeks.filter(({ periodStart }) => isInRange(periodStart)) : []
   const factions = mergeMetaIntoFactions(aggregateFactionStats(shown, { source, mission }), shownWeeks)
@@ -103,6 +101,7 @@ export function figuresOf(data: StatsData, { source, range, mission }: Choices) 
     missionChoices: once(() => listMissions(shown)),
     /** What the figures of factions leave out. */
     leavesOutTeams: [...sources].some((each) => MULTI_ARMY_SOURCES.has(each)),
+    leavesOutEditions: shown.length < chosen.length,
     leavesOutPatrols: [...sources].some((each) => OWN_GAME_SOURCES.has(each) && each !== source),
   }
 }

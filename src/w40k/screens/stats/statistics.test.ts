@@ -102,7 +102,7 @@ test('a mission counts the side that played it, and both ends of the dates count
 })
 
 test('games of another edition don’t count', () => {
-  expect(figures([game(), game({ edition: '10e' })]).ownGames).toBe(1)
+  expect(figures([game(), game({ edition: '10e' })])).toMatchObject({ ownGames: 1, leavesOutEditions: true })
 })
 
 test('texts', () => {
