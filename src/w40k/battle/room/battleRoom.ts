@@ -27,6 +27,8 @@ const SILENCE_MS = 5000
 /** An army that nobody has taken yet goes out again after: while others are heard, in the first minute, later. */
 const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
 const EARLY_MS = 60_000
+/** Whoever swaps armies in the other way and is silent for so long has gone. */
+const GONE_MS = 3 * RESEND_MS.late
 
 export interface RoomEvents {
   /** In a battle of two. */
@@ -96,6 +98,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   let heardAt = 0
   const heard = new Map<string, number>()
   const done = new Map<string, readonly string[]>()
+  /** Phones set to the other number of players, and when they were last heard. Those set to 1v1 name no sender. */
+  const clashing = new Map<string, number>()
   let hasAnsweredFirst = false
   let hasBegun = false
 
@@ -156,7 +160,20 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     clearTimeout(retry)
     resending = undefined
     failures = 0
+    clashing.clear()
     data.setState({ phase: 'connected', formatsClash: false })
+  }
+
+  function hearClash({ from }: Fields): void {
+    clashing.set(asText(from) ?? '', Date.now())
+    data.setState({ formatsClash: true })
+  }
+
+  /** This phone has gone, or may be set right now. Others that clash are heard again soon. */
+  function forgetClash(from: string): void {
+    clashing.delete(from)
+    clashing.delete('')
+    if (!clashing.size && data.getState().formatsClash) data.setState({ formatsClash: false })
   }
 
   function publishDone(): void {
@@ -175,6 +192,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     hello(payload) {
       const from = asText(payload.from)
       if (!from || from === clientId) return
+      forgetClash(from)
       hear(from)
       welcome()
       events.onHello()
@@ -184,14 +202,15 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     bye(payload) {
       const from = asText(payload.from)
       if (!from || from === clientId) return
+      forgetClash(from)
       forget(from)
       if (data.getState().phase !== 'connected' || hands?.isDone()) return
       data.setState({ phase: 'waiting' })
       resending ??= setTimeout(sendArmy, resendDelay())
     },
     // Armies of the own way never come here.
-    army: () => data.setState({ formatsClash: true }),
-    army4: () => data.setState({ formatsClash: true }),
+    army: hearClash,
+    army4: hearClash,
     size(payload) {
       const told = readSizePayload(payload)
       if (!told || told.from === clientId) return
@@ -255,6 +274,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     send,
     hear,
     lastHeard: (from) => heard.get(from) ?? 0,
+    isAmongOthers: () =>
+      data.getState().phase === 'waiting' &&
+      [...clashing.values()].some((heardThen) => Date.now() - heardThen < GONE_MS),
     welcome,
     later(ms, run) {
       const timer = setTimeout(() => {
@@ -280,6 +302,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     if (old) leaveChannel(client, old)
     heard.clear()
     done.clear()
+    clashing.clear()
     heardAt = 0
     hasAnsweredFirst = false
     hasBegun = false

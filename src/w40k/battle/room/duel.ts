@@ -17,7 +17,8 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
     handlers: {
       army(payload) {
         const army = readArmy(payload)
-        if (!army) return
+        // Where others play doubles, whoever is still set to 1v1 as well may be the teammate.
+        if (!army || room.isAmongOthers()) return
         room.hear()
         room.send('ack', {})
         received = true

@@ -21,6 +21,8 @@ export interface RoomServices {
   /** Notes a sign of life. */
   hear(from?: string): void
   lastHeard(from: string): number
+  /** Phones here are set to the other number of players, and this one waits for them. */
+  isAmongOthers(): boolean
   /** Tells a newcomer what this phone has announced. */
   welcome(): void
   /** Runs once after that time, unless the room is left before. */

@@ -371,6 +371,33 @@ test('phones set to different numbers of players say so, and are linked once one
   for (const { room } of [ana, bo]) expect(room).toMatchObject({ phase: 'connected', formatsClash: false })
 })
 
+test('in a room of doubles, phones still set to 1v1 don’t take each other for opponents', async () => {
+  const { ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  await wait(3000)
+  for (const late of [bo, bea]) {
+    late.choose({ doubles: undefined })
+    late.linked.room.join(code)
+    await wait(5000)
+  }
+  const all = [ana, ash, bo, bea]
+  const seen = () => all.map(({ room }) => [room.phase, room.formatsClash])
+  expect(seen()).toEqual(all.map(() => ['waiting', true]))
+  expect([bo, bea].map(({ choices }) => choices.opponentArmy?.name)).toEqual([undefined, undefined])
+
+  // Whoever is put right is no longer told of, and the others are.
+  bo.choose({ doubles: true })
+  await wait(5000)
+  expect(seen()).toEqual(all.map(() => ['waiting', true]))
+  bea.linked.room.reset()
+  await wait(5000)
+  expect(seen()).toEqual([...[ana, ash, bo].map(() => ['waiting', false]), ['idle', false]])
+  bea.choose({ doubles: true })
+  bea.linked.room.join(code)
+  await wait(5000)
+  expect(seen()).toEqual(all.map(() => ['connected', false]))
+})
+
 test('once the other phone has left the room for good, this one no longer counts on it', async () => {
   const { ana, bo } = await pair()
   bo.linked.unlink()
