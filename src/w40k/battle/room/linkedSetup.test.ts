@@ -10,6 +10,7 @@ import { liveSnapshot } from '../link/snapshot'
 import type { BattleSession } from '../records'
 import { armyFromShared, buildForce } from '../rules/forces'
 import { pushCp, STRATAGEM } from '../rules/ledger'
+import { finalScores } from '../rules/results'
 import { correctionOf } from '../setup/correction'
 import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
@@ -672,9 +673,10 @@ test('a player without a teammate makes three of four, and the teammate of who b
 })
 
 /** Ana tracks for Ash and herself; Bo is alone. */
-async function threePlay() {
+async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => void = () => {}) {
   const table = await four()
   const { ana, ash, bo, code } = table
+  before(table)
   ash.linked.room.join(code, 'host')
   bo.choose({ soloTeam: true })
   bo.linked.room.join(code, 'away')
@@ -685,6 +687,16 @@ async function threePlay() {
   bo.linked.beginnings.accept()
   return table
 }
+
+test('both phones give a pair the points for painted armies only where both armies are', async () => {
+  const unpainted = { battleReady: false }
+  const { ana, bo } = await threePlay(({ ash }) => ash.setList(list('Ash', 'orks', unpainted)))
+  await wait(5000)
+  expect([finalScores(ana.session!), finalScores(bo.session!)]).toEqual([
+    { me: 0, opponent: 10 },
+    { me: 10, opponent: 0 },
+  ])
+})
 
 test.each([
   ['in the setup', false],

@@ -1,7 +1,8 @@
 import { resultFromScores } from '@/basics/gameResult'
-import type { BySide } from '@/battle/sides'
+import type { BySide, Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattleRecord, BattleResult, BattleSession, SideScore } from '../records'
 
 export const RESULT_ORDER: readonly BattleResult[] = ['win', 'loss', 'draw']
@@ -20,21 +21,21 @@ export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): R
 
 export const playerTotal = ({ primary, secondary }: SideScore): number => primary + secondary
 
-/** Of two armies both have to be. */
-export const opponentBattleReady = ({
-  doubles,
-  opponentArmy,
-  opponentPartnerArmy,
-}: Pick<BattleSession, 'doubles' | 'opponentArmy' | 'opponentPartnerArmy'>): boolean =>
-  isBattleReady(opponentArmy?.battleReady) && (!doubles || isBattleReady(opponentPartnerArmy?.battleReady))
+/** Of a pair's two armies both have to be, on every phone. */
+export function battleReadySides(session: BattleSession): BySide<boolean> {
+  const { doubles, myBattleReady, myPartnerArmy, opponentArmy, opponentPartnerArmy } = session
+  const isReady = (partner?: SharedArmy) => !doubles || isBattleReady(partner?.battleReady)
+  return {
+    me: myBattleReady === true && isReady(myPartnerArmy),
+    opponent: isBattleReady(opponentArmy?.battleReady) && isReady(opponentPartnerArmy),
+  }
+}
 
 /** Both sides' victory points, with what a battle-ready army earns. */
 export function finalScores(session: BattleSession): BySide<number> {
-  const bonus = (ready: boolean) => (ready ? BATTLE_READY_VP : 0)
-  return {
-    me: playerTotal(session.me) + bonus(session.myBattleReady === true),
-    opponent: playerTotal(session.opponent) + bonus(opponentBattleReady(session)),
-  }
+  const ready = battleReadySides(session)
+  const total = (side: Side) => playerTotal(session[side]) + (ready[side] ? BATTLE_READY_VP : 0)
+  return { me: total('me'), opponent: total('opponent') }
 }
 
 // ---- Battle points ----

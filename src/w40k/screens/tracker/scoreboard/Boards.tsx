@@ -4,7 +4,7 @@ import { AccentScope } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
 import { missionLimits, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
-import { opponentBattleReady, sessionBattlePoints } from '@/w40k/battle/rules/results'
+import { battleReadySides, sessionBattlePoints } from '@/w40k/battle/rules/results'
 import { useSession } from '../useSession'
 import type { SectionProps, TrackerView } from '../view'
 import { Scoreboard } from './Scoreboard'
@@ -34,7 +34,7 @@ function Board({ side, view, onAdjustCp }: { side: Side; view: TrackerView; onAd
   const board = useSession((session) => ({
     score: session[side],
     active: session.activeTurn === side && !view.isPast,
-    battleReady: side === 'me' ? session.myBattleReady === true : opponentBattleReady(session),
+    battleReady: battleReadySides(session)[side],
     secondaries: secondariesPlayed(session),
     limits: missionLimits(session),
     battlePoints: sessionBattlePoints(session)?.[side],
