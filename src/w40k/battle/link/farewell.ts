@@ -6,7 +6,7 @@ import { createRoomLink } from '@/battle/roomLink'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import type { BattleSession } from '../records'
-import { gameChannel, PARTINGS } from './liveSync'
+import { gameChannel, PARTINGS, WATCHING } from './liveSync'
 import type { Seat } from './messages'
 import type { Parting } from './partings'
 import { asSeat } from './readers'
@@ -71,16 +71,16 @@ export function createFarewell(storage: TextStore, client: Channels) {
       role !== 'watch' &&
       (team === undefined || team !== last?.seat) &&
       (begun === undefined || begun !== last?.begun),
-    handlers: {},
+    handlers: { [WATCHING]: () => tell({ _left: true }) },
     onWant: () => {},
     // With each sign of life of a phone that still plays, as the last farewell may have been lost.
-    onHere: tell,
+    onHere: () => tell(),
   })
 
-  function tell(): void {
+  function tell(more: object = {}): void {
     if (!last) return
     const { seat, begun, state, partings } = last
-    room.send('state', { ...state, _begun: begun, _team: seat, _from: clientId })
+    room.send('state', { ...state, ...more, _begun: begun, _team: seat, _from: clientId })
     for (const how of partings) {
       const { event, payload } = PARTINGS[how]
       room.send(event, { ...payload, _from: clientId })

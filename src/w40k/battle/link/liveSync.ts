@@ -28,6 +28,9 @@ export const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
   solo: { event: 'solo' },
 }
 
+/** With it a phone that only watches asks those that have left the battle, as it may have been away then. */
+export const WATCHING = 'watching'
+
 export interface LiveSyncEvents {
   onState(state: LiveState): void
   onStateRequest(): void

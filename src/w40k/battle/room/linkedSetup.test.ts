@@ -25,6 +25,8 @@ import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './w
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
+type Phone = Awaited<ReturnType<typeof createSetupPhone>>['phone']
+
 const ends: (() => void)[] = []
 beforeEach(() => {
   vi.useFakeTimers()
@@ -718,6 +720,33 @@ test.each([
   const { army, opponentName, linkedCode, doubles, opponentArmy, myPartnerArmy } = ash.choices
   expect([army?.id, opponentName]).toEqual(['Ash', ''])
   expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
+})
+
+test.each([
+  ['has ended the battle', false, (tracker: Phone) => tracker.now.endBattle()],
+  ['has ended the battle', true, (tracker: Phone) => tracker.now.endBattle()],
+  ['goes on alone', false, (tracker: Phone) => tracker.now.goSolo()],
+  ['goes on alone', true, (tracker: Phone) => tracker.now.goSolo()],
+])('the tracker %s, and its teammate is let go; their phone was away then: %s', async (_, isAway, leave) => {
+  const { ana, ash, code } = await threePlay()
+  await wait(5000)
+  expect(ash.beginning.trackedIn).toBe(code)
+  if (isAway) ash.phone.online(false)
+  ana.phone.now.scorePrimary(7)
+  leave(ana.phone)
+  // The tracker's next setup begins outside the room.
+  ana.linked.unlink()
+  await wait(90_000)
+  if (isAway) {
+    expect(ash.beginning.trackedIn).toBe(code)
+    ash.phone.online(true)
+    await wait(20_000)
+  }
+  expect([ash.beginning.trackedIn, ash.room.phase, ash.choices.linkedCode]).toEqual([
+    undefined,
+    'idle',
+    undefined,
+  ])
 })
 
 test('a teammate follows the battle live, and plays a stratagem once', async () => {

@@ -1,11 +1,13 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
+import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asText, type Fields } from '@/basics/readers'
 import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
+import { WATCHING } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
 
@@ -16,11 +18,14 @@ const TICK_MS = 5000
 export interface Tracker {
   team?: Seat
   from?: string
+  /** That phone has left the battle, and tells a latecomer how it stood then. */
+  hasLeft?: true
 }
 
 export interface LiveWatchEvents {
   onState(state: LiveState, tracker: Tracker): void
-  onEnd?(): void
+  /** `isSolo`: whoever tracks the battle goes on alone, and tells no more of it. */
+  onEnd?(isSolo: boolean): void
 }
 
 export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
@@ -64,16 +69,22 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
   const handlers: Record<string, (payload: Fields) => void> = {
     state(payload) {
       if (sentByMe(payload, clientId)) return
-      hear(payload._from)
+      const hasLeft = payload._left === true || undefined
+      if (!hasLeft) hear(payload._from)
       const state = normalizeLiveState(payload)
-      if (state) events.onState(state, { team: asSeat(payload._team), from: asText(payload._from) })
+      const tracker = { team: asSeat(payload._team), from: asText(payload._from), hasLeft }
+      if (state) events.onState(state, withFields<Tracker>(tracker))
     },
     here({ from, role }) {
       if (role !== 'watch') hear(from)
     },
     end() {
       logSync('watch: battle ended')
-      events.onEnd?.()
+      events.onEnd?.(false)
+    },
+    solo() {
+      logSync('watch: the tracker went solo')
+      events.onEnd?.(true)
     },
   }
 
@@ -107,6 +118,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       if (status === 'SUBSCRIBED') {
         failures = 0
         askForState()
+        send(WATCHING, { from: clientId })
         return
       }
       clearTimeout(retry)

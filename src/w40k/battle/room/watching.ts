@@ -18,6 +18,8 @@ export interface Watched {
   theirs?: LiveState
   heardLast?: 'mine' | 'theirs'
   ended: boolean
+  /** It goes on, on a phone that tells no more of it. */
+  isSolo?: boolean
 }
 
 /** A tracker without a seat belongs to another kind of game. */

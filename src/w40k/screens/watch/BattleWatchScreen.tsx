@@ -12,7 +12,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { asSeat } from '@/w40k/battle/link/readers'
-import { playsOf } from '@/w40k/battle/room/watching'
+import { playsOf, type Watched } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
 import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
@@ -71,7 +71,7 @@ export function BattleWatchScreen() {
             size={18}
             color={link.trackers > 1 ? Palette.success : Palette.warning}
           />
-          <Text style={styles.text}>{statusText(watched.ended, link)}</Text>
+          <Text style={styles.text}>{statusText(watched, link)}</Text>
         </View>
         {position ? (
           <Text variant="heading">
@@ -105,9 +105,10 @@ export function BattleWatchScreen() {
 }
 
 function statusText(
-  ended: boolean,
+  { ended, isSolo }: Watched,
   { trackers, channelUp }: { trackers: number; channelUp: boolean },
 ): string {
+  if (isSolo) return tr('The live link has ended. This is where the battle stood.')
   if (ended) return tr('The battle has ended.')
   if (trackers > 1) return tr('Linked to both trackers.')
   if (trackers) return tr('One tracker connected. Waiting for the other.')

@@ -13,7 +13,7 @@ export function useWatchedBattle(code: string | undefined, seat: Seat, by: strin
   const [watch] = useState(() =>
     createLiveWatch(backend, {
       onState: (state, { team }) => setWatched((now) => withHeard(now, state, team, seat)),
-      onEnd: () => setWatched((now) => ({ ...now, ended: true })),
+      onEnd: (isSolo) => setWatched((now) => ({ ...now, ended: true, isSolo })),
     }),
   )
   usePageEffect(() => {
