@@ -12,6 +12,7 @@ import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { isCombatPatrolType } from '@/w40k/battle/rules/formats/gameTypes'
+import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmyOpener } from '../army/ArmyOpener'
@@ -45,6 +46,11 @@ export function PairCard({ side, title, state, armies, ownListId }: PairCardProp
           )}
           <Figure label={tr('CP')} value={state?.me.cp} />
         </View>
+        {state && armies.every((army) => isBattleReady(army.battleReady)) && (
+          <Text variant="caption" tone="success">
+            {tr('✓ Battle Ready +{BATTLE_READY_VP}', { BATTLE_READY_VP })}
+          </Text>
+        )}
         {drawn.length > 0 && (
           <View>
             <Text variant="label" tone="muted">
