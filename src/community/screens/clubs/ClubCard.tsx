@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
 import { answerClubInvite, joinClub } from '@/community/service/members'
 import { tg } from '@/i18n/content'
@@ -7,6 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
 import { Notice } from '@/ui/Notice'
+import { usePageEffect } from '@/ui/pageOpening'
 import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { addsItsMembers, joinOutcome } from '../communityTexts'
@@ -29,6 +31,14 @@ export function ClubCard({ members }: { members: number }) {
     me && (belongs ? tr(CLUB_ROLE_LABEL[me.role]) : tr('Requested')),
   ]
   const message = page.message ?? page.problem ?? incomplete
+  const { tell } = page
+  const isWaiting = me?.status === 'pending'
+  const waited = useRef(isWaiting)
+  // What was said of a request is over with it.
+  usePageEffect(() => {
+    if (waited.current && !isWaiting) tell(undefined)
+    waited.current = isWaiting
+  }, [isWaiting, tell])
   return (
     <HeroCard accent={accent} art={club.factionId ? image : undefined} testID="club-card">
       <Text variant="label" color={accentBright}>
