@@ -5,6 +5,7 @@ import { isWebApp } from '@/platform/webApp'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import { Segments } from '@/ui/Segments'
+import { contestsOf } from '../contests'
 import { useEvent, useEventAction } from '../EventProvider'
 import { EventTab } from './EventTab'
 import { PlayersTab } from './PlayersTab'
@@ -19,9 +20,11 @@ export function OrganizerPanel() {
 }
 
 function Organizer() {
-  const { event } = useEvent()
+  const view = useEvent()
+  const { event } = view
   const action = useEventAction()
   const [tab, setTab] = useState<Tab>('event')
+  const isDisputed = contestsOf(view).some(({ disputed }) => disputed)
   const hasTeams = teamFormatFor(event.kind) !== 'none'
   return (
     <FormPanel accent title={tr('Run This Event')} testID="organizer">
@@ -33,7 +36,7 @@ function Organizer() {
           { value: 'event', label: tr('EVENT') },
           { value: 'players', label: tr('PLAYERS') },
           ...(hasTeams ? [{ value: 'teams' as const, label: tr('TEAMS') }] : []),
-          { value: 'rounds', label: tr('ROUNDS') },
+          { value: 'rounds', label: isDisputed ? `⚠ ${tr('ROUNDS')}` : tr('ROUNDS') },
         ]}
       />
       <Notice tone="danger" text={action.problem} />
