@@ -103,6 +103,7 @@ test('a long name gives way in the headings, and not the words beside it', async
   const opponentName = 'Green Is Best Waaagh (copy)'
   await seed(holding([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
   await open('/battle/track')
+  await later(page)
   await page.getByRole('heading', { name: `${opponentName}’s Turn` }).waitFor()
   for (const words of ['’s Turn', '· Command Phase']) {
     const [right, cut] = await page.getByText(words, { exact: true }).evaluate((text) => {
