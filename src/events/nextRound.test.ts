@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mayBePaired } from './champion'
+import { championOf, mayBePaired } from './champion'
 import { takesEntries } from './entryRules'
 import { planRound, roundObstacle } from './nextRound'
 import type { Event, EventBundle, Pairing } from './records'
@@ -24,6 +24,23 @@ test('an elimination goes on with the winners, to one champion', () => {
     'unfinished',
   )
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
+})
+
+test('who leaves a drawn bracket is paired no more, and whoever would meet them next has a bye', () => {
+  const games = [game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'p1'), game(1, 'e', null), game(1, 'f', null)]
+  const without = (...left: string[]) => ({
+    ...bundle(games),
+    players: [...players, { id: 'f' }].map(({ id }) => ({ id, dropped: left.includes(id) })) as never,
+  })
+  const pairs = (...left: string[]) => planRound(event('elimination'), without(...left)).pairs
+  expect(pairs('a')[0]).toEqual({ p1: 'c', p2: null })
+  expect(pairs('c')[0]).toEqual({ p1: 'a', p2: null })
+  // Their next opponent has a bye, too.
+  expect(pairs('a', 'c')).toEqual([
+    { p1: 'a', p2: null },
+    { p1: 'e', p2: 'f' },
+  ])
+  expect(championOf([...games, game(2, 'c', null)], true)).toBe('c')
 })
 
 test('a disputed result holds up the rounds that follow from it, and none of a league', () => {

@@ -72,8 +72,9 @@ export function planRound(
   }
   const round = after(pairings)
   const active = players.filter(({ dropped }) => !dropped).map(({ id }) => id)
+  const hasLeft = (id: string) => !active.includes(id)
   const cut = bracketOf(event, pairings)
-  if (cut.length) return { round, stage: 'cut', pairs: pairNextCutRound(cut), drawn: false }
+  if (cut.length) return { round, stage: 'cut', pairs: pairNextCutRound(cut, hasLeft), drawn: false }
   if (event.pairing === 'elimination')
     return { round, stage: 'cut', pairs: seedCutPairings(shuffle(active, random)), drawn: true }
   if (cutSize) {

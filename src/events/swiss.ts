@@ -289,9 +289,13 @@ export function pairingWinner({ p1, p2, result }: Pick<Pairing, 'p1' | 'p2' | 'r
 
 const NO_TABLE = 99
 
-/** Nothing after the final, and nothing before every game of the latest round has a winner. */
+/**
+ * Nothing after the final, and nothing before every game of the latest round has a winner. Who would meet somebody that has
+ * left has a bye.
+ */
 export function pairNextCutRound(
   pairings: readonly Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'tableNo'>[],
+  hasLeft: (id: string) => boolean = () => false,
 ): ProposedPairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   const games = pairings
@@ -299,9 +303,12 @@ export function pairNextCutRound(
     .sort((a, b) => (a.tableNo ?? NO_TABLE) - (b.tableNo ?? NO_TABLE))
   const winners = games.map(pairingWinner)
   if (games.length < 2 || winners.includes(null)) return []
-  return winners.flatMap((p1, at) =>
-    at % 2 === 0 && at + 1 < winners.length ? [{ p1: p1!, p2: winners[at + 1]! }] : [],
-  )
+  return winners.flatMap((one, at) => {
+    const other = winners[at + 1]
+    if (at % 2 || !one || !other) return []
+    if (hasLeft(other)) return [{ p1: one, p2: null }]
+    return [hasLeft(one) ? { p1: other, p2: null } : { p1: one, p2: other }]
+  })
 }
 
 /** By the number of games in the round. */
