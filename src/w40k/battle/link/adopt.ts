@@ -100,6 +100,7 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
+    oppTracked: session.doubles,
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // For the time after the link, when this phone deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),

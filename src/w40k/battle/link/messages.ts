@@ -42,6 +42,8 @@ export interface LiveState extends BattlePosition {
   armyChoices?: ArmyChoicePick[]
   /** That phone asks for nothing. */
   tracking?: 'manual'
+  /** In doubles: the other pair's phone has been heard. */
+  oppTracked?: true
   setup?: LiveSetup
   destroyed?: string[]
   /** When the sender's units were marked, and when a mark was taken back. Earlier versions don't tell it. */

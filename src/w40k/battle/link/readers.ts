@@ -184,6 +184,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     peerChoices: take('peerChoices', listOf(readPeerChoices), isComplete),
     armyChoices: take('armyChoices', listOf(readPicks), isComplete),
     tracking: take('tracking', oneOf('manual')),
+    oppTracked: state.oppTracked === true || undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     destroyedLog: take('destroyedLog', listOf(readDestroyed), isComplete),

@@ -50,6 +50,7 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
       : undefined,
     armyChoices: (session.armyChoices ?? []).filter(isMine),
     tracking: session.tracking,
+    oppTracked: session.oppTracked,
     setup: wireSetup(session),
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),

@@ -183,13 +183,14 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      if (tracker.team && tracker.team === (mySeat ?? 'host')) {
+      // Where the teammate’s phone is away, the other pair still knows that it tracks.
+      if (tracker.team && (tracker.team === (mySeat ?? 'host') || state.oppTracked)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
         setup.change({ doubles: true })
         return
       }
-      if (!state.setup || data.getState().trackedIn || offeredFor === code) return
+      if (!state.setup || tracker.hasLeft || data.getState().trackedIn || offeredFor === code) return
       if (tracker.team) {
         lateTimer ??= setTimeout(() => {
           lateTimer = undefined

@@ -722,24 +722,31 @@ test.each([
   expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
 })
 
+const ended = (tracker: Phone) => tracker.now.endBattle()
+const wentOnAlone = (tracker: Phone) => tracker.now.goSolo()
+
 test.each([
-  ['has ended the battle', false, (tracker: Phone) => tracker.now.endBattle()],
-  ['has ended the battle', true, (tracker: Phone) => tracker.now.endBattle()],
-  ['goes on alone', false, (tracker: Phone) => tracker.now.goSolo()],
-  ['goes on alone', true, (tracker: Phone) => tracker.now.goSolo()],
-])('the tracker %s, and its teammate is let go; their phone was away then: %s', async (_, isAway, leave) => {
-  const { ana, ash, code } = await threePlay()
+  ['has ended the battle', 'was there', ended],
+  ['has ended the battle', 'was away', ended],
+  ['has ended the battle', 'is opened anew', ended],
+  ['goes on alone', 'was there', wentOnAlone],
+  ['goes on alone', 'was away', wentOnAlone],
+  ['goes on alone', 'is opened anew', wentOnAlone],
+])('the tracker %s, and its teammate is let go, whose phone %s', async (_, where, leave) => {
+  const { channels, ana, ash, code } = await threePlay()
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
-  if (isAway) ash.phone.online(false)
+  if (where === 'was away') ash.phone.online(false)
+  if (where === 'is opened anew') channels.drop(ash.phone.client)
   ana.phone.now.scorePrimary(7)
   leave(ana.phone)
   // The tracker's next setup begins outside the room.
   ana.linked.unlink()
   await wait(90_000)
-  if (isAway) {
+  if (where !== 'was there') {
     expect(ash.beginning.trackedIn).toBe(code)
-    ash.phone.online(true)
+    if (where === 'was away') ash.phone.online(true)
+    else ash.restart()
     await wait(20_000)
   }
   expect([ash.beginning.trackedIn, ash.room.phase, ash.choices.linkedCode]).toEqual([
@@ -747,6 +754,18 @@ test.each([
     'idle',
     undefined,
   ])
+})
+
+test('while the tracker’s phone sleeps, its teammate’s is opened anew: that one still only watches', async () => {
+  const { ana, ash, bo, code } = await threePlay()
+  await wait(5000)
+  ana.phone.now.scorePrimary(7)
+  await wait(100)
+  ana.phone.online(false)
+  ash.restart()
+  await wait(20_000)
+  expect([ash.beginning.incoming, ash.beginning.trackedIn]).toEqual([undefined, code])
+  expect(bo.session?.opponent.primary).toBe(7)
 })
 
 test('a teammate follows the battle live, and plays a stratagem once', async () => {

@@ -99,7 +99,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const watch = createLiveWatch(client, {
     onState(state, tracker) {
       const { choices } = now()
-      if (choices.linkedCode && !trackedIn() && !tracker.hasLeft)
+      if (choices.linkedCode && !trackedIn())
         beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
     },
     onEnd: () => letGo(trackedIn()),
