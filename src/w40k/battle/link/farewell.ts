@@ -73,6 +73,8 @@ export function createFarewell(storage: TextStore, client: Channels) {
       (begun === undefined || begun !== last?.begun),
     handlers: { [WATCHING]: () => tell({ _left: true }) },
     onWant: () => {},
+    // This phone may have been away itself while others asked.
+    onJoined: () => tell({ _left: true }),
     // With each sign of life of a phone that still plays, as the last farewell may have been lost.
     onHere: () => tell(),
   })

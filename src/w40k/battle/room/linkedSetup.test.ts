@@ -728,6 +728,7 @@ const wentOnAlone = (tracker: Phone) => tracker.now.goSolo()
 test.each([
   ['has ended the battle', 'was there', ended],
   ['has ended the battle', 'was away', ended],
+  ['has ended the battle', 'is back first', ended],
   ['has ended the battle', 'is opened anew', ended],
   ['goes on alone', 'was there', wentOnAlone],
   ['goes on alone', 'was away', wentOnAlone],
@@ -736,7 +737,7 @@ test.each([
   const { channels, ana, ash, code } = await threePlay()
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
-  if (where === 'was away') ash.phone.online(false)
+  if (where === 'was away' || where === 'is back first') ash.phone.online(false)
   if (where === 'is opened anew') channels.drop(ash.phone.client)
   ana.phone.now.scorePrimary(7)
   leave(ana.phone)
@@ -745,8 +746,11 @@ test.each([
   await wait(90_000)
   if (where !== 'was there') {
     expect(ash.beginning.trackedIn).toBe(code)
-    if (where === 'was away') ash.phone.online(true)
-    else ash.restart()
+    if (where === 'is back first') ana.phone.online(false)
+    if (where === 'is opened anew') ash.restart()
+    else ash.phone.online(true)
+    await wait(20_000)
+    ana.phone.online(true)
     await wait(20_000)
   }
   expect([ash.beginning.trackedIn, ash.room.phase, ash.choices.linkedCode]).toEqual([
