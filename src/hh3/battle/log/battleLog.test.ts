@@ -118,6 +118,22 @@ test('the thirteenth record takes armies and log from the oldest, and leaves its
   expect(log.items()[12]).toMatchObject({ vp: [0, 0], turn: { reached: 4, of: 4 } })
 })
 
+test('a battle is one record, also where the app died before the battle was closed', async () => {
+  const log = await opened()
+  const key = await log.record(game([1, 0], { battle: 'x' }))
+  await log.record(game([5, 5], { battle: 'y' }))
+  log.update(key, { notes: 'Kept' })
+  log.storage.fail = true
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const refused = log.record(game([3, 0], { battle: 'x' }))
+  log.update(key, { title: 'Meanwhile' })
+  await expect(refused).rejects.toThrow()
+  expect(log.get(key)).toMatchObject({ vp: [1, 0], notes: 'Kept' })
+  log.storage.fail = false
+  expect(await log.record(game([4, 0], { battle: 'x' }))).toBe(key)
+  expect(log.items()).toMatchObject([{ vp: [4, 0], notes: 'Kept' }, { vp: [5, 5] }])
+})
+
 test('what the device refuses is no record, and can be recorded again', async () => {
   const log = await opened()
   const earlier = await log.record(game([1, 0]))

@@ -38,16 +38,28 @@ export function createBattleLog(storage: TextStore) {
   return {
     data,
     get,
-    /** Gives the id once the record is on the device. Fails where that refuses it, and then there is no record. */
+    /**
+     * Gives the id once the record is on the device. Fails where that refuses it, and then there is no record. A battle
+     * that is still there after its record was kept, since the app died in between, has that one brought up to date.
+     */
     async record(entry: HH3NewRecord): Promise<string> {
-      const record: HH3BattleRecord = { ...entry, id: genId(), createdAt: new Date().toISOString() }
       const before = data.getState().items
-      const after = [...capHH3Detail([record, ...before])]
+      const earlier = before.find(({ battle }) => battle !== undefined && battle === entry.battle)
+      const { id, createdAt, title, notes } = earlier ?? {
+        ...entry,
+        id: genId(),
+        createdAt: new Date().toISOString(),
+      }
+      const record = withFields<HH3BattleRecord>({ ...entry, id, createdAt, title, notes })
+      const after = [...capHH3Detail([record, ...before.filter((other) => other !== earlier)])]
       device.change({ items: after })
       await device.saved()
-      if (!refused) return record.id
+      if (!refused) return id
       const { items } = data.getState()
-      device.change({ items: items === after ? before : items.filter(({ id }) => id !== record.id) })
+      device.change({
+        items:
+          items === after ? before : items.flatMap((other) => (other.id === id ? (earlier ?? []) : other)),
+      })
       throw new Error('The device refused the record')
     },
     remove(id: string): void {
