@@ -268,8 +268,9 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
   /**
-   * The ids of this side's units, in the order by which picks for cards tell their places: that of the list as the first
-   * one was made. The list may have changed since. It stays on this phone.
+   * The ids of this side's units, in the order by which picks for cards tell their places: that of the army as
+   * the other phone has it, or else of the list as the first one was made. The list may have changed since. It stays on
+   * this phone.
    */
   pickOrder?: string[]
   peerChoices?: PeerChoice[]

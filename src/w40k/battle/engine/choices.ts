@@ -6,6 +6,7 @@ import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { SessionPatch } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
 import type { ChoosingArmy } from '../rules/choices/armyChoicePicks'
 import {
@@ -162,8 +163,14 @@ const choices = keepLast(makeChoices, ({ session, roster }) => [
 const namesOwn = (side: Side, name: string) =>
   (secondaryInfo(name)?.choice?.from === 'owner') === (side === 'me')
 
+const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
+
+/** Kept with an army that the other phone is told of: there its units stay as they are now. */
+export const orderToldOf = (battle: Battle): SessionPatch =>
+  isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
+
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
-  const now = choices(battle).units.me.map(({ uid, name }) => uid ?? name)
+  const now = unitIds(battle)
   const { pickOrder = [] } = battle.session
   // Another list counts its units anew.
   return { now, kept: pickOrder.some((id) => now.includes(id)) ? pickOrder : now }

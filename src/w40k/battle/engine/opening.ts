@@ -16,6 +16,7 @@ import { startingCpLog } from '../rules/formats/crusade'
 import { patrolOpening } from '../rules/formats/patrolBattle'
 import { cpTotal } from '../rules/ledger'
 import { asUnlinked, type Battle, isLinked, withTotals } from './battle'
+import { orderToldOf } from './choices'
 import { ledgerAtTurn } from './commandPhase'
 import { IDLE_LINK } from './link'
 
@@ -56,6 +57,7 @@ export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession
   const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, start)
   return {
     ...session,
+    ...orderToldOf({ session, roster, link: IDLE_LINK }),
     cpLog,
     me: { ...session.me, cp: cpTotal(cpLog, 'me') },
     opponent: { ...session.opponent, cp: cpTotal(cpLog, 'opponent') },

@@ -4,10 +4,12 @@ import { flip } from '@/battle/sides'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import { numbers } from '@/battle/testing/numbers'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import type { RosterUnit } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { IDLE_LINK } from '../engine/link'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord, BattleSession, CpLogEntry, SecondaryEvent } from '../records'
+import { parseUnitChoice } from '../rules/choices/cardChoices'
 import { choiceState } from '../rules/choices/offeredChoices'
 import { battle, myList } from '../testing'
 import { teamActionPatch } from './teamActions'
@@ -705,6 +707,29 @@ test('nothing unreadable of another phone is kept', async () => {
   await wait()
   expect([theirs().length, theirs().at(-1)?.id]).toEqual([1000, 'row99999'])
   expect(Object.keys(bo.session.modelsLost?.opponent ?? {})).toHaveLength(1000)
+})
+
+test('the unit picked for a card is the same on both phones, though its list has changed before', async () => {
+  const { ana, bo } = await table()
+  const beacon = () => {
+    const card = bo.session.secondaryEvents.findLast(({ name }) => name === 'Beacon')
+    const [place = -1] = parseUnitChoice(bo.now.pickToday('opponent', 'Beacon', card?.choice))
+    return bo.now.choiceUnits.opponent[place]?.name
+  }
+  const [boyz, nobz] = lists.ana.units as [RosterUnit, RosterUnit]
+  ana.setLists([{ ...lists.ana, units: [nobz, boyz] }, newList])
+  ana.now.setSecondaryChoice('Beacon', '[0]')
+  await wait()
+  expect(beacon()).toBe('Nobz')
+
+  ana.now.changeSetup({ patch: { rosterId: newList.id }, list: newList })
+  await wait()
+  bo.now.answerRequest(true)
+  await wait()
+  ana.setLists([{ ...newList, units: [{ ...boyz, uid: 'late' }, ...newList.units] }])
+  ana.now.setSecondaryChoice('Beacon', '[1]')
+  await wait()
+  expect(beacon()).toBe('Nobz')
 })
 
 test('an answer to their card goes with the card', async () => {

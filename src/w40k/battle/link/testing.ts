@@ -9,6 +9,8 @@ import { createLastWord } from './lastWord'
 
 /** Phones at one table. For tests that run on false time. */
 
+const rosterOf = (lists: readonly Roster[]) => (id: string) => lists.find((list) => list.id === id)
+
 /** Hands the time on to whatever waits. */
 export type Wait = (ms: number) => Promise<unknown>
 
@@ -17,6 +19,7 @@ export async function createPhone(
   lists: readonly Roster[],
   wait: Wait,
 ) {
+  let held = lists
   const storage = createMemoryStore()
   const notices: string[] = []
 
@@ -28,7 +31,7 @@ export async function createPhone(
     const link = createBattleLink(store, engine, client, storage)
     const lastWord = createLastWord(store, client)
     engine.surround({
-      getRoster: (id) => lists.find((list) => list.id === id),
+      getRoster: rosterOf(held),
       notify: (title, message) => void notices.push(`${title}: ${message}`),
     })
     const stop = () => {
@@ -56,6 +59,11 @@ export async function createPhone(
     },
     get session(): BattleSession {
       return running.store.data.getState().session!
+    },
+    /** Lists are changed or deleted while they are played. */
+    setLists(next: readonly Roster[]): void {
+      held = next
+      running.engine.surround({ getRoster: rosterOf(next) })
     },
     online: (online: boolean) => channels.connect(running.client, online),
     stop: () => running.stop(),
