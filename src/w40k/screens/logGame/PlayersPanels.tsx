@@ -108,7 +108,7 @@ function ArmyPicker(props: PickerProps) {
       lists={listsOf(lists, id)}
       onPick={(list) => {
         props.onClose()
-        void pickOnceReadable(list, pick)
+        void pickOnceReadable('me', list, false, () => pick(list))
       }}
     />
   )

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
+import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
@@ -99,6 +100,7 @@ function ListRows({ lists, onPick }: ListRowsProps) {
 const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
 
 interface ListPickerProps extends PickerProps {
+  side: Side
   eyebrow: string
   title: string
   lists: readonly Roster[]
@@ -108,7 +110,7 @@ interface ListPickerProps extends PickerProps {
   onPick: (roster: Roster) => void
 }
 
-function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
+function ListPicker({ side, lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
   const shown = useEditionId()
   const elsewhere = listsElsewhere(lists, edition)
   const ofEdition = listsOf(lists, edition)
@@ -120,8 +122,8 @@ function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerP
         lists={lists}
         onPick={(roster) => {
           sheet.onClose()
-          if (rosterEdition(roster) === shown) onceItMoves(() => onPick(roster))
-          else void pickOnceReadable(roster, onPick)
+          const isReadable = rosterEdition(roster) === shown
+          void pickOnceReadable(side, roster, isReadable, () => onceItMoves(() => onPick(roster)))
         }}
       />
       {!ofEdition.length && (
@@ -148,6 +150,7 @@ export function MyListPicker(props: PickerProps) {
   return (
     <ListPicker
       {...props}
+      side="me"
       edition={edition}
       lists={forPatrol ? lists.filter(isPatrol) : lists}
       eyebrow={tr('BATTLE SETUP · YOU')}
@@ -170,6 +173,7 @@ export function TheirListPicker(props: PickerProps) {
   return (
     <ListPicker
       {...props}
+      side="opponent"
       edition={edition}
       lists={listsOf(lists, edition)}
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
