@@ -82,6 +82,13 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   })
 }
 
+/** A battle is played in one edition. What was typed of an army goes with the player's list, and has no units. */
+export function armyOfOtherEdition({ choices, list }: ListAndChoices): SharedArmy | undefined {
+  const { doubles, opponentArmy, opponentPartnerArmy, myPartnerArmy } = choices
+  const others = doubles ? [opponentArmy, opponentPartnerArmy, myPartnerArmy] : [opponentArmy]
+  return others.find((army) => list && army?.units.length && rosterEdition(army) !== rosterEdition(list))
+}
+
 // ---- Choosing their detachments ----
 
 export interface DetachmentOffer {

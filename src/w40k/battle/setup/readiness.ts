@@ -4,7 +4,7 @@ import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { playsInArena } from './battlefield'
 import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
 import { hasMovesLeft } from './moves'
-import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
+import { armyOfOtherEdition, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import {
   fixedMissionsOf,
   playedFirstTurn,
@@ -88,6 +88,11 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Resolve First Turn'), step: 'first-turn', missing: clashes },
   { label: trk('Select an army'), step: 'muster', missing: lacksList },
   { label: trk('Your army has no units'), step: 'muster', missing: lacksUnits },
+  {
+    label: trk('Pick lists of one edition'),
+    step: 'muster',
+    missing: (setup) => armyOfOtherEdition(setup) !== undefined,
+  },
   { label: trk('Pick a Combat Patrol list'), step: 'muster', missing: lacksBox },
   { label: trk('Set your detachment'), step: 'muster', missing: lacksDetachment },
   { label: trk('Set your disposition'), step: 'muster', missing: lacksDisposition },

@@ -64,6 +64,19 @@ const setup: Setup = {
   usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
 }
 
+test('no battle begins between lists of two editions', () => {
+  const needWith = (edition: '10e' | '11e', units = list([entry('a')]).units) => {
+    const opponentArmy = rosterToShared(list(units, { edition, detachmentNames: ['Old Host'] }))
+    return beginNeed({ ...setup, choices: { ...setup.choices, opponentArmy } })?.label
+  }
+  // One that was typed has no units, and goes with the player's list.
+  expect([needWith('11e'), needWith('10e'), needWith('11e', [])]).toEqual([
+    'Pick lists of one edition',
+    undefined,
+    undefined,
+  ])
+})
+
 test('a battle of the 10th edition begins without the mission cards of the 11th', () => {
   expect(beginNeed(setup)).toBeUndefined()
   const steps = stepsFor(undefined, false)

@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { Factions } from '@/theme/factionThemes'
 import { accentOnPage, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -18,7 +19,12 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { opponentBox, opponentBoxes, opponentDispositionChoices } from '@/w40k/battle/setup/opponent'
+import {
+  armyOfOtherEdition,
+  opponentBox,
+  opponentBoxes,
+  opponentDispositionChoices,
+} from '@/w40k/battle/setup/opponent'
 import { opponentLacks } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -69,6 +75,7 @@ export function OpponentSection() {
       <View style={sectionStyle}>
         <LinkNote />
         {army ? <KnownArmy army={army} /> : <TypedOpponent wayToLists={lists.way('lists')} />}
+        <EditionNote />
         {lacks.length > 0 && (
           <RequiredNote
             text={tr('Required: the opponent’s {join} must be set before the battle can begin.', {
@@ -82,6 +89,24 @@ export function OpponentSection() {
         </SheetHost>
       </View>
     </Panel>
+  )
+}
+
+/** The other army may have come from a phone that is set to another edition. */
+function EditionNote() {
+  const { mine, army } = useSetup((setup) => ({
+    mine: rosterEdition(setup.list),
+    army: armyOfOtherEdition(setup),
+  }))
+  if (!army) return null
+  return (
+    <RequiredNote
+      text={tr('Both lists have to be of one edition. {army}: {theirs}. Your list: {mine}.', {
+        army: army.name,
+        theirs: tr(EDITION_NAMES[rosterEdition(army)]),
+        mine: tr(EDITION_NAMES[mine]),
+      })}
+    />
   )
 }
 
