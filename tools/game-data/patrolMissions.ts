@@ -14,10 +14,13 @@ const ANY = 'Any battle round'
 const SECOND = 'Second battle round onwards'
 const THIRD = 'Third battle round onwards'
 
-type Line = [vp: number, text: string, how?: 'per' | 'cumulative']
+type Line = [vp: number, text: string, how?: 'per' | 'cumulative' | 'includesAbove']
 
 const linesOf = (lines: Line[]): PrimaryLine[] =>
   lines.map(([vp, text, how]) => ({ text, vp, ...(how && { [how]: true }) }))
+
+/** Asks for more of what the line above it asks. */
+const more = ([vp, text]: Line): Line => [vp, text, 'includesAbove']
 
 const turn = (round: string, ...lines: Line[]): PrimaryBlock => ({
   round,
@@ -61,14 +64,14 @@ const IN_THEIR_TERRITORY: Line = [5, `You have a unit ${NO_SHOCK} in your oppone
 export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMission }> = {
   'purge-corps-deltic-9': mission(
     'Complete Annihilation',
-    [turn(SECOND, ONE, TWO), atTheEnd([15, 'Each chosen enemy unit that is destroyed.', 'per'])],
+    [turn(SECOND, ONE, more(TWO)), atTheEnd([15, 'Each chosen enemy unit that is destroyed.', 'per'])],
     {
       rules:
         'When the battle starts, you choose one enemy unit, then your opponent chooses another one of them.',
     },
   ),
   'draydens-lance': mission('For Cadia!', [
-    turn(SECOND, ONE, TWO),
+    turn(SECOND, ONE, more(TWO)),
     turn(ANY, [5, `No enemy unit ${NO_SHOCK} is in your territory.`]),
   ]),
   'sudden-dawn-cadre': mission('Expansionary Campaign', [
@@ -127,10 +130,13 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
     command(SECOND, IN_THE_CENTRE, [5, 'Your opponent does not control more objectives than you.']),
   ]),
   'sanctuary-guardians': mission('On Holy Ground', [
-    turn(SECOND, [5, `You have a unit ${NO_SHOCK} within range of your home objective.`], ONE, TWO, [
-      5,
-      'You control at least three objectives.',
-    ]),
+    turn(
+      SECOND,
+      [5, `You have a unit ${NO_SHOCK} within range of your home objective.`],
+      ONE,
+      more(TWO),
+      more([5, 'You control at least three objectives.']),
+    ),
   ]),
   'askars-wolfpack': mission('Encircle and Destroy', [
     {
@@ -152,7 +158,7 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
     ]),
   ]),
   'inquisitors-hand': mission('Inquisitorial Sanction', [
-    turn(SECOND, ONE, TWO),
+    turn(SECOND, ONE, more(TWO)),
     turn(ANY, [10, 'Each enemy CHARACTER destroyed in this turn or the one before.', 'per']),
     atTheEnd([10, 'No enemy CHARACTER is left.']),
   ]),
@@ -200,6 +206,10 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
   ]),
   'the-vardenghast-swarm': mission('Prepare the Way', [
     turn(ANY, [10, `You have a unit ${NO_SHOCK} in your opponent's deployment zone.`]),
-    command(SECOND, ONE_AWAY, [5, 'You control at least two objectives other than your home objective.']),
+    command(
+      SECOND,
+      ONE_AWAY,
+      more([5, 'You control at least two objectives other than your home objective.']),
+    ),
   ]),
 }

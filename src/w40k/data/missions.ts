@@ -65,6 +65,8 @@ export interface PrimaryLine {
   per?: boolean
   /** On top of the line above it. */
   cumulative?: boolean
+  /** Asks for more of what the line above it asks: who fulfils this one fulfils that one, too. */
+  includesAbove?: boolean
   /** One of the items counted above never counts here. */
   butOne?: boolean
 }

@@ -66,25 +66,14 @@ export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
   return { ...counts, ...Object.fromEntries(others), [key]: counts[key] === 1 ? 0 : 1 }
 }
 
-const NUMBERS = ['one', 'two', 'three']
-
-/** "You control at least two objectives": how many, and of what. */
-function leastOf(text: string): { count: number; of: string } {
-  const [words = '', number = ''] = /\bat least (one|two|three) /.exec(text) ?? []
-  return { count: NUMBERS.indexOf(number), of: text.replace(words, '').replace('objectives', 'objective') }
-}
-
-/**
- * Ticks a line, and with it those that ask for less of the same; clears it with those that ask for more. Where more of it
- * gives more points, one line may stand for the other, and the player's card tells.
- */
+/** Ticks a line, and with it those above that it includes; clears it with those below that include it. */
 export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
-  const asked = blocks[b]?.lines.map(({ text, vp }) => ({ ...leastOf(text), vp })) ?? []
-  const own = asked[ticked]
+  const lines = blocks[b]?.lines ?? []
   const on = !counts[lineKey(b, ticked)]
-  const goesAlong = ({ count, of, vp }: (typeof asked)[number]) =>
-    own !== undefined && of === own.of && vp === own.vp && (on ? count < own.count : count > own.count)
-  const changed = asked.flatMap((line, l) => (l === ticked || goesAlong(line) ? [[lineKey(b, l), +on]] : []))
+  let [first, last] = [ticked, ticked]
+  if (on) while (lines[first]?.includesAbove) first--
+  else while (lines[last + 1]?.includesAbove) last++
+  const changed = lines.flatMap((_, l) => (l >= first && l <= last ? [[lineKey(b, l), +on]] : []))
   return { ...counts, ...Object.fromEntries(changed) }
 }
 
