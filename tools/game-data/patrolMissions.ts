@@ -106,7 +106,11 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
   'amonhotekhs-guard': mission(
     'Dynastic Reclamation',
     [
-      command(SECOND, [5, 'You control at least one chosen objective.'], [5, 'You control both of them.']),
+      command(
+        SECOND,
+        [5, 'You control at least one chosen objective.'],
+        more([5, 'You control both of them.']),
+      ),
       turn(ANY, [
         5,
         'In this turn or the one before, an enemy unit was destroyed that began the phase within range of an objective.',
