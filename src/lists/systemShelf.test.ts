@@ -21,7 +21,10 @@ vi.mock('@/platform/windows', () => {
 interface Battle {
   gang: string
   points: number
+  startedAt: string
 }
+
+const BATTLE: Battle = { gang: 'gang', points: 1, startedAt: '2026-01-01T00:00:00.000Z' }
 
 const FORM: ShelfForm<ShelfItem, Battle> = {
   system: 'necromunda',
@@ -41,7 +44,7 @@ test('two windows lead one battle: what is done in either counts', async () => {
   }
   const first = await open()
   first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
-  first.setBattle({ gang: 'gang', points: 1 })
+  first.setBattle(BATTLE)
   await first.saved()
   const second = await open()
   const score = (battle: Battle) => ({ ...battle, points: battle.points + 1 })
@@ -53,6 +56,9 @@ test('two windows lead one battle: what is done in either counts', async () => {
   expect(restarted.view().battle?.points).toBe(3)
   first.setBattle(null)
   expect(second.view().battle).toBeNull()
+  first.setBattle(BATTLE)
+  first.remove('gang')
+  expect(second.view()).toMatchObject({ items: [], battle: null })
   for (const shelf of [first, second, restarted]) shelf.stop()
 })
 
@@ -68,7 +74,7 @@ test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays
   }
   const first = await open('anon', storage)
   first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
-  first.setBattle({ gang: 'gang', points: 1 })
+  first.setBattle(BATTLE)
   await first.saved()
   first.stop()
   const device = createMemoryStore(Object.fromEntries(storage.texts))
@@ -89,7 +95,7 @@ test('a window that opens while another one stores a tap has it', async () => {
   const first = open(storage)
   await vi.waitFor(() => expect(first.view().loaded).toBe(true))
   first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
-  first.setBattle({ gang: 'gang', points: 1 })
+  first.setBattle(BATTLE)
   await first.saved()
   first.editBattle((battle) => ({ ...battle, points: 2 }))
   const second = open(storage)

@@ -23,7 +23,11 @@ export interface ShelfItem extends SyncedItem {
   editedAt?: string
 }
 
-export interface ShelfForm<T extends ShelfItem, B>
+export interface ShelfBattle {
+  startedAt: string
+}
+
+export interface ShelfForm<T extends ShelfItem, B extends ShelfBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
   system: ShelfSystem
   /** How its keys call the items. */
@@ -79,10 +83,15 @@ const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) =
   ]),
 })
 
-export type SystemShelf<T extends ShelfItem, B> = ReturnType<typeof createSystemShelf<T, B>>
+export type SystemShelf<T extends ShelfItem, B extends ShelfBattle> = ReturnType<
+  typeof createSystemShelf<T, B>
+>
 
 /** The player's items of one game, the one in use and the running battle, on the device and in the account. */
-export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, form: ShelfForm<T, B>) {
+export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
+  storage: TextStore,
+  form: ShelfForm<T, B>,
+) {
   const { read, setApart, withRest, system } = form
   const kind: ItemKind<T, ShelfExtra> = {
     // Not as its keys begin: what waits under this name names its user, signed in or not.
@@ -90,6 +99,9 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     read,
     setApart,
     withRest,
+    // Who has deleted a version from before the battle didn't know of it.
+    outlives: ({ id }, version) =>
+      battlesWith(id).some(({ startedAt }) => instant(startedAt) > instant(version)),
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }
@@ -148,6 +160,12 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   })
 
   const view = () => viewOf(data.getState())
+  /** The unfinished battles that are played with an item. */
+  function battlesWith(id: string): B[] {
+    const { battle, waiting } = view()
+    return [battle, ...waiting].flatMap((one) => (one && form.playedWith(one) === id ? one : []))
+  }
+
   const extrasWith = (next: Partial<Record<ShelfExtra, string | null>>) => ({
     extras: { ...data.getState().extras, ...next },
   })
@@ -162,7 +180,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
   /** Whose battles this window has heard or changed itself: from then on it misses nothing. */
   let follows: string | null = null
 
-  function setBattle(battle: B | null, { waiting } = data.getState().extras): void {
+  function setBattle(battle: B | null, waiting = data.getState().extras.waiting): void {
     const text = battle && JSON.stringify(battle)
     known = { text, battle }
     change(extrasWith({ battle: text, waiting }))
@@ -230,23 +248,19 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     /** A new item comes into use at once. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Whether an unfinished battle is played with the item. */
-    isInBattle(id: string): boolean {
-      const { battle, waiting } = view()
-      return [battle, ...waiting].some((one) => one && form.playedWith(one) === id)
-    },
-    /** Its battle ends with it. */
+    isInBattle: (id: string): boolean => battlesWith(id).length > 0,
+    /** Its battles end with it. */
     remove(id: string): void {
       const item = get(id)
-      const { extras } = data.getState()
-      const battle = battleIn(extras.battle)
       if (!item) return
-      store.remove(
-        item,
-        extrasWith({
-          active: extras.active === id ? null : extras.active,
-          battle: battle && form.playedWith(battle) === id ? null : extras.battle,
-        }),
-      )
+      // Ahead of the item: in another window it would outlive its deletion.
+      if (battlesWith(id).length) {
+        const { battle, waiting } = view()
+        const stays = (one: B) => form.playedWith(one) !== id
+        setBattle(battle && stays(battle) ? battle : null, waitingText(waiting.filter(stays)))
+      }
+      const { active } = data.getState().extras
+      store.remove(item, extrasWith({ active: active === id ? null : active }))
     },
     setActive: (id: string | null) => change(extrasWith({ active: id })),
     setBattle: (battle: B | null) => setBattle(battle),
@@ -254,11 +268,7 @@ export function createSystemShelf<T extends ShelfItem, B>(storage: TextStore, fo
     takeUp(next: B): void {
       const { battle, waiting } = view()
       const left = waiting.filter((other) => other !== next)
-      if (left.length < waiting.length)
-        setBattle(next, {
-          ...data.getState().extras,
-          waiting: waitingText(battle ? [...left, battle] : left),
-        })
+      if (left.length < waiting.length) setBattle(next, waitingText(battle ? [...left, battle] : left))
     },
     /** Changes the running battle as it is stored now: of two quick taps, both count. */
     editBattle(next: (battle: B) => B): void {

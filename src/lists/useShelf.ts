@@ -1,8 +1,8 @@
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
-import type { ShelfItem, ShelfState, SystemShelf } from './systemShelf'
+import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
 /** Draws the caller anew when what it selects changes; on a covered page, once that is seen again. */
-export const useShelf = <T extends ShelfItem, B, S>(
+export const useShelf = <T extends ShelfItem, B extends ShelfBattle, S>(
   shelf: SystemShelf<T, B>,
   select: (state: ShelfState<T, B>) => S,
 ): S => useStoreOfPage(shelf.data, (data) => select(shelf.viewOf(data)))

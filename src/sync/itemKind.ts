@@ -42,6 +42,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   ): Record<Extra, string | null>
   /** Gives an item a new time without a change of its content; by itself only `updatedAt` changes. */
   stampAside?(item: T, time: string): T
+  /** Whether the item stays where another device has deleted the version of this time. */
+  outlives?(item: T, version: string | undefined): boolean
   /**
    * Makes the version that two devices' changes leave over an item of its own, under this id and a name that tells
    * where it comes from. Without it that version is dropped, but for what `withRest` takes from it.

@@ -3,7 +3,7 @@ import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { instant, stampAfter } from './times'
 
-type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside'>
+type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
 
 const dataOf = ({ data }: PulledRow): Record<string, unknown> => Object(data)
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)
@@ -36,7 +36,7 @@ export const changeRows = (
  * another version has the same time, `yields` says whether it takes the item's place.
  */
 export function mergeItem<T extends SyncedItem>(
-  { read, stampAside }: MergedKind<T>,
+  { read, stampAside, outlives }: MergedKind<T>,
   mine: T | undefined,
   row: PulledRow,
   yields = false,
@@ -50,8 +50,9 @@ export function mergeItem<T extends SyncedItem>(
     return (taken && read(recordIn(row))) || mine
   }
   if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
-  if (deleteMayRemove(mine, textIn(theirs.from))) return undefined
-  // Stamped anew, a locked item goes out again and outlives the deletion on the other devices too. An edit that another
+  const from = textIn(theirs.from)
+  if (deleteMayRemove(mine, from) && !outlives?.(mine, from)) return undefined
+  // Stamped anew, the item goes out again and outlives the deletion on the other devices too. An edit that another
   // one has made since is later.
   const updatedAt = stampAfter(row.updated_at, 0)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }

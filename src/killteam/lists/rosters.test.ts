@@ -205,6 +205,22 @@ test.each([
   })
 })
 
+test('a roster deleted on another phone stays while it is played with, until it is deleted once more', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'playing@example.com')
+  session.online = true
+  const [a, b] = [await open({}, user, user), await open({}, user, user)]
+  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
+  for (const id of ['played', 'idle']) a.add(testRoster(id))
+  await synced(() => expect(b.ids()).toHaveLength(2))
+  a.setBattle({ ...battle('played'), startedAt: new Date().toISOString() })
+  for (const id of ['played', 'idle']) b.remove(id)
+  await synced(() => expect([a.ids(), b.ids()]).toEqual([['played'], ['played']]))
+  expect(a.view().battle).not.toBeNull()
+  b.remove('played')
+  await synced(() => expect([a.ids(), b.ids()]).toEqual([[], []]))
+})
+
 test('a roster that is changed after a game was edited then, not before the game', async () => {
   const added = testRoster('r')
   const shelf = await open({ [ITEMS]: [added] })
