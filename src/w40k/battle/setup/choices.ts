@@ -6,7 +6,7 @@ import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
-import type { BattleCrusade, LayoutLetter, SecondaryMode } from '../records'
+import type { LayoutLetter, SecondaryMode } from '../records'
 import { gameSizeForList } from '../rules/formats/doubles'
 import type { SetupDraft } from '../store/setupDraft'
 
@@ -26,8 +26,6 @@ export interface SetupChoices extends SetupDraft {
   fixed: string[]
   oppFixed: string[]
   terrainLayout: LayoutLetter
-  /** Not kept with the draft. */
-  crusadeGame?: BattleCrusade
 }
 
 const NOTHING_CHOSEN: SetupChoices = {

@@ -46,6 +46,7 @@ function setupFromSession(battle: BattleSession) {
     terrainLayout: battle.terrainLayout ?? 'A',
     teamDisposition: battle.doubles ? battle.myDisposition : undefined,
     linkedCode: battle.roomCode,
+    crusadeGame: battle.crusadeGame,
   } satisfies Partial<SetupChoices>
 }
 

@@ -41,8 +41,8 @@ export function withCrusade(
   if (game?.forceId !== crusade?.force.id)
     return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, told) }
   if (!game || !crusade) return choices
-  // What the player has set since the army came stays.
-  const isNew = opponentArmy !== before?.opponentArmy && told !== undefined
+  // What the player has set since the army came stays, also when the setup is opened again.
+  const isNew = before && opponentArmy !== before.opponentArmy && told !== undefined
   const theirPoints = isNew ? told : game.theirPoints
   // Another list of the same force has points of its own.
   const points = battle ? game.points : crusade.points

@@ -60,7 +60,14 @@ test('a Crusade army has a record; other Crusade points of either army take the 
   store.change({ crusadeGame: { ...record()!, blessings: ['High Strategy'] } })
   store.surround(withForce({ ...force, units: [entry('u', { crusade: crusadeCard({ honours: [{}] }) })] }))
   expect(record()).toMatchObject({ points: 1, theirPoints: 20, blessings: [] })
-  expect(getSetupDraft()).not.toHaveProperty('crusadeGame')
+
+  // As for all choices, the player may look something up meanwhile, or the app may end.
+  store.change({
+    crusadeGame: { ...record()!, theirPoints: 9, blessings: ['High Strategy'], agendas: ['a'] },
+  })
+  expect(createSetupStore(withForce(store.data.getState().list!)).data.getState().choices).toEqual(
+    store.data.getState().choices,
+  )
 })
 
 test('the Underdog follows from the picked list of the force, except in a running battle', () => {

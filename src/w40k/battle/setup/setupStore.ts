@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { crusadeSetupFor } from '../rules/formats/crusade'
-import { clearSetupDraft, getSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
+import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { firstChoices, type SetupChoices } from './choices'
 import { takeBattleSetup } from './followBattle'
 import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
@@ -12,8 +12,6 @@ export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName' 
 }
 
 export type ChoiceChange = Partial<SetupChoices> | ((setup: Setup) => SetupChoices)
-
-const draftOf = ({ crusadeGame: _, ...choices }: SetupChoices): SetupDraft => choices
 
 /** The setup while its screen is open. Each change is kept as the draft at once. */
 export function createSetupStore(first: Surroundings) {
@@ -36,16 +34,15 @@ export function createSetupStore(first: Surroundings) {
       : choices
 
   const opening = firstChoices(getSetupDraft(), first.lists?.active ?? null)
-  const crusadeGame = first.battle?.crusadeGame
-  const data = createStore(() => setupWith(followed({ ...opening, crusadeGame }, null)))
+  const data = createStore(() => setupWith(followed(opening, null)))
 
   function show(choices: SetupChoices): void {
     const before = data.getState().choices
     const setup = setupWith(choices, before)
     data.setState(setup, true)
-    if (setup.choices !== before) setSetupDraft(draftOf(setup.choices))
+    if (setup.choices !== before) setSetupDraft(setup.choices)
   }
-  setSetupDraft(draftOf(data.getState().choices))
+  setSetupDraft(data.getState().choices)
 
   return {
     data,

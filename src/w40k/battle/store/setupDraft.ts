@@ -8,7 +8,7 @@ import type { TrackingMode } from '@/prefs/trackingMode'
 import { ANON } from '@/sync/signedOut'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
-import type { GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
+import type { BattleCrusade, GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
 
 /** What the player has chosen for the next battle. It outlives the app's run, and the link to a room also the day. */
 
@@ -47,6 +47,8 @@ export interface SetupDraft {
   twistMission?: string
   terrainLayout?: LayoutLetter
   layoutRoll?: number
+  /** Agendas and blessings of a Crusade army. */
+  crusadeGame?: BattleCrusade
 
   doubles?: true
   myPartnerArmy?: SharedArmy
