@@ -169,14 +169,18 @@ test('who takes the end of a battle back corrects its record, also after a resta
 })
 
 test('a battle that is gone on with stays the same game, with the list that was played', async () => {
-  const store = await start(createMemoryStore())
+  const device = createMemoryStore()
+  const before = await start(device)
   const list = myList('orks', [{ name: 'Boyz' }])
-  store.startSession(battle({ rosterId: list.id, gameType: 'kotc', twist: 'Fog' }))
-  const id = store.endSession({}, list)!
+  before.startSession(battle({ rosterId: list.id, gameType: 'kotc', twist: 'Fog' }))
+  const id = before.endSession({}, list)!
   const next = { eventPairingId: 'round 2' }
   setSetupDraft(next)
-  store.reopenBattle(id)
+  before.reopenBattle(id)
   setSetupDraft({ opponentName: 'of round 1' })
+  await event()
+
+  const store = await start(device)
   store.updateSession({ gameType: undefined, twist: undefined })
   store.endSession({}, { ...list, units: [] })
   expect(getSetupDraft()).toEqual(next)

@@ -14,7 +14,7 @@ import { genBattleId, keptFromLog, listAsPlayed, type NewRecord, recordFromSessi
 import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
-import { clearSetupDraft, getSetupDraft, type SetupDraft, setSetupDraft } from './setupDraft'
+import { clearSetupDraft, getSetupDraft, setSetupDraft } from './setupDraft'
 
 export type BattleStore = ReturnType<typeof createBattleStore>
 export type BattlesState = ReturnType<BattleStore['data']['getState']>
@@ -42,8 +42,6 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
-  /** What was prepared for the next battle before the last one was gone on with. */
-  let prepared: { after: string; draft: SetupDraft | null } | undefined
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
     ...recordFromSession(session),
@@ -70,11 +68,12 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return known.id
   }
 
-  function close(session: BattleSession | null): void {
+  function close(): void {
+    const { session } = running.data.getState()
+    const last = ended.get()
     running.close()
     clearSetupDraft()
-    if (prepared?.draft && prepared.after === session?.endedAs) setSetupDraft(prepared.draft)
-    prepared = undefined
+    if (last?.prepared && last.id === session?.endedAs) setSetupDraft(last.prepared)
   }
 
   /**
@@ -86,10 +85,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     if (!session) return undefined
     try {
       const id = keepRecord(session, recordOf(applySessionPatch(session, patch), roster))
+      if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
+      close()
       // A linked phone has heard of the end.
       ended.keep(session.roomCode === undefined ? { id, session } : undefined)
-      if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
-      close(session)
       return id
     } catch (error) {
       console.warn('No record could be made of the battle', error)
@@ -133,10 +132,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     reopenBattle(id: string): void {
       const battle = operations.canReopen(id) && ended.get()
       if (!battle) return
-      prepared = { after: id, draft: getSetupDraft() }
+      ended.keep({ ...battle, prepared: getSetupDraft() ?? undefined })
       running.start({ ...battle.session, endedAs: id })
     },
-    cancelSession: (): void => close(running.data.getState().session),
+    cancelSession: close,
     takeUpBattle: running.takeUp,
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
     giveWay: running.close,

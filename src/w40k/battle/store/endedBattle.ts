@@ -2,6 +2,7 @@ import { asRecord, asText } from '@/basics/readers'
 import type { TextQueue } from '@/platform/textQueue'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
+import type { SetupDraft } from './setupDraft'
 
 /** The battle that ended last, as it was before, for a player who takes the end back. */
 
@@ -9,6 +10,8 @@ interface EndedBattle {
   /** Of its record. */
   id: string
   session: BattleSession
+  /** For the next battle, before this one was gone on with. */
+  prepared?: SetupDraft
 }
 
 const keyOf = (identity: string) => `quorvel.endedBattle.v1:${identity}`
@@ -17,7 +20,7 @@ function readEnded(text: string | null | undefined): EndedBattle | undefined {
   const stored = asRecord(JSON.parse(text ?? 'null'))
   const [id, battle] = [asText(stored?.id), asText(stored?.battle)]
   const session = battle && readBattle(battle, null)?.session
-  return id && session ? { id, session } : undefined
+  return id && session ? { id, session, prepared: asRecord(stored?.prepared) } : undefined
 }
 
 export function createEndedBattle(queue: TextQueue, onRead: () => void) {
@@ -27,7 +30,9 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
     get: () => ended,
     keep(next: EndedBattle | undefined): void {
       ended = next
-      queue.put(key, next ? () => JSON.stringify({ id: next.id, battle: sessionText(next.session) }) : null)
+      const text = ({ session, ...others }: EndedBattle) =>
+        JSON.stringify({ ...others, battle: sessionText(session) })
+      queue.put(key, next ? () => text(next) : null)
     },
     /** Takes up that of a user. */
     async follow(identity: string): Promise<void> {
