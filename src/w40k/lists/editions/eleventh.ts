@@ -84,6 +84,7 @@ export const ELEVENTH: PlayRules = {
   coreStratagems: CORE_STRATAGEMS,
   missionCards: true,
   missionLimits: { primary: PRIMARY_MAX, secondary: SECONDARY_MAX },
+  primaryFrom: 1,
   units: 'priced',
   bounds: BOUNDS,
   enhancementEach: false,

@@ -60,6 +60,8 @@ export interface PlayRules {
    */
   missionCards: boolean
   missionLimits: MissionLimits
+  /** The battle round from which a primary mission that players bring along scores. */
+  primaryFrom: number
   /** Priced units are built by the player, fixed ones come as their box holds them. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds

@@ -104,6 +104,7 @@ export const TENTH: PlayRules = {
   coreStratagems: CORE_STRATAGEMS_10E,
   missionCards: false,
   missionLimits: { primary: 50, secondary: 40 },
+  primaryFrom: 2,
   units: 'priced',
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   enhancementEach: true,

@@ -55,6 +55,11 @@ test.each<[PreviewTurn, Side]>([
   }
 })
 
+test('an edition without mission cards offers nothing to replace one', () => {
+  const force = previewForce({ ...roster, edition: '10e' })
+  expect(keysOf(previewRows(force, 'command', 'mine'))).not.toContain('new-orders')
+})
+
 test('a rule that is due as the round starts and in its Command phase stands there once', () => {
   const knights = { ...myList('chaos-knights', []), detachmentNames: [] }
   const names = previewRows(previewForce(knights), 'command', 'theirs').map(({ row }) => row.name)

@@ -22,6 +22,7 @@ import {
 } from '@/w40k/battle/rules/rows/rowPriorities'
 import type { PhaseId } from '@/w40k/data/phases'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { editionRules } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 
 /** The rows that each phase would offer, told from a list alone. */
@@ -72,7 +73,7 @@ export function previewRows(force: BattleForce, phase: PhaseId, turn: PreviewTur
   const reserves = phase === 'movement' ? [reinforcementsTrigger(2, edition)] : []
   return [
     ...asRows(shock),
-    ...(isCommand ? [NEW_ORDERS] : []),
+    ...(isCommand && editionRules(edition).missionCards ? [NEW_ORDERS] : []),
     ...asRows(activeStratagems(force, phase)),
     REROLL,
     ...asRows([...reserves, ...fights, ...activePhaseTriggers(force, phase, options)]),

@@ -22,6 +22,8 @@ import {
 } from '@/w40k/battle/rules/cards/scoringWindows'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
+import { rosterEdition } from '@/w40k/data/registry'
+import { editionRules } from '@/w40k/lists/play'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf, TrackerSheet } from '../flow/sheets'
@@ -64,7 +66,9 @@ function commandEndScores(battle: BattleSession): DueScore[] {
 function turnEndScores(battle: BattleSession): DueScore[] {
   const isPrimaryDue = (side: Side) => {
     const mission = primaryInfo(missionOf(battle, side))
-    return !mission || primaryBlocksAt(mission, battle.round, 'turn').length > 0
+    return mission
+      ? primaryBlocksAt(mission, battle.round, 'turn').length > 0
+      : battle.round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)

@@ -574,6 +574,19 @@ test.each(['Immovable Object', 'A Mission of Our Own'])(
   },
 )
 
+test.each([
+  ['11e', 1],
+  ['10e', 2],
+] as const)('missions that players bring along: the %s asks from round %s on', async (edition, from) => {
+  const asked: number[] = []
+  for (const round of [1, 2]) {
+    const game = await play({ edition, round, phase: 'fight', primaryMission: '' })
+    await game.next()
+    if (await game.sheet()) asked.push(round)
+  }
+  expect(asked[0]).toBe(from)
+})
+
 test('the end of the battle asks each side once, also after a restart, and again for what was undone', async () => {
   const last = {
     round: 5,
