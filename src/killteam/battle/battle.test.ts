@@ -79,13 +79,15 @@ test('a step that was begun too early is taken back, and what was noted since st
 })
 
 test('a turning point that was begun too early goes back with its initiative, and the one before is as it stood', () => {
-  const first = startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us'))
+  const first = usePloy(startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us')), 'a')
   const acted = endActivation(activate(theyActivated(endActivation(activate(first, 'op0'))), 'op1'))
   const done = leaveStep('firefight')(acted)
   const next = leaveStep('initiative')(setRollOff(endTurningPoint(done), 'them'))
-  const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(next, 'op0', -1))))!
+  const spent = ['a', 'b', 'c', 'd'].reduce((now, name) => usePloy(now, name), next)
+  expect(spent.us.cp).toBe(0)
+  const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(spent, 'op0', -1))))!
   const again = takeBack(takeBack(stored))
-  expect(again).toEqual(changeWounds(done, 'op0', -1))
+  expect(again).toEqual({ ...changeWounds(done, 'op0', -1), log: spent.log })
   expect(takeBack(takeBack(again))).toMatchObject({ step: 'firefight', activeUid: 'op1' })
   expect(setRollOff(endTurningPoint(again), 'them')).toMatchObject({
     us: next.us,

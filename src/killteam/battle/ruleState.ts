@@ -41,6 +41,12 @@ export function unusePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTB
   }
 }
 
+/** As if none had been used this turning point. */
+export function dropPloys(battle: KTBattle): KTBattle {
+  const { used, rerolls } = ploysNow(battle)
+  return { ...battle, us: withCp(battle, (used.length + rerolls) * PLOY_COST) }
+}
+
 /** The rules that are used up now, by the keys of their reminders. */
 export const spentNow = ({
   tp,

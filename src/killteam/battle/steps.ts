@@ -4,6 +4,7 @@ import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTStep, type TurningPointEnd } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
 import { dropInitiative } from './initiative'
+import { dropPloys } from './ruleState'
 
 /** The way through a turning point, and from one to the next. */
 
@@ -40,6 +41,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   lastInitiative: undefined,
   ready: undefined,
   rollOff: undefined,
+  ploys: undefined,
   theirActivations: undefined,
   theirFallen: undefined,
   acted: undefined,
@@ -49,13 +51,15 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
 /** Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
-  const { ops, cards, lastInitiative, ready, rollOff, theirActivations, theirFallen, acted, seen } = battle
+  const { ops, cards, lastInitiative, ready, rollOff, ploys, theirActivations, theirFallen, acted, seen } =
+    battle
   const uidsOf = (state: 'expended' | 'counteracted') => ops.flatMap((op) => (op[state] ? op.uid : []))
   return withFields(battle, {
     lastTp: withFields({
       lastInitiative,
       ready,
       rollOff,
+      ploys,
       dealt: cards?.dealt,
       theirActivations,
       theirFallen,
@@ -82,7 +86,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
   const { lastTp, ...begun } = battle
   if (!lastTp) return battle
   const { expended, counteracted, dealt, ...ended } = lastTp
-  const before = dropInitiative(begun)
+  const before = dropInitiative(dropPloys(begun))
   return withFields(before, {
     ...WITHOUT,
     ...ended,
