@@ -251,7 +251,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   tracking?: 'manual'
   /** That of the other phone, while linked. */
   oppTracking?: 'manual'
-  /** In linked doubles: the other pair has a phone that tracks, though it may be away. */
+  /** In linked doubles: the other pair has a phone that has played on, though it may be away. */
   oppTracked?: true
   battlePoints?: true
   firstTurn: Side

@@ -25,6 +25,7 @@ import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
+import { isFreshThere } from './teamTracker'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -100,7 +101,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
-    oppTracked: session.doubles,
+    // A phone that dies as it begins may come back without the battle, and then has to be asked again.
+    oppTracked: session.oppTracked ?? (isFreshThere(state) ? undefined : session.doubles),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // For the time after the link, when this phone deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),

@@ -42,7 +42,7 @@ export interface LiveState extends BattlePosition {
   armyChoices?: ArmyChoicePick[]
   /** That phone asks for nothing. */
   tracking?: 'manual'
-  /** In doubles: the other pair's phone has been heard. */
+  /** In doubles: a phone of the other pair tracks the battle, too. */
   oppTracked?: true
   setup?: LiveSetup
   destroyed?: string[]

@@ -15,7 +15,7 @@ export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): s
 const isFreshHere = (session: BattleSession): boolean =>
   turnOrderEditable(session) && playerTotal(session.me) === 0
 
-const isFreshThere = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
+export const isFreshThere = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
 /**

@@ -772,6 +772,15 @@ test('while the tracker’s phone sleeps, its teammate’s is opened anew: that 
   expect(bo.session?.opponent.primary).toBe(7)
 })
 
+test('a phone that dies as the battle begins, before it is stored, is asked again to join it', async () => {
+  const { ana, bo } = await threePlay()
+  await wait(1000)
+  expect(bo.session?.opponentName).toBe('Ana')
+  ana.phone.store.giveWay()
+  await wait(60_000)
+  expect([ana.session, ana.beginning.incoming?.late]).toEqual([null, true])
+})
+
 test('a teammate follows the battle live, and plays a stratagem once', async () => {
   const { channels, ana, ash, bo, code } = await threePlay()
   await wait(1000)
