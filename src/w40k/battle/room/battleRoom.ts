@@ -186,6 +186,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     const seatSizes = new Map(data.getState().seatSizes)
     if (seatSizes.delete(from)) data.setState({ seatSizes })
     if (done.delete(from)) publishDone()
+    if (data.getState().phase !== 'connected' || hands?.isDone()) return
+    data.setState({ phase: 'waiting' })
+    resending ??= setTimeout(sendArmy, resendDelay())
   }
 
   const others: Record<string, (payload: Fields) => void> = {
@@ -204,9 +207,6 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       if (!from || from === clientId) return
       forgetClash(from)
       forget(from)
-      if (data.getState().phase !== 'connected' || hands?.isDone()) return
-      data.setState({ phase: 'waiting' })
-      resending ??= setTimeout(sendArmy, resendDelay())
     },
     // Armies of the own way never come here.
     army: hearClash,

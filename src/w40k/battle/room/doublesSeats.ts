@@ -51,14 +51,20 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
     return all().filter((seat) => seat.team === team).length - limit
   }
 
-  /** A phone that was started anew has a new seat: the old one is silent since. Seats that are heard stay. */
-  function checkSeats(team: Seat, since: number): void {
-    if (excessIn(team) <= 0) return
+  /**
+   * A phone that was started anew has a new seat: the old one, with the same list, is silent since. Seats that are heard
+   * stay.
+   */
+  function checkSeats({ id, team, army }: Omit<RoomSeat, 'ackedMine'>, since: number): void {
+    const isOld = (seat: RoomSeat) =>
+      seat.id !== id && seat.team === team && army?.listId !== undefined && seat.army?.listId === army.listId
+    if (excessIn(team) <= 0 && !all().some(isOld)) return
     room.later(SEAT_CHECK_MS, () => {
       const silent = all()
         .filter((seat) => seat.team === team && room.lastHeard(seat.id) < since)
         .sort((one, other) => room.lastHeard(one.id) - room.lastHeard(other.id))
-      for (const { id } of silent.slice(0, Math.max(0, excessIn(team)))) room.forget(id)
+      for (const seat of silent.filter(isOld)) room.forget(seat.id)
+      for (const seat of silent) if (excessIn(team) > 0) room.forget(seat.id)
       room.look()
     })
   }
@@ -73,7 +79,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
         // A seat without an army is one that has only acknowledged: its team is known from now on.
-        if (!before?.army || before.team !== seat.team) checkSeats(seat.team, room.lastHeard(seat.id))
+        if (!before?.army || before.team !== seat.team) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()
         reply(seat.id)
         room.look()

@@ -584,6 +584,21 @@ test('four phones know each other’s armies; one comes back, a fifth is not thr
   expect(ana.room.seats.filter(({ team }) => team === 'host').length).toBe(2)
 })
 
+test('one opponent leaves, and the other’s phone is opened anew: it takes its own old seat', async () => {
+  const { ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.linked.room.join(code, 'away')
+  bea.linked.room.join(code, 'away')
+  await wait(3000)
+  bo.linked.room.reset()
+  await wait(500)
+  bea.restart()
+  await wait(5000)
+  expect([ana.room.phase, ana.room.seats.length]).toEqual(['waiting', 2])
+  const { opponentArmy, opponentPartnerArmy } = ana.choices
+  expect([opponentArmy?.displayName, opponentPartnerArmy?.displayName].sort()).toEqual(['Bea', 'Bo'])
+})
+
 test.each([
   ['at the same moment', 0, '10:00'],
   ['one after the other', 100, '10:00'],

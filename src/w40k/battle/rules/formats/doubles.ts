@@ -64,7 +64,9 @@ export function routeOpposingSeats(
     if (!army) continue
     const tests: ((slot: OpposingSlot | undefined) => boolean)[] = [
       (slot) => slot?.seatId === id,
-      (slot) => slot !== undefined && !slot.seatId && isSameList(slot.army, army),
+      // Typed by hand, or brought by the same phone before it was started anew.
+      (slot) =>
+        slot !== undefined && (!slot.seatId || army.listId !== undefined) && isSameList(slot.army, army),
       (slot) => slot === undefined,
       (slot) => !slot?.seatId || !seated.has(slot.seatId),
     ]
