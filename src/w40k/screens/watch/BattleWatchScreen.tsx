@@ -39,7 +39,7 @@ function useDraftAtOpening(): SetupDraft | null {
 
 /** The battle of a pair on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
-  const goBack = useGoBack()
+  const goBack = useGoBack('/battle/start')
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
   const draft = useDraftAtOpening()
   const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
@@ -63,7 +63,7 @@ export function BattleWatchScreen() {
   const [ours, theirs] = [pair(mine, partner), pair(opponentArmy, opponentPartnerArmy)]
   return (
     <Screen>
-      <ScreenHeader title={tr('Your Seat')} />
+      <ScreenHeader title={tr('Your Seat')} onBack={goBack} />
       <Panel accent>
         <View style={styles.status}>
           <Icon

@@ -46,7 +46,7 @@ export function PairCard({ side, title, state, armies, ownListId }: PairCardProp
           )}
           <Figure label={tr('CP')} value={state?.me.cp} />
         </View>
-        {state && armies.every((army) => isBattleReady(army.battleReady)) && (
+        {state && armies.length > 0 && armies.every((army) => isBattleReady(army.battleReady)) && (
           <Text variant="caption" tone="success">
             {tr('✓ Battle Ready +{BATTLE_READY_VP}', { BATTLE_READY_VP })}
           </Text>
