@@ -177,6 +177,11 @@ export function createRunningBattle<Session extends object>(
       history.clear()
       change(session)
     },
+    /** Goes on from another state, with the way back that it has now. */
+    replace(session: Session, steps: readonly Session[]): void {
+      history.load(steps)
+      change(session)
+    },
     /** A change that `isStep` denies is none that the player would take back. */
     update(next: (session: Session) => Session, isStep = true): void {
       const { session } = data.getState()

@@ -5,7 +5,7 @@ import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { readHH3Session } from './readSession'
 import type { BothSides, HH3Side } from './records'
-import { covers, type HH3Version, merged, NOT_SYNCED, readVersion, type Synced } from './sync'
+import { covers, type HH3Version, type Merged, merged, NOT_SYNCED, readVersion, type Synced } from './sync'
 
 /**
  * Two phones play one battle, and others watch. Whoever changes it sends it whole, with the number of changes of each
@@ -60,7 +60,7 @@ const versionOf = ({ sync: { has, rev, by } }: Pick<Synced, 'sync'> = { sync: NO
 export interface LinkedBattle {
   current(): Synced | undefined
   /** What came from the room takes the place of this phone's battle. */
-  adopt(battle: Synced): void
+  adopt(battle: Merged): void
   /** The other player's phone holds the battle of this version, and has ended it or not. */
   onKnown(version: HH3Version, hasEnded: boolean): void
   /** Another player has ended the battle; a phone that has ended it itself has no use for that. */

@@ -41,6 +41,7 @@ const wolves = withUnits(testForce({ id: 'a', name: 'Wolves', pointsLimit: 2000 
 const machines = testForce({ id: 'b', name: 'Machines', pointsLimit: 3000, legion: 'mechanicum' })
 const [mission] = TEST_PACK.battle!.missions!
 const PACK_KEY = '0:primary:Troops#0'
+const shootBack = TEST_PACK.battle!.reactions!.find(({ name }) => name === 'Shoot Back')!
 
 const begin = (store: HH3BattleStore) => store.start(TEST_PACK, [wolves, machines], 0, mission!)
 const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
@@ -54,7 +55,7 @@ function phone(channels = createChannels()) {
   const open = () => {
     const client = channels.client()
     const amend = (id: string, session: HH3BattleSession) => {
-      records[id] = session
+      records[id] = readHH3Session(session, true)!
     }
     const store = createHH3BattleStore(storage, client, amend, refuse)
     store.open()
@@ -252,7 +253,6 @@ test('of two taps in the same moment both count', async () => {
 
 test('each phone takes back its own steps, whatever the other one has done since', async () => {
   const { one, two } = await linked()
-  const shootBack = TEST_PACK.battle!.reactions!.find(({ name }) => name === 'Shoot Back')!
   const undo = async (at: typeof one) => {
     at.store.undo()
     await wait(500)
@@ -307,6 +307,56 @@ test('what both did in the same moment is for that phone to take back whose step
   await step(two, scoreObjectives(TEST_PACK))
   await wait(500)
   expect([one, two].map(({ state }) => state.canUndo)).toEqual([true, false])
+})
+
+test('what both phones end in the same moment is ended once, for that phone to take back whose step counts', async () => {
+  const { one, two } = await linked()
+  await step(two, setMarkerControl('m2', 1))
+  await wait(500)
+  await step(one, advance(TEST_PACK))
+  await step(two, advance(TEST_PACK))
+  await wait(500)
+  two.store.undo()
+  await wait(500)
+  expect(one.session).toMatchObject({ turn: { step: 1 }, mission: { control: { m2: null } } })
+  one.store.undo()
+  await wait(500)
+  expect(two.session.turn.step).toBe(0)
+})
+
+test('points that both phones have spent at once are gone until all of them are paid', async () => {
+  const { one, two } = await linked()
+  for (const [at, unit] of [
+    [one, '1:a'],
+    [two, '1:b'],
+    [two, '1:c'],
+  ] as const) {
+    at.store.declare(shootBack, unit, 'Magos')
+    await wait(1)
+  }
+  await wait(500)
+  const pools = []
+  for (const at of [one, two, two]) {
+    at.store.undo()
+    await wait(500)
+    pools.push(one.session.ledgers[1].pool)
+  }
+  expect(pools).toEqual([0, 1, 2])
+})
+
+test('after a restart a phone still takes back its own steps alone', async () => {
+  const { one, two } = await linked()
+  await step(two, setMarkerControl('m1', 1))
+  await step(two, advance(TEST_PACK))
+  await wait(500)
+  await step(one, setMarkerControl('m2', 0))
+  await wait(500)
+  await two.restart()
+  two.store.undo()
+  two.store.undo()
+  two.store.undo()
+  await wait(2000)
+  expect(one.session).toMatchObject({ turn: { step: 0 }, mission: { control: { m1: null, m2: 0 } } })
 })
 
 test('what was done before the phones were linked is taken back without leaving their room', async () => {
@@ -507,7 +557,26 @@ const tap = (line: string) => (session: HH3BattleSession) => {
   return logged({ key: line })(setCondition(PACK_KEY, lost)(session))
 }
 
-test.each([...Array(25).keys()])(
+/** What the score, the points for reactions and the turn have to be by the log and by what has happened. */
+function byTheLog({ log, mission, ledgers, turn }: HH3BattleSession) {
+  const told = log.flatMap(({ said }) => (said?.vars && 'scored' in said.vars ? [said.vars] : []))
+  const vp = ['Wolves', 'Machines'].map((name) =>
+    told.reduce((sum, { label, scored }) => sum + (label === name ? Number(scored) : 0), 0),
+  )
+  const passes = log.filter(({ said }) => said && PASSES.includes(said.key)).length
+  return {
+    is: [
+      mission.vp,
+      ledgers.map(({ pool, owed = 0, unitReacted }) => pool - owed + Object.keys(unitReacted).length),
+      (turn.battleTurn - 1) * 2 + turn.activeSide,
+    ],
+    should: [vp, [2, 2], passes],
+  }
+}
+
+const PASSES = ['The player turn passes.', 'Battle Turn {battleTurn} begins.']
+
+test.each([...Array(40).keys()])(
   'after any course of play on a bad channel both records hold every tap that nobody took back (%i)',
   async (seed) => {
     const { channels, one, two } = await linked()
@@ -519,12 +588,13 @@ test.each([...Array(25).keys()])(
       at.store.undo()
       const left = lines(at.session)
       for (const line of before.filter((told) => taps.has(told) && !left.includes(told))) {
-        expect(taps.get(line)).toBe(at)
+        const own = [...taps.keys()].filter((told) => taps.get(told) === at)
+        expect(line).toBe(own.at(-1))
         taps.delete(line)
       }
     }
     const play = async (at: typeof one) => {
-      const act = pick(18)
+      const act = pick(22)
       if (act === 0) at.online(false)
       else if (act < 3) at.online(true)
       else if (act === 3) await at.restart()
@@ -536,7 +606,12 @@ test.each([...Array(25).keys()])(
       else if (act === 7) at.store.change(setMarkerControl(`m${1 + pick(3)}`, pick(2) as HH3Side))
       else if (act === 8) at.store.change(scoreObjectives(TEST_PACK))
       else if (act < 12) undo(at)
-      else {
+      else if (act < 15) at.store.declare(shootBack, `${pick(2)}:x:${pick(9)}`, 'Magos')
+      else if (act === 15) {
+        const side = pick(2) as HH3Side
+        const key = (['giantKiller', 'slayTheWarlord'] as const)[pick(2)]!
+        at.store.change(scoreSecondaryOf(TEST_PACK, side, key, ['Wolves', 'Machines'][side]!))
+      } else {
         const line = `Tap ${made++}.`
         taps.set(line, at)
         at.store.change(tap(line))
@@ -556,12 +631,14 @@ test.each([...Array(25).keys()])(
     taps.set('The last word.', last)
     last.store.change(tap('The last word.'))
     for (const at of [one, two]) at.online(true)
-    await wait(60_000)
+    await wait(300_000)
     expect(last.state.endedByOther).toBe(true)
     last.store.end('last')
     await wait(60_000)
     const [record, other] = [first.records.first!, last.records.last!]
     expect(record).toEqual(other)
+    const { is, should } = byTheLog(record)
+    expect(is).toEqual(should)
     expect(
       lines(record)
         .filter((line) => /^Tap|^The last/.test(line))

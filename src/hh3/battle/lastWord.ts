@@ -59,12 +59,12 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
 
   const link = createHH3BattleLink(client, {
     current: () => last,
-    adopt(battle) {
+    adopt({ session, sync }) {
       if (!last) return
       // The room has another battle now.
-      if (battle.session.id !== last.session.id) return leave()
-      keep({ ...last, ...battle })
-      if (last.record) amend(last.record, battle.session)
+      if (session.id !== last.session.id) return leave()
+      keep({ ...last, session, sync })
+      if (last.record) amend(last.record, session)
     },
     onKnown(version, hasEnded) {
       if (!last) return

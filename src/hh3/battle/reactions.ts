@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { rememberPair } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -23,6 +24,14 @@ export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: nu
 /* ---- The points of a side ---- */
 
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
+
+/** Two phones can spend the same points at once. */
+export const pointsLeft = (
+  points: number,
+): Record<'pool' | 'owed', number | undefined> & { pool: number } => ({
+  pool: Math.max(0, points),
+  owed: points < 0 ? -points : undefined,
+})
 
 export const resetForPlayerTurn = (ledger: HH3ReactionLedger, pool: number): HH3ReactionLedger => ({
   pool,
@@ -68,7 +77,9 @@ export const refundReaction = (
   reaction: HH3Reaction,
   unit: string,
 ): HH3ReactionLedger =>
-  Object.hasOwn(ledger.unitReacted, unit) ? { ...ledger, pool: ledger.pool + reaction.cost } : ledger
+  Object.hasOwn(ledger.unitReacted, unit)
+    ? withFields(ledger, pointsLeft(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
+    : ledger
 
 /* ---- What an army may declare ---- */
 

@@ -6,6 +6,7 @@ import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { SECONDARIES } from './missions'
+import { pointsLeft } from './reactions'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -70,7 +71,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : undefine
 const readLedger = remember((ledger: Fields): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
     ? everyField<HH3ReactionLedger>({
-        pool: whole(ledger.pool, 0, 20),
+        ...pointsLeft(whole(finite(ledger.pool) - finite(ledger.owed), -20, 20)),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
       })

@@ -11,6 +11,33 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
 
 /* ---- The running battle ---- */
 
+/**
+ * How a field goes on where the other phone has changed it, too, or where a player takes back their own change. `steps.ts`
+ * carries it out. Each record names all of its fields below it, so that the compiler asks for the rule of a new one.
+ */
+export type HH3Joining =
+  /** No player's step changes it. */
+  | 'fixed'
+  /** As it was set last. */
+  | 'latest'
+  /** A number counts on. */
+  | 'count'
+  /** A list gains and loses entries. */
+  | 'entries'
+  /** What is set, or stands in a list, counts once: the step of who comes second doesn't count. */
+  | 'once'
+  | 'turn'
+  | 'lastScored'
+  | 'markers'
+  | 'log'
+  /** Of one player turn: a step made in another one doesn't change it. */
+  | { readonly inTurn: HH3Joining }
+  | { readonly bySide: HH3Joining }
+  | { readonly byKey: HH3Joining }
+  | { readonly fields: Readonly<Record<string, HH3Joining>> }
+
+type JoiningOf<T> = { readonly [Field in keyof T]-?: HH3Joining }
+
 export interface HH3BattleSession {
   /** The time it began, in milliseconds, to the base 36. */
   id: string
@@ -36,6 +63,18 @@ export interface HH3BattleSession {
   linkCode?: string
 }
 
+/** What one change has done to a battle, kept so that it can be done anew on top of what the other phone has changed. */
+export interface HH3Step {
+  /** The player turn in which it was made. */
+  at: string
+  /** The parts that differ, as they were and as they became. */
+  before: Partial<HH3BattleSession>
+  after: Partial<HH3BattleSession>
+}
+
+/** What a phone's earlier states are kept as: its player has made the step that follows, unless it was `heard`. */
+export type HH3Past = HH3BattleSession & { heard?: true }
+
 export interface HH3TurnState {
   battleTurn: number
   totalTurns: number
@@ -50,11 +89,20 @@ export interface HH3TurnState {
 export interface HH3ReactionLedger {
   /** Points left in this player turn. */
   pool: number
+  /** Points that weren't there any more: both phones have spent the last ones at once. */
+  owed?: number
   /** By unit key, for this player turn; rules that have made one of them cheaper as well. */
   unitReacted: Record<string, true>
   /** By the reaction's name, for the whole battle. */
   onceUsed: Record<string, true>
 }
+
+const LEDGER = {
+  pool: { inTurn: 'count' },
+  owed: { inTurn: 'count' },
+  unitReacted: { inTurn: { byKey: 'once' } },
+  onceUsed: { byKey: 'once' },
+} as const satisfies JoiningOf<HH3ReactionLedger>
 
 export const STATUSES = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced'] as const
 export type HH3Status = (typeof STATUSES)[number]
@@ -72,6 +120,15 @@ export interface HH3UnitCondition {
   hullPointsLost?: number
 }
 
+const CONDITION = {
+  statuses: 'entries',
+  legionState: 'latest',
+  lockedInCombat: 'latest',
+  destroyed: 'latest',
+  embarked: 'latest',
+  hullPointsLost: 'count',
+} as const satisfies JoiningOf<HH3UnitCondition>
+
 /** Where a flyer stands. */
 export interface HH3Sortie {
   /** What it needs to arrive from the Aerial Reserves. */
@@ -80,6 +137,12 @@ export interface HH3Sortie {
   assignment?: string
   retired?: true
 }
+
+const SORTIE = {
+  tn: 'count',
+  assignment: 'latest',
+  retired: 'latest',
+} as const satisfies JoiningOf<HH3Sortie>
 
 export interface HH3Marker {
   id: string
@@ -98,6 +161,33 @@ export interface HH3MissionState {
   /** Without a survivor neither side had models left. */
   suddenDeath: { survivor: HH3Side | null } | null
 }
+
+const MISSION = {
+  missionId: 'fixed',
+  markers: 'markers',
+  control: { byKey: 'latest' },
+  vp: { bySide: 'count' },
+  secondaries: { bySide: 'once' },
+  counterOffensive: 'once',
+  suddenDeath: 'latest',
+} as const satisfies JoiningOf<HH3MissionState>
+
+export const HH3_JOINING = {
+  id: 'fixed',
+  rosterIds: 'fixed',
+  pointsLimit: 'fixed',
+  turn: 'turn',
+  ledgers: { bySide: { fields: LEDGER } },
+  conditions: { byKey: { fields: CONDITION } },
+  sorties: { byKey: { fields: SORTIE } },
+  psychicUsed: { byKey: 'latest' },
+  mission: { fields: MISSION },
+  lastScored: 'lastScored',
+  scored: { byKey: 'once' },
+  log: 'log',
+  linkedRosters: 'fixed',
+  linkCode: 'fixed',
+} as const satisfies JoiningOf<HH3BattleSession>
 
 export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): string =>
   `${side}:${detachmentKey}:${slotKey}`

@@ -161,7 +161,7 @@ test('an end is taken back wherever the battle stood for the other phone', () =>
 test('what is taken back on a unit leaves what the other phone has marked there', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
-  expect(takeBack(both, stepOf(begun, pinned)).conditions).toEqual({
+  expect(takeBack(both, stepOf(begun, pinned))!.conditions).toEqual({
     [PACK]: { statuses: ['stunned'], lockedInCombat: true },
   })
 })
@@ -173,7 +173,7 @@ test('an objective that was worn down is there again, also once the other side h
   const held = setMarkerControl('m2', 1)(setMarkerControl('m1', 0)({ ...fresh, mission: worn }))
   const scored = score(held)
   const both = turn.reduce((session, change) => change(session), scored)
-  const { mission } = takeBack(score(both), stepOf(held, scored))
+  const { mission } = takeBack(score(both), stepOf(held, scored))!
   expect(mission).toMatchObject({ vp: [0, 1], control: { m1: 0 } })
   expect(mission.markers.map(({ id }) => id)).toEqual(
     worn.markers.map(({ id }) => id).filter((id) => id !== 'm2'),
@@ -183,7 +183,7 @@ test('an objective that was worn down is there again, also once the other side h
 test('a reaction is taken back without a point, once the points are new', () => {
   const declared = declare(shootBack, '1:a', 'A')(begun)
   const refilled = { ...declared, ledgers: begun.ledgers }
-  expect([declared, refilled].map((now) => takeBack(now, stepOf(begun, declared)).ledgers[1].pool)).toEqual([
+  expect([declared, refilled].map((now) => takeBack(now, stepOf(begun, declared))!.ledgers[1].pool)).toEqual([
     2, 2,
   ])
 })

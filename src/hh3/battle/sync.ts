@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
 import { asRecord, asWhole, type Fields } from '@/basics/readers'
-import type { BothSides, HH3BattleSession, HH3Side } from './records'
-import { type HH3Step, lasting, redo, stepOf } from './steps'
+import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
+import { type HH3Redone, redoAll, sharing, stepOf } from './steps'
 
 /** How much of a battle on several phones one of them holds. */
 export interface HH3Version {
@@ -22,6 +22,11 @@ export interface HH3Sync extends HH3Version {
 export interface Synced {
   session: HH3BattleSession
   sync: HH3Sync
+}
+
+export interface Merged extends Synced {
+  /** What this phone has done anew on top of what it heard. */
+  redone?: readonly HH3Redone[]
 }
 
 export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
@@ -73,13 +78,16 @@ export function withoutKnown(sync: HH3Sync, { has }: HH3Version): HH3Sync {
 export function merged(
   mine: Synced | undefined,
   side: HH3Side | undefined,
-  { session, version }: { session: HH3BattleSession; version: HH3Version },
-): Synced | undefined {
+  heard: { session: HH3BattleSession; version: HH3Version },
+): Merged | undefined {
+  const { version } = heard
   const { has, rev, by } = version
   const own = mine?.sync ?? NOT_SYNCED
   // Who only watches changes nothing, and follows the newest.
   const known = side === undefined ? { rev: own.rev, by: own.by } : own
   if (mine && covers(known, version)) return
+  const isNext = mine?.session.id !== heard.session.id
+  const session = isNext ? heard.session : sharing(mine.session, heard.session)
   if (!mine || covers(version, known)) {
     const [one, two] = own.has
     return { session, sync: { has: has ?? (by === 0 ? [one + 1, two] : [one, two + 1]), rev, by, made: [] } }
@@ -92,8 +100,9 @@ export function merged(
     made: [],
   }
   // Of two battles in one room the one that began later goes on.
-  if (session.id !== mine.session.id)
-    return { session: session.id > mine.session.id ? session : mine.session, sync: both }
-  const { made } = withoutKnown(own, version)
-  return { session: lasting(made).reduce(redo, session), sync: { ...both, made } }
+  if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
+  const next = redoAll(session, withoutKnown(own, version).made)
+  // From now on each is what it has changed there.
+  const made = next.redone.map(({ on }, at, all) => stepOf(on, all[at + 1]?.on ?? next.session))
+  return { ...next, sync: { ...both, made } }
 }

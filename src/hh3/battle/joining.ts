@@ -1,0 +1,207 @@
+import { withFields } from '@/basics/fields'
+import { distinctBy } from '@/basics/grouping'
+import { ownValue } from '@/basics/ownValue'
+import { asRecord, type Fields } from '@/basics/readers'
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3Joining,
+  type HH3LogEntry,
+  type HH3Marker,
+  type HH3ReactionLedger,
+  type HH3Side,
+  type HH3Step,
+  type HH3TurnState,
+  hh3LogLine,
+} from './records'
+import { stampOf } from './session'
+
+/** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
+
+const SIDES = [0, 1] as const
+
+export const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || JSON.stringify(one) === JSON.stringify(other)
+
+const isSet = (value: unknown): boolean => value !== undefined && value !== null
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** The entries that the other list has not. */
+const lacking = <T>(list: readonly T[], other: readonly T[]): T[] =>
+  list.filter((entry) => !other.some((each) => isSame(entry, each)))
+
+/* ---- Lines of the log ---- */
+
+/** Lines that tell the score count on from what both sides have now. */
+function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
+  const [old, next] = [before.mission?.vp, after.mission?.vp]
+  if (!old || !next || isSame(old, now.mission.vp)) return (line) => line
+  const counted = (points: number, side: HH3Side) => Math.max(0, points + now.mission.vp[side] - old[side])
+  const scorer = old[0] === next[0] ? 1 : 0
+  return (line) => {
+    const { vp, vp2, points } = line.said?.vars ?? {}
+    if (!line.said || typeof vp !== 'number' || typeof vp2 !== 'number') return line
+    const vars = { ...line.said.vars, vp: counted(vp, 0), vp2: counted(vp2, 1) }
+    if (typeof points === 'number') Object.assign(vars, { points: counted(points, scorer) })
+    return hh3LogLine({ ...line.said, vars }, line.at)
+  }
+}
+
+/** Lines that tell what a vehicle has left count on from what it has now. */
+function recounted({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
+  const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
+    ownValue(conditions, key)?.hullPointsLost ?? 0
+  const hit = Object.keys({ ...before.conditions, ...after.conditions }).find(
+    (key) => lostIn(before, key) !== lostIn(after, key),
+  )
+  const more = hit === undefined ? 0 : lostIn(now, hit) - lostIn(before, hit)
+  return (line) => {
+    const { left, max } = line.said?.vars ?? {}
+    if (!more || !line.said || typeof left !== 'number' || typeof max !== 'number') return line
+    const vars = { ...line.said.vars, left: Math.min(max, Math.max(0, left - more)) }
+    return hh3LogLine({ ...line.said, vars }, line.at)
+  }
+}
+
+const withoutNumbers = ({ said, text }: HH3LogEntry): string =>
+  said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text
+
+/** Finds a line again, which may tell another score by now. */
+const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
+  other.at === line.at && withoutNumbers(other) === withoutNumbers(line)
+
+/* ---- How fields go on ---- */
+
+/** A step on its way into a battle that has changed meanwhile. */
+export interface Redoing {
+  step: HH3Step
+  /** It is being taken back. */
+  isBack: boolean
+  now: HH3BattleSession
+  /** The step leads into another player turn, which brings its own points. */
+  passes: boolean
+  /** By side, whether the battle is in the player turn of the step: it may have gone back and on since. */
+  isInTurn: BothSides<boolean>
+  side?: HH3Side
+}
+
+/** A field before and after the step, and as it is now. */
+export type Field<T = unknown> = readonly [was: T, became: T, is: T]
+
+type Rule = Extract<HH3Joining, string>
+
+const joinedList = ([was, became, is]: Field): unknown[] => {
+  const [old, next, present] = [asList(was), asList(became), asList(is)]
+  return [...lacking(present, lacking(old, next)), ...lacking(lacking(next, old), present)]
+}
+
+function joinedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
+  const valueIn = (markers: HH3Marker[], id: string) => markers.find((one) => one.id === id)?.value ?? 0
+  // One that was worn down comes back with its points.
+  return distinctBy([...became, ...is], ({ id }) => id)
+    .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
+    .filter(({ value }) => value > 0)
+}
+
+function joinedLog([old, next, present]: Field<HH3LogEntry[]>, { step, now }: Redoing): HH3LogEntry[] {
+  const [scored, counted] = [rescored(step, now), recounted(step, now)]
+  const gone = new Set(lacking(old, next).map((line) => present.findLast(isOf(line))))
+  return [
+    ...present.filter((line) => !gone.has(line)),
+    ...lacking(next, old).map((line) => counted(scored(line))),
+  ]
+}
+
+const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unknown } = {
+  fixed: ([, , is]) => is,
+  // What the other phone has set since isn't this player's to take back.
+  latest: ([, became, is], { isBack }) => (isBack ? is : became),
+  count: ([was, became, is]) => Number(is ?? 0) + Number(became ?? 0) - Number(was ?? 0),
+  entries: joinedList,
+  once: (field) => (field.some(Array.isArray) ? joinedList(field) : field[1]),
+  turn: (field) => {
+    const [was, became, is] = field as Field<HH3TurnState>
+    return was.over === became.over ? became : { ...is, over: became.over }
+  },
+  lastScored: ([was, became, is]) => (was === is ? became : is),
+  markers: (field) => joinedMarkers(field as Field<HH3Marker[]>),
+  log: (field, redoing) => joinedLog(field as Field<HH3LogEntry[]>, redoing),
+}
+
+/** Where a step is overtaken: it has happened already, or what it changes or takes back isn't there any more. */
+const OVERTAKEN: { readonly [How in Rule]?: (field: Field) => boolean } = {
+  once([was, became, is]) {
+    const [old, next, present] = [asList(was), asList(became), asList(is)]
+    const [gained, lost] = [lacking(next, old), lacking(old, next)]
+    if (gained.length || lost.length)
+      return lacking(gained, present).length < gained.length || lacking(lost, present).length > 0
+    return !isSet(was) && isSet(became) && isSet(is)
+  },
+  turn(field) {
+    const [was, became, is] = field as Field<HH3TurnState>
+    // It can end wherever it stands, and go on from there.
+    return was.over === became.over ? !isSame(was, is) : is.over === became.over
+  },
+  lastScored: ([, became, is]) => isSet(became) && became === is,
+  log(field) {
+    const [old, next, present] = field as Field<HH3LogEntry[]>
+    return !next.length && old.some((line) => !present.some(isOf(line)))
+  },
+}
+
+export type Part = readonly [key: string, how: HH3Joining, field: Field]
+
+/** The parts of a map or record. What isn't there has nothing in it: a unit without an entry is unharmed. */
+function partsOf(how: Exclude<HH3Joining, string | { inTurn: HH3Joining }>, field: Field): Part[] {
+  const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
+    Fields,
+    Fields,
+    Fields,
+  ]
+  const part = (key: string, rule: HH3Joining): Part => [
+    key,
+    rule,
+    [ownValue(was, key), ownValue(became, key), ownValue(is, key)],
+  ]
+  if ('bySide' in how) return SIDES.map((side) => part(`${side}`, how.bySide))
+  if ('fields' in how) return Object.entries(how.fields).map(([name, rule]) => part(name, rule))
+  return Object.keys({ ...was, ...became }).map((key) => part(key, how.byKey))
+}
+
+const ofSide = (how: HH3Joining, key: string, redoing: Redoing): Redoing =>
+  typeof how === 'object' && 'bySide' in how ? { ...redoing, side: key === '1' ? 1 : 0 } : redoing
+
+export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): boolean {
+  if (isSame(field[0], field[1])) return false
+  if (typeof how === 'string') return OVERTAKEN[how]?.(field) ?? false
+  if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isOvertaken(how.inTurn, field, redoing)
+  return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
+}
+
+export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {
+  const [was, became, is] = field
+  if (isSame(was, became)) return is
+  if (typeof how === 'string') return how !== 'log' && isSame(was, is) ? became : JOINED[how](field, redoing)
+  if ('inTurn' in how) {
+    if (redoing.passes) return became
+    return redoing.isInTurn[redoing.side!] ? joined(how.inTurn, field, redoing) : is
+  }
+  const parts = partsOf(how, field).map(
+    ([key, rule, part]) => [key, joined(rule, part, ofSide(how, key, redoing))] as const,
+  )
+  if ('bySide' in how) return parts.map(([, value]) => value)
+  return withFields({ ...asRecord(is), ...Object.fromEntries(parts) })
+}
+
+export function redoingOf(step: HH3Step, now: HH3BattleSession, isBack: boolean): Redoing {
+  const { at, before, after } = step
+  const isReactedIn = (ledger: HH3ReactionLedger | undefined, unit: string) =>
+    ledger !== undefined && Object.hasOwn(ledger.unitReacted, unit)
+  const isInTurn = (side: HH3Side) => {
+    const units = Object.keys(before.ledgers?.[side].unitReacted ?? {})
+    const taken = units.filter((unit) => !isReactedIn(after.ledgers?.[side], unit))
+    return at === stampOf(now) && taken.every((unit) => isReactedIn(now.ledgers[side], unit))
+  }
+  const passes = after.turn !== undefined && stampOf({ turn: after.turn }) !== at
+  return { step, isBack, now, passes, isInTurn: [isInTurn(0), isInTurn(1)] }
+}
