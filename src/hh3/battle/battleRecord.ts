@@ -18,11 +18,10 @@ export function recordOf(
   date: string,
   clock?: HH3NewRecord['clock'],
 ): HH3NewRecord {
-  const { id, pointsLimit, mission, turn } = session
+  const { pointsLimit, mission, turn } = session
   const [mine, theirs] = [forces[mySide], forces[otherSide(mySide)]]
   const [one, two] = forces
   return withFields<HH3NewRecord>({
-    battle: id,
     date,
     pointsLimit,
     missionId: mission.missionId,

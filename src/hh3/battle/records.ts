@@ -222,8 +222,6 @@ export function hh3LogText({ said, text }: HH3LogEntry): string {
 
 export interface HH3BattleRecord {
   id: string
-  /** The id that the battle itself had. */
-  battle?: string
   createdAt: string
   /** Of the last change of its title or notes. */
   updatedAt?: string

@@ -118,20 +118,20 @@ test('the thirteenth record takes armies and log from the oldest, and leaves its
   expect(log.items()[12]).toMatchObject({ vp: [0, 0], turn: { reached: 4, of: 4 } })
 })
 
-test('a battle is one record, also where the app died before the battle was closed', async () => {
+test('a battle that the app died with after its record was saved is recorded once, with its notes', async () => {
   const log = await opened()
-  const key = await log.record(game([1, 0], { battle: 'x' }))
-  await log.record(game([5, 5], { battle: 'y' }))
-  log.update(key, { notes: 'Kept' })
+  await log.record(game([1, 0]), 'battle')
+  await log.record(game([5, 5]))
+  log.update('battle', { notes: 'Close.' })
   log.storage.fail = true
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const refused = log.record(game([3, 0], { battle: 'x' }))
-  log.update(key, { title: 'Meanwhile' })
+  const refused = log.record(game([3, 0]), 'battle')
+  log.update('battle', { title: 'Meanwhile' })
   await expect(refused).rejects.toThrow()
-  expect(log.get(key)).toMatchObject({ vp: [1, 0], notes: 'Kept' })
+  expect(log.get('battle')).toMatchObject({ vp: [1, 0], notes: 'Close.' })
   log.storage.fail = false
-  expect(await log.record(game([4, 0], { battle: 'x' }))).toBe(key)
-  expect(log.items()).toMatchObject([{ vp: [4, 0], notes: 'Kept' }, { vp: [5, 5] }])
+  await log.record(game([4, 0]), 'battle')
+  expect(log.items()).toMatchObject([{ vp: [4, 0], notes: 'Close.' }, { vp: [5, 5] }])
 })
 
 test('what the device refuses is no record, and can be recorded again', async () => {

@@ -40,26 +40,25 @@ export function createBattleLog(storage: TextStore) {
     get,
     /**
      * Gives the id once the record is on the device. Fails where that refuses it, and then there is no record. A battle
-     * that is still there after its record was kept, since the app died in between, has that one brought up to date.
+     * that was tracked has the id of its own: the app may have died before it was closed, and it is recorded again.
      */
-    async record(entry: HH3NewRecord): Promise<string> {
-      const before = data.getState().items
-      const earlier = before.find(({ battle }) => battle !== undefined && battle === entry.battle)
-      const { id, createdAt, title, notes } = earlier ?? {
+    async record(entry: HH3NewRecord, id = genId()): Promise<string> {
+      const known = get(id)
+      const record = withFields<HH3BattleRecord>({
         ...entry,
-        id: genId(),
-        createdAt: new Date().toISOString(),
-      }
-      const record = withFields<HH3BattleRecord>({ ...entry, id, createdAt, title, notes })
-      const after = [...capHH3Detail([record, ...before.filter((other) => other !== earlier)])]
+        id,
+        createdAt: known?.createdAt ?? new Date().toISOString(),
+        title: known?.title ?? entry.title,
+        notes: known?.notes ?? entry.notes,
+      })
+      const before = data.getState().items
+      const after = [...capHH3Detail([record, ...before.filter((each) => each !== known)])]
       device.change({ items: after })
       await device.saved()
-      if (!refused) return id
+      if (!refused) return record.id
       const { items } = data.getState()
-      device.change({
-        items:
-          items === after ? before : items.flatMap((other) => (other.id === id ? (earlier ?? []) : other)),
-      })
+      const without = () => items.flatMap((each) => (each.id === id ? (known ?? []) : each))
+      device.change({ items: items === after ? before : without() })
       throw new Error('The device refused the record')
     },
     remove(id: string): void {

@@ -152,7 +152,6 @@ const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId
 const isFlag = (value: unknown) => typeof value === 'boolean'
 
 const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
-  battle: may(isText),
   createdAt: must(isText, LONG_AGO),
   updatedAt: may(isText),
   date: must(isText, ''),

@@ -81,10 +81,11 @@ function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Sid
       forces,
       (side, detachment, slot) => conditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
     )
-    return battleLog.record({
+    const entry = {
       ...recordOf(session, forces, mySide, todayIso(), clock),
       ...hh3RecordDetail({ armies, log: session.log, turn: session.turn }),
-    })
+    }
+    return battleLog.record(entry, session.id)
   }
   return async (keeps: boolean) => {
     if (busy.current) return
