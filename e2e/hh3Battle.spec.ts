@@ -198,7 +198,9 @@ test('a battle of pairs on one phone ends when time is up, and is recorded for S
       'primary/Troops#0': at % 2 ? 'Thallax Cohort' : 'Grey Pack',
     }),
   )
-  const { page, open, shot, errors } = await heresyDevice(product, houses)
+  // The verdict was put away in an earlier battle; this one can be recorded all the same.
+  const verdictAway = { 'quorvel.prefs.trackerOrder': '{"hh3":{"order":[],"hidden":["verdict"]}}' }
+  const { page, open, shot, errors } = await heresyDevice(product, houses, verdictAway)
   await open('/hh3/battle/setup')
   for (const [at, { name }] of houses.entries())
     await button(page, new RegExp(`^${name}, .*, Side ${at < 2 ? 'One' : 'Two'}$`)).click()

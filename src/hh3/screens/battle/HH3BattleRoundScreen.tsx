@@ -223,14 +223,20 @@ const Banner = memo(function Banner({ turn, forces, themes }: BannerProps) {
   )
 })
 
-/** With the log folded or put away, the way out of the battle stands below the sections. */
+/** The ways out of the battle stand below the sections that have them, where these are folded or put away. */
 function Foot() {
-  const { data, session, forces, page } = useView()
+  const view = useView()
+  const { data, session, forces, page } = view
+  const { over } = session.turn
   const [folded] = useTrackerFold('hh3Log')
   const [orders] = usePref(trackerOrder)
   const { hidden } = normalizeArrangement(orders.hh3, TRACKER_SECTIONS_HH3)
-  if (!folded && !hidden.includes('log')) return null
-  return <WayOut data={data} forces={forces} page={page} isOver={session.turn.over} />
+  return (
+    <>
+      {over && hidden.includes('verdict') && <VerdictSection view={view} />}
+      {(folded || hidden.includes('log')) && <WayOut data={data} forces={forces} page={page} isOver={over} />}
+    </>
+  )
 }
 
 function SpokenTurn() {

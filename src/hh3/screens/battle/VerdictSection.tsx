@@ -23,7 +23,7 @@ import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 /** Who has won, and the way into the log. */
-export function VerdictSection({ view, hold }: SectionProps) {
+export function VerdictSection({ view, hold }: { view: RoundView; hold?: SectionProps['hold'] }) {
   const { session, forces, themes, acting } = view
   const seat = useHH3Battle(({ link }) => link?.seat)
   const [mySide, setMySide] = useState(view.ownSide)
