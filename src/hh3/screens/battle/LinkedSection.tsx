@@ -29,19 +29,22 @@ export function LinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: str
 export function LinkedSection({ view, hold }: SectionProps) {
   const link = useHH3Battle((state) => state.link)
   if (!link) return null
-  const { seat } = link
+  const { seat, up, peers } = link
+  const watches = seat === 'watch'
   return (
     <Panel title={tr('Linked Battle')} hold={hold}>
       <View style={rowStyles.column}>
         <LinkTags
           link={link}
-          seat={seat === 'watch' ? tr('Watching') : tr('You Hold {v}', { v: tg(view.forces[seat].name) })}
-          alone={tr('Waiting For The Foe')}
+          seat={watches ? tr('Watching') : tr('You Hold {v}', { v: tg(view.forces[seat].name) })}
+          alone={watches ? tr('Waiting') : tr('Waiting For The Foe')}
         />
         <Caption>
-          {seat === 'watch'
-            ? watcherText()
-            : tr('Every action here reaches the whole room; the other side declares its own reactions live.')}
+          {!watches
+            ? tr('Every action here reaches the whole room; the other side declares its own reactions live.')
+            : up && !peers
+              ? tr('Neither player is in the room now. This is how the battle stood last.')
+              : watcherText()}
         </Caption>
       </View>
     </Panel>
