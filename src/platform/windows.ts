@@ -1,5 +1,5 @@
 /** On a phone the app has one window. */
-export function tellOtherWindows(_message: unknown): void {}
+export function tellOtherWindows(_message: unknown, _isUrgent = false): void {}
 
 /** Tells this window's files from those of others. */
 export const windowName = ''

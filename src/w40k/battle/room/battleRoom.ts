@@ -2,10 +2,12 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type Fields } from '@/basics/readers'
 import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import type { Side } from '@/battle/sides'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { onForeground } from '@/sync/times'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
 import { asSeat } from '../link/readers'
@@ -346,6 +348,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
 
   function enter(code: string, myTeam: Seat): void {
     failures = 0
+    tellOtherWindows({ battleRoom: code }, true)
     data.setState({ myTeam, failing: false })
     connect(code)
   }
@@ -383,6 +386,27 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       failures = 0
       leave()
       data.setState({ phase: 'idle', code: '', failing: false })
+    },
+    /**
+     * Two windows of one player would take each other for opponents: the one that came last is in the room, and this one
+     * leaves it without a word until its player is back. Returns the function that ends it.
+     */
+    shareWithWindows(): () => void {
+      const ends = [
+        onOtherWindow((message) => {
+          const { phase, code } = data.getState()
+          if (phase === 'idle' || asRecord(message)?.battleRoom !== code) return
+          leave(false)
+          data.setState({ phase: 'idle', failing: false })
+        }),
+        onForeground(() => {
+          const { phase, code, myTeam } = data.getState()
+          if (phase === 'idle' && code) enter(code, myTeam)
+        }),
+      ]
+      return () => {
+        for (const end of ends) end()
+      }
     },
     announceFirstTurn(side: Side): void {
       firstTurn = side

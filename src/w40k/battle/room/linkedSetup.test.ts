@@ -23,7 +23,21 @@ import { proposalWarnings } from './warnings'
 import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+/** Of the device's windows, in the order in which they opened. */
+const heard = vi.hoisted(() => ({
+  windows: [] as ((message: unknown) => void)[],
+  activity: [] as ((activity: string) => void)[],
+  told: undefined as unknown,
+}))
+const hearing = vi.hoisted(() => (listeners: unknown[]) => (listener: unknown) => {
+  listeners.push(listener)
+  return () => {}
+})
+vi.mock('@/platform/windows', () => ({
+  onOtherWindow: hearing(heard.windows),
+  tellOtherWindows: (message: unknown) => Object.assign(heard, { told: message }),
+}))
+vi.mock('@/platform/appState', () => ({ onAppActivity: hearing(heard.activity) }))
 
 type Phone = Awaited<ReturnType<typeof createSetupPhone>>['phone']
 
@@ -430,6 +444,36 @@ test('a phone that is back gets the other’s army, though the first one is lost
   channels.weather = SOUND
   await wait(3000)
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
+})
+
+test('of two windows of a browser, the one that was opened or looked at last is in the room', async () => {
+  const channels = createChannels()
+  const open = async () => {
+    const [windows, activity] = [heard.windows.length, heard.activity.length]
+    const { linked } = await sit(channels, 'Ana', list('Ana'))
+    const [own, ownActivity] = [heard.windows.slice(windows), heard.activity.slice(activity)]
+    return {
+      room: linked.room,
+      hear: () => own.map((listener) => listener(heard.told)),
+      comeBack: () => ownActivity.map((listener) => listener('active')),
+    }
+  }
+  const [first, second] = [await open(), await open()]
+  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const phases = () => [first.room, second.room, bo.linked.room].map(({ data }) => data.getState().phase)
+
+  const code = first.room.create()
+  second.room.join(code, 'host')
+  first.hear()
+  await wait(5000)
+  expect(phases()).toEqual(['idle', 'waiting', 'idle'])
+  bo.linked.room.join(code)
+  await wait(5000)
+  expect(phases()).toEqual(['idle', 'connected', 'connected'])
+  first.comeBack()
+  second.hear()
+  await wait(5000)
+  expect(phases()).toEqual(['connected', 'idle', 'connected'])
 })
 
 test('a link that is read from the device only after the setup has opened', async () => {

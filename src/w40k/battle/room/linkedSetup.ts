@@ -278,6 +278,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           // The others may play already, and then nobody reads the proposal.
           if (askedAt !== undefined && askedAt !== before.askedAt) watch.askForState()
         }),
+        room.shareWithWindows(),
         onSetupDraftLoaded(restoreLink),
         onWatchedEnd(letGo),
       ]
