@@ -237,6 +237,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Present while the phones are linked; `linkRoomCode` keeps it afterwards. */
   roomCode?: string
   linkRoomCode?: string
+  /** So many rounds were played until the link was closed. */
+  linkedRounds?: number
   tournament?: TournamentTag
 
   pointsLimit: number
@@ -397,6 +399,8 @@ export interface BattleRecord extends EventTags {
 
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
+  /** Of a linked battle: so many rounds were played until this phone ended it, or heard that the other one had left. */
+  linkedRounds?: number
   reconciledAt?: string
   disputeDismissedAt?: string
   title?: string

@@ -6,7 +6,7 @@ import { windowKey } from '../rules/cards/primaryWindows'
 import { turnKey } from '../rules/cards/scoringWindows'
 import { takeOverCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
-import { earlierPositions, positionOf } from '../rules/positions'
+import { earlierPositions, highWaterOf, positionOf } from '../rules/positions'
 
 /** A change of the setup as it travels. Sides are those of the phone that sends it. */
 export interface SetupWire {
@@ -103,6 +103,7 @@ export const IDLE_LINK: BattleLink = {
 export const closedLink = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
+  linkedRounds: highWaterOf(session).round,
   turnOrderAsk: undefined,
   unsentSetup: undefined,
   ...takeOverCards(session),

@@ -147,16 +147,24 @@ const MOVES: ((phone: Phone, pick: (below: number) => number) => unknown)[] = [
   ({ online }) => online(true),
 ]
 
-// In game 1378 a phase back leads into a turn that the other phone has not reached.
-test.each([...Array(40).keys(), 1378])('two phones agree after game %i', async (seed) => {
-  const { channels, ana, bo } = await table()
-  const pick = numbers(seed)
+/** Messages get lost, come late or twice. */
+async function play(
+  { channels, ana, bo }: Awaited<ReturnType<typeof table>>,
+  pick: ReturnType<typeof numbers>,
+  moves: number,
+) {
   channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
-  for (let turn = 0; turn < 120; turn++) {
+  for (let move = 0; move < moves; move++) {
     const phone = pick(2) ? ana : bo
     await MOVES[pick(MOVES.length)]!(phone, pick)
     await wait(pick(4) ? pick(50) : pick(90_000))
   }
+}
+
+// In game 1378 a phase back leads into a turn that the other phone has not reached.
+test.each([...Array(40).keys(), 1378])('two phones agree after game %i', async (seed) => {
+  const { channels, ana, bo } = await table()
+  await play({ channels, ana, bo }, numbers(seed), 120)
   channels.weather = SOUND
   for (const phone of [ana, bo]) phone.online(true)
   await wait(60_000)
@@ -637,6 +645,48 @@ test.each([
   const said = ana.store.data.getState().battles
   await wait(90_000)
   expect(ana.store.data.getState().battles).toBe(said)
+})
+
+/** What both records have to say alike, seen by one of the players. */
+const toldOf = (record: BattleRecord, side: Side) => ({
+  result: side === 'me' ? record.result : { win: 'loss', loss: 'win', draw: 'draw' }[record.result],
+  score: side === 'me' ? record.myScore : record.opponentScore,
+  hasConceded: record.conceded === side,
+  rounds: record.primaryByRound?.[side],
+  cards: record.secondaryEvents?.filter((card) => card.side === side && card.points).map(({ id }) => id),
+  ledger: record.cpLog?.filter((entry) => entry.side === side).map(({ id }) => id),
+})
+
+const ENDS: ((phone: Phone) => unknown)[] = [
+  ({ now }) => now.endBattle({ complete: true }),
+  ({ now }) => now.endBattle({ conceded: 'me' }),
+  ({ now }) => now.endBattle(),
+]
+
+test.each([...Array(60).keys()])('both records of game %i say the same', async (seed) => {
+  const { channels, ana, bo } = await table({ myBattleReady: true })
+  const pick = numbers(seed)
+  const calm = () => {
+    channels.weather = SOUND
+    for (const phone of [ana, bo]) phone.online(true)
+  }
+  await play({ channels, ana, bo }, pick, 40)
+  const [first, second] = pick(2) ? [ana, bo] : [bo, ana]
+  ENDS[pick(ENDS.length)]!(first)
+  await wait([0, 5, 2000, 100_000][pick(4)])
+  if (pick(2)) await first.restart()
+  if (pick(2)) second.now.scorePrimary(pick(10), 1, 'me')
+  if (pick(2)) {
+    calm()
+    await wait(60_000)
+  }
+  second.now.endBattle()
+  await wait(pick(3000))
+  calm()
+  await wait(120_000)
+  for (const phone of [ana, bo]) expect(phone.store.data.getState().battles).toHaveLength(1)
+  for (const side of ['me', 'opponent'] as const)
+    expect(toldOf(recordOf(ana), side)).toEqual(toldOf(recordOf(bo), flip(side)))
 })
 
 test('scores that a player has corrected in the log stay; rounds that were played alone don’t count', async () => {

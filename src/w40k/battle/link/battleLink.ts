@@ -76,8 +76,7 @@ export function createBattleLink(
   function leave(how: Parting): void {
     if (!linked) return
     tell()
-    sync.part(how)
-    farewell.say(linked, how)
+    sync.part(how, farewell.say(linked, how), liveSnapshot(linked))
   }
 
   /** Once the event is over. */

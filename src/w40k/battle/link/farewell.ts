@@ -6,7 +6,7 @@ import { createRoomLink } from '@/battle/roomLink'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import type { BattleSession } from '../records'
-import { gameChannel, PARTINGS, WATCHING } from './liveSync'
+import { gameChannel, isParting, partingMessage, WATCHING } from './liveSync'
 import type { Seat } from './messages'
 import type { Parting } from './partings'
 import { asSeat } from './readers'
@@ -33,8 +33,6 @@ interface Farewell {
   partings: Parting[]
   until: number
 }
-
-const isParting = (value: unknown) => typeof value === 'string' && Object.hasOwn(PARTINGS, value)
 
 function readFarewell(text: string | null | undefined): Farewell | undefined {
   try {
@@ -82,9 +80,10 @@ export function createFarewell(storage: TextStore, client: Channels) {
   function tell(more: object = {}): void {
     if (!last) return
     const { seat, begun, state, partings } = last
-    room.send('state', { ...state, ...more, _begun: begun, _team: seat, _from: clientId })
+    const points = { ...state, ...more, _begun: begun, _team: seat, _from: clientId }
+    room.send('state', points)
     for (const how of partings) {
-      const { event, payload } = PARTINGS[how]
+      const { event, payload } = partingMessage(how, partings, points)
       room.send(event, { ...payload, _from: clientId })
     }
   }
@@ -112,14 +111,15 @@ export function createFarewell(storage: TextStore, client: Channels) {
     .catch(() => {})
 
   return {
-    /** This phone leaves its battle. */
-    say(session: BattleSession, how: Parting): void {
+    /** This phone leaves its battle. Returns all that it has left it with. */
+    say(session: BattleSession, how: Parting): readonly Parting[] {
       const { roomCode, myRoomTeam: seat } = session
-      if (roomCode === undefined) return
+      if (roomCode === undefined) return [how]
       const partings = last?.room === roomCode ? [...last.partings, how] : [how]
       const until = Date.now() + STAYS_MS
       const [begun, state] = [beginningOf(session), liveSnapshot(session)]
       keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
+      return partings
     },
     /** To be called once the battle's own link has left its room: a client has one channel of a name. */
     stay(now: string | undefined): void {

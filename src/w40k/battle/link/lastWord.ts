@@ -29,15 +29,19 @@ export const endingOf = (record: BattleRecord): Ending =>
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],
+    rounds: record.linkedRounds,
     conceded: record.conceded === 'me' || undefined,
     isSettled: !record.awaitsOpponent || undefined,
   })
 
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
-/** What changes in the record of a battle that ended here first. It ends where this player ended it. */
+/**
+ * What changes in the record of a battle that ended here first. What the other player scored alone after that doesn't
+ * count, but this phone may have been away for the last rounds before it.
+ */
 export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
-  const last = record.roundsPlayed ?? LAST_ROUND
+  const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
   const { primaryByRound = { me: [], opponent: [] }, secondaryEvents = [], cpLog = [] } = record
   const rounds = ending.primaryRounds.slice(0, last)
   const cards = ending.secondaryEvents
@@ -61,6 +65,7 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
   const scores = { me: record.myScore, opponent: record.opponentScore + more }
   const conceded = record.conceded ?? (ending.conceded && 'opponent')
   return {
+    roundsPlayed: last,
     opponentScore: scores.opponent,
     conceded,
     result: resultOf({ ...record, conceded }, scores),
@@ -123,6 +128,8 @@ export function createLastWord(store: BattleStore, client: Channels) {
     },
     onWant: tell,
     onJoined: tell,
+    // With each sign of life, as what was told before may have got lost.
+    onHere: () => record?.awaitsOpponent && tell(),
   })
   const end = store.data.subscribe((now, before) => {
     if (now.battles !== before.battles) look()

@@ -54,7 +54,7 @@ test('a partner’s phone is no opponent', async () => {
   const [mine, partner] = [join(channels, 'host'), join(channels, 'host')]
   await wait()
   partner.push(state)
-  partner.part('end')
+  partner.part('end', ['end'], state)
   await wait()
   expect([mine.flags().connected, mine.heard.filter((name) => name !== 'onStateRequest')]).toEqual([
     false,
@@ -62,8 +62,7 @@ test('a partner’s phone is no opponent', async () => {
   ])
   const theirs = join(channels, 'away')
   await wait()
-  theirs.push(state)
-  theirs.part('concede')
+  theirs.part('end', ['concede', 'end'], state)
   await wait()
   expect([mine.flags().connected, mine.heard.slice(-2)]).toEqual([true, ['onState', 'onConcede']])
 })

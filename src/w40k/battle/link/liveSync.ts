@@ -1,5 +1,5 @@
 import { randomText } from '@/basics/ids'
-import { asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type Fields } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
@@ -21,11 +21,19 @@ import {
 export const gameChannel = (room: string): string => `quorvel-game-${room}`
 
 /** The messages with which a phone leaves the battle. */
-export const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
+const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
   end: { event: 'end' },
   abandon: { event: 'end', payload: { abandoned: true } },
   concede: { event: 'concede' },
   solo: { event: 'solo' },
+}
+
+export const isParting = (value: unknown) => typeof value === 'string' && Object.hasOwn(PARTINGS, value)
+
+/** One of these messages. What came before it may be lost: so it has the last points, and tells who has conceded. */
+export function partingMessage(how: Parting, partings: readonly Parting[], last: object) {
+  const { event, payload } = PARTINGS[how]
+  return { event, payload: { ...payload, last, ...(partings.includes('concede') && { conceded: true }) } }
 }
 
 /** With it a phone that only watches asks those that have left the battle, as it may have been away then. */
@@ -80,6 +88,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     }
   }
 
+  const readLast = ({ last }: Fields) => asRecord(last) && handlers.state?.(asRecord(last)!)
+
   const handlers: Record<string, (payload: Fields) => void> = {
     state(payload) {
       if (sentByMe(payload, clientId))
@@ -99,19 +109,23 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       logSync(`recv: act ${action.kind} ${action.name} (teammate)`)
       deliver('onTeamAction', action, String(payload._from))
     },
-    end({ _from, abandoned }) {
-      if (!isOpposing(_from)) return
+    end(payload) {
+      if (payload.conceded === true) return handlers.concede?.(payload)
+      if (!isOpposing(payload._from)) return
       logSync('recv: end (opponent ended/abandoned)')
-      deliver('onEnd', abandoned === true)
+      readLast(payload)
+      deliver('onEnd', payload.abandoned === true)
     },
-    concede({ _from }) {
-      if (!isOpposing(_from)) return
+    concede(payload) {
+      if (!isOpposing(payload._from)) return
       logSync('recv: concede (opponent conceded, their loss)')
+      readLast(payload)
       deliver('onConcede')
     },
-    solo({ _from }) {
-      if (!isOpposing(_from)) return
+    solo(payload) {
+      if (!isOpposing(payload._from)) return
       logSync('recv: solo (opponent went solo)')
+      readLast(payload)
       deliver('onSolo')
     },
     request(payload) {
@@ -138,6 +152,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     onWant: () => deliver('onStateRequest'),
   })
   const send = (event: string, payload: object = {}) => link.send(event, { ...payload, _from: clientId })
+  const wireState = (state: LiveState) => ({ ...state, _begun: begun, _team: seat, _from: clientId })
 
   return {
     data: link.data,
@@ -154,9 +169,13 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     },
     push(state: LiveState): void {
       // The other phone gets the whole state as soon as the channel is up again.
-      if (link.isJoined()) link.send('state', { ...state, _begun: begun, _team: seat, _from: clientId }, true)
+      if (link.isJoined()) link.send('state', wireState(state), true)
     },
-    part: (how: Parting) => send(PARTINGS[how].event, PARTINGS[how].payload),
+    /** `partings`: all with which this phone leaves the battle. */
+    part(how: Parting, partings: readonly Parting[], state: LiveState): void {
+      const { event, payload } = partingMessage(how, partings, wireState(state))
+      send(event, payload)
+    },
     sendRequest: (request: BattleChangeRequest) => send('request', wireRequest(request)),
     sendVerdict: (verdict: Verdict) => send('verdict', verdict),
     reconnect: link.reconnect,

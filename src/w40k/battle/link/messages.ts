@@ -76,6 +76,8 @@ export interface Ending {
   log: CpLogEntry[]
   secondaryEvents: SecondaryEvent[]
   primaryRounds: number[]
+  /** So many were played together. Earlier versions don't tell it. */
+  rounds?: number
   /** They have conceded. */
   conceded?: true
   /** That phone knows all of the receiver's side. */

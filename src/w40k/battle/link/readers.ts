@@ -204,6 +204,7 @@ export function readEnding(payload: unknown): Ending | undefined {
     log: readLedger(ending.log, notes),
     secondaryEvents: readCards(ending.secondaryEvents, notes),
     primaryRounds: readRounds(ending.primaryRounds),
+    rounds: finite(ending.rounds) >= 1 ? within(ending.rounds, 1, LAST_ROUND) : undefined,
     conceded: ending.conceded === true || undefined,
     isSettled: ending.isSettled === true || undefined,
   })

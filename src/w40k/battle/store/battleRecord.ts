@@ -98,6 +98,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     tournament: session.eventId ? undefined : healTournamentTag(session.tournament),
     roomCode: session.roomCode ?? session.linkRoomCode,
     awaitsOpponent: session.roomCode !== undefined || undefined,
+    linkedRounds: session.roomCode ? highWaterOf(session).round : session.linkedRounds,
     crusadeGame: session.crusadeGame,
 
     result: resultOf(session, scores),
