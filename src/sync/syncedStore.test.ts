@@ -340,6 +340,20 @@ test('a window takes nothing that another kind of store tells', async () => {
   expect(notes!.data.getState().items).toEqual([])
 })
 
+test('whoever waits for the cloud finds what another device has changed', async () => {
+  const { kind, make } = KINDS[1]!
+  const [mine, theirs] = [make({ id: 'a' }), make({ id: 'a', name: 'corrected', updatedAt: '2026-02-01' })]
+  const storage = createMemoryStore({ [kind.keys('ann').items]: JSON.stringify([mine]) })
+  const row = { id: 'a', data: theirs, updated_at: '2026-02-01', deleted: false }
+  const notes = createSyncedStore(storage, kind, { ...offline, pull: async () => [row] })
+  stops.push(notes.stop)
+  const found: string[] = []
+  notes.onPulled(() => found.push(...notes.data.getState().items.map(({ name }) => name)))
+  notes.follow('ann', 'ann')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(found).toEqual(['corrected'])
+})
+
 test('a store of the device alone keeps its items under keys that name no user', async () => {
   const storage = createMemoryStore()
   const open = async () => {

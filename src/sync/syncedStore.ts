@@ -1,3 +1,4 @@
+import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
@@ -58,6 +59,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   let user: string | null = null
   /** The newest push; it never fails. */
   let pushing: Promise<boolean> = Promise.resolve(true)
+  const pulled = createSignal()
 
   const runner = createSyncRunner<PulledRow[], { entry: PendingDelete; upTo?: string }[]>({
     pull(userId) {
@@ -75,6 +77,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         seen: seenIn(rows, seen),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,
       })
+      pulled.emit()
       const updatedAt = new Map(rows.map((row) => [row.id, row.updated_at]))
       return tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) }))
     },
@@ -163,6 +166,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       user = userId
       runner.setUser(userToSync())
     },
+    /** Hears each time that the items are as the cloud has them. */
+    onPulled: pulled.on,
     /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
     watch: (id: string): (() => void) =>
       runner.watch(async (userId) => {
@@ -192,6 +197,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
       device.follow(identity)
       link.setUser(userId)
     },
+    onPulled: link.onPulled,
     watch: link.watch,
     stop(): void {
       link.stop()

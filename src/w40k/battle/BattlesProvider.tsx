@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { account, identityOf, tieToAccount } from '@/account/identity'
+import { account, identityOf, isSignedIn, tieToAccount } from '@/account/identity'
 import { hydrateClock } from '@/battle/clockStore'
 import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
@@ -49,13 +49,18 @@ battles.onRescored((battle) => {
   void teller.tell(battle)
   updateShared(battle)
 })
+const catchUpWithLog = () =>
+  catchUp(storage, identityOf(account.getState()), log(), teller).catch((error) =>
+    console.warn('No older game was sent', error),
+  )
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
   void shareAgain()
-  catchUp(storage, identityOf(account.getState()), state.battles, teller).catch((error) =>
-    console.warn('No older game was sent', error),
-  )
+  // An account's games may have been corrected on another device.
+  if (isSignedIn(account.getState())) void teller.tellAgain()
+  else void catchUpWithLog()
 })
+battles.onPulled(() => void catchUpWithLog())
 
 const BattlesContext = createContext(false)
 

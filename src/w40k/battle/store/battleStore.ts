@@ -169,6 +169,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     onLogged: logged.on,
     /** Hears of each logged battle that has its last scores, or others, since. */
     onRescored: rescored.on,
+    onPulled: log.onPulled,
     /** Resolves when all changes so far are on the device, or were refused. */
     saved: log.saved,
     stop(): void {
