@@ -47,6 +47,18 @@ test('a score cleared near the cap gives back what it took, and the card returns
   expect([game.vp, game.session.cpLog.length]).toEqual([45, 3])
 })
 
+test('a score that moves to the round in which it fell is told of once', () => {
+  const game = table(holding(['Cleanse'], { round: 2 }))
+  game.play('scoreSecondary', 'Cleanse', 5)
+  game.play('scoreSecondary', 'Cleanse', 2, 1)
+  expect(game.vp).toBe(2)
+  expect(game.session.cpLog.map(({ reason, vp, round }) => [reason, vp, round])).toEqual([
+    ['Cleanse', 5, 2],
+    ['Removed: Cleanse', 0, 2],
+    ['Cleanse', 2, 1],
+  ])
+})
+
 test.each<[string, Partial<BattleSession>, string, number, number]>([
   [
     'a round holds 15 for all cards together',

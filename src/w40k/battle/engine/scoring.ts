@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import type { BattleSession, SecondaryEvent, SessionPatch, TickCounts } from '../records'
+import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, TickCounts } from '../records'
 import { missionOf, type PrimaryTiming } from '../rules/cards/primaryMissions'
 import {
   countedRounds,
@@ -84,19 +84,24 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   }
 }
 
-/** The side's cards as they are now, its total, and the entry that tells of it. */
+/** The side's cards as they are now, its total, and the entries that tell of it. */
 function scoredPatch(
   session: BattleSession,
   side: Side,
   secondaryEvents: SecondaryEvent[],
-  entry: { reason: string; vp: number; round: number },
+  entries: { reason: string; vp: number; round: number }[],
 ): SessionPatch {
   return {
     secondaryEvents,
     [side]: { ...session[side], secondary: secondaryTotal({ ...session, secondaryEvents }, side) },
-    cpLog: pushSecondary(session.cpLog, { side, delta: 0, kind: 'secondary', ...entry }),
+    cpLog: entries.reduce<CpLogEntry[]>(
+      (log, entry) => pushSecondary(log, { side, delta: 0, kind: 'secondary', ...entry }),
+      session.cpLog,
+    ),
   }
 }
+
+const removal = (name: string, round: number) => ({ reason: `Removed: ${name}`, vp: 0, round })
 
 /** Scores a card in a round; what it scored there before is replaced. */
 function scoreSecondary(
@@ -117,13 +122,17 @@ function scoreSecondary(
   const scoresOnce = mode === 'tactical' && !isFreeSecondary(name)
   const known =
     cards.find(({ roundScored }) => (roundScored ?? round) === round) ?? (scoresOnce ? cards[0] : undefined)
+  const before = known?.roundScored ?? round
   const score = { roundScored: round, points }
   const next = known
     ? changeEvent(events, known, score)
     : [...events, { ...newEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
   return {
-    ...scoredPatch(session, side, next, { reason: name, vp: points, round }),
+    ...scoredPatch(session, side, next, [
+      ...(before === round ? [] : [removal(name, before)]),
+      { reason: name, vp: points, round },
+    ]),
     ...(mode === 'tactical' && handPatch(side, hand)),
   }
 }
@@ -148,7 +157,7 @@ function unscoreSecondary(
   const returns = !isFree && secondaryModeFor(session, side) === 'tactical'
   const hand = withoutCard(heldBy(session, side), name)
   return {
-    ...scoredPatch(session, side, events, { reason: `Removed: ${name}`, vp: 0, round }),
+    ...scoredPatch(session, side, events, [removal(name, round)]),
     ...(returns && handPatch(side, [...hand, name])),
   }
 }
