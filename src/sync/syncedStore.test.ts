@@ -347,7 +347,7 @@ test('whoever waits for the cloud finds what another device has changed', async 
   const row = { id: 'a', data: theirs, updated_at: '2026-02-01', deleted: false }
   const notes = createSyncedStore(storage, kind, { ...offline, pull: async () => [row] })
   stops.push(notes.stop)
-  const found: string[] = []
+  const found: unknown[] = []
   notes.onPulled(() => found.push(...notes.data.getState().items.map(({ name }) => name)))
   notes.follow('ann', 'ann')
   await vi.advanceTimersByTimeAsync(0)
