@@ -3,6 +3,7 @@ import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, SessionPatch } from '../records'
+import { ticksOfMissions } from '../rules/cards/primaryWindows'
 import { dealAfterSwitch } from '../rules/cards/secondaryDeck'
 import { type NewEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
@@ -88,6 +89,7 @@ export function withSetup(
   const whole: SessionPatch = {
     ...patch,
     cpLog,
+    ticks: ticksOfMissions(changed.session, session),
     ...dealAfterSwitch(session, changed.session),
     ...(session.deadCpUnits && marksCarried(battle, changed)),
     ...(patch.rosterId !== undefined && orderToldOf(changed)),

@@ -46,6 +46,25 @@ export function windowPointsReplaced(
     : windowPoints
 }
 
+/**
+ * What was ticked for a mission says nothing of the one that has taken its place. That its windows were asked for stays.
+ */
+export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
+  const isStale = (key: string) => {
+    const [, side, window] = key.split('|')
+    const isPrimary = window === undefined || WINDOWS.some((name) => name === window)
+    return (
+      isPrimary &&
+      (side === 'me' || side === 'opponent') &&
+      missionOf(battle, side) !== missionOf(before, side)
+    )
+  }
+  const stale = Object.keys(battle.ticks ?? {}).filter(isStale)
+  return stale.length
+    ? { ...battle.ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) }
+    : battle.ticks
+}
+
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
   battle.primaryByRound[side][round - 1] ?? 0
 
