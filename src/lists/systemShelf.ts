@@ -99,9 +99,11 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     read,
     setApart,
     withRest,
-    // Who has deleted a version from before the battle didn't know of it.
-    outlives: ({ id }, version) =>
-      battlesWith(id).some(({ startedAt }) => instant(startedAt) > instant(version)),
+    // Who has deleted a version knew neither of a battle begun since, nor of a later version that isn't set apart.
+    outlives: ({ id, updatedAt }, version) =>
+      [setApart ? undefined : updatedAt, ...battlesWith(id).map(({ startedAt }) => startedAt)].some(
+        (time) => instant(time) > instant(version),
+      ),
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }

@@ -221,6 +221,22 @@ test('a roster deleted on another phone stays while it is played with, until it 
   await synced(() => expect([a.ids(), b.ids()]).toEqual([[], []]))
 })
 
+test('a game played without a network outlives the deletion of its roster on another phone', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'away@example.com')
+  session.online = true
+  const [a, b] = [await open({}, user, user), await open({}, user, user)]
+  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
+  a.add(testRoster('r'))
+  await synced(() => expect(b.ids()).toEqual(['r']))
+  session.online = false
+  a.editAside('r', (now) => recordGame(now, testGame('played')))
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  b.remove('r')
+  session.online = true
+  await synced(() => expect([a, b].map(({ get }) => get('r')?.games?.length)).toEqual([1, 1]))
+})
+
 test('a roster that is changed after a game was edited then, not before the game', async () => {
   const added = testRoster('r')
   const shelf = await open({ [ITEMS]: [added] })
