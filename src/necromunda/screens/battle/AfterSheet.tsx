@@ -41,7 +41,15 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
 
   const save = () => {
     onClose()
-    if (result) settle({ result, ...funds, xp, injuries: Object.fromEntries(rolled) })
+    if (!result) return
+    // Whoever was taken out of the crew since has earned nothing.
+    const earned = crew.map(({ id }) => [id, xp[id] ?? 0])
+    settle({
+      result,
+      ...funds,
+      xp: Object.fromEntries(earned),
+      injuries: Object.fromEntries(rolled),
+    })
   }
   return (
     <CrusadeSheet
