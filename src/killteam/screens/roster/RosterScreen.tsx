@@ -177,28 +177,22 @@ interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
   canStart: boolean
 }
 
-/** A running battle goes on first, whichever roster it is played with. */
-function useBattleTitle(id: string): string {
-  return useKillTeam(({ played }) => {
-    if (!played) return tr('Start Battle')
-    return played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name)
-  })
-}
-
 const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
   useThemeRepaint()
   const openTab = useOpenTab()
-  const battleTitle = useBattleTitle(id)
+  // A running battle goes on first, whichever roster it is played with.
+  const played = useKillTeam((state) => state.played)
+  const resume = played && (played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name))
   return (
     <View style={styles.buttons}>
       <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
       <AccentButton
         variant="outline"
-        title={battleTitle}
+        title={resume ?? tr('Start Battle')}
         style={styles.button}
-        disabled={!canStart}
+        disabled={!canStart && !resume}
         onPress={() => {
-          rosters.setActive(id)
+          if (!resume) rosters.setActive(id)
           openTab('/killteam/battle')
         }}
       />
