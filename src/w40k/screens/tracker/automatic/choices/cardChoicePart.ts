@@ -5,7 +5,7 @@ import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/s
 import { choiceAskedAgain } from '@/w40k/battle/rules/choices/cardChoices'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { FlowPart, Scene } from '../flow/flow'
-import { isCurrent } from './steps'
+import { isCurrent, steppedBack } from './steps'
 
 /** Asks for what a secondary card lets a player pick. */
 
@@ -41,6 +41,11 @@ function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boole
 }
 
 export const cardChoicePart: FlowPart = {
+  // A turn that begins once more asks once more.
+  moved: (flow, now, before) =>
+    steppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn
+      ? { ...flow, askedCards: [] }
+      : flow,
   due({ askedCards }, now) {
     if (!isCurrent(now)) return null
     const { session } = now

@@ -165,6 +165,12 @@ test('guards are asked for again in my later turns, and the old ones stay', asyn
   }
   expect(asked).toEqual([[], ['cardChoice Burden of Trust'], [], ['cardChoice Burden of Trust']])
   expect(game.now.session!.secondaryEvents[0]!.choice).toBe('{"centre":0}')
+
+  // The turn was ended too early, and then once more.
+  game.store.undoSession()
+  expect(await game.all()).toEqual([])
+  game.now.endTurn()
+  expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
 })
 
 test('linked: each phone asks for what its player chooses, and an answer goes with its card', async () => {
