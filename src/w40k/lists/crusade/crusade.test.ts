@@ -10,7 +10,7 @@ import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitOffers } from './forceView'
 import { customMusterSize, musterArmy, musterProblem, musterTotal, startMuster } from './muster'
 import type { CrusadeCard, CrusadeClock, CrusadeList, UnitSettlement } from './records'
-import { correctResultTx, settleBattleTx } from './settle'
+import { correctResultsTx, settleBattleTx } from './settle'
 import {
   draftToSettlement,
   newSettleDraft,
@@ -288,14 +288,16 @@ test('what a unit may take follows from its datasheet and its card', () => {
 
 test('a settled battle that turns out otherwise moves in the tally', () => {
   const won = settle(force([{ uid: 'Squad' }], { losses: 1 }), [outcome('Squad')])
-  const lost = correctResultTx(won, 'b', 'loss')
+  const lost = correctResultsTx(won, () => 'loss')
   expect(lost.crusade).toMatchObject({
     battles: 1,
     wins: 0,
     losses: 2,
     log: [{ kind: 'start' }, { result: 'loss' }],
   })
-  expect([correctResultTx(lost, 'b', 'loss'), correctResultTx(lost, 'other', 'win')]).toEqual([lost, lost])
+  expect(correctResultsTx(lost, () => 'loss')).toBe(lost)
+  // The battle was deleted from the log.
+  expect(correctResultsTx(lost, () => undefined)).toBe(lost)
 })
 
 test('numbers set by hand are whole and not below 0, and dice that stick still give two modifications', () => {

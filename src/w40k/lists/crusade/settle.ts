@@ -86,16 +86,23 @@ const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): Cru
 export const hasSettled = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
 
-/** A battle whose scores were corrected after it was settled counts as it ended. */
-export function correctResultTx(roster: Roster, battleId: string, result: GameResult): Roster {
+/** Battles whose scores were corrected after they were settled count as the battle log has them. */
+export function correctResultsTx(
+  roster: Roster,
+  resultOf: (battleId: string) => GameResult | undefined,
+): Roster {
   if (!isCrusadeForce(roster)) return roster
-  const { crusade } = roster
-  const settled = settlementOf(crusade, battleId)
-  if (!settled?.result || settled.result === result) return roster
-  const [before, now] = [TALLY[settled.result], TALLY[result]]
-  const log = crusade.log.map((entry) => (entry === settled ? { ...entry, result } : entry))
-  const tally = { [before]: count(crusade[before] - 1), [now]: crusade[now] + 1 }
-  return { ...roster, crusade: { ...crusade, ...tally, log } }
+  const force = { ...roster.crusade }
+  const log = force.log.map((entry) => {
+    const { battleId, result: before } = entry
+    const result = before && battleId !== undefined ? resultOf(battleId) : undefined
+    if (!before || !result || result === before) return entry
+    force[TALLY[before]] = count(force[TALLY[before]] - 1)
+    force[TALLY[result]] += 1
+    return { ...entry, result }
+  })
+  const isSame = log.every((entry, at) => entry === force.log[at])
+  return isSame ? roster : { ...roster, crusade: { ...force, log } }
 }
 
 /** Settles a battle into its force, once. Units that are gone since then are passed over. */

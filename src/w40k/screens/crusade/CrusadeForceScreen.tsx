@@ -35,6 +35,7 @@ import { MusterSheet } from './MusterSheet'
 import { RankTag } from './RankTag'
 import { RequisitionSheet } from './RequisitionSheet'
 import { unitTitle } from './unitTitle'
+import { useLoggedResults } from './useLoggedResults'
 import { useUnsettled } from './useUnsettled'
 
 /** One Crusade force: what it has, its units, its story, and the way to its next battle. */
@@ -63,6 +64,7 @@ function Force({ force }: ForceProps) {
   useThemeRepaint()
   usePageFaction(factionId, colour)
   useOpenRoster(id)
+  useLoggedResults(force)
   // The page stands with what is in view; the rest follows.
   const complete = useDeferredValue(true, false)
   return (

@@ -11,20 +11,16 @@ import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
-import { correctResultTx } from '@/w40k/lists/crusade/settle'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { SettleSheet } from '../crusade/SettleSheet'
+import { useLoggedResults } from '../crusade/useLoggedResults'
 
 /** For a battle that a Crusade force fought: whether the force has its outcome, and the way to give it. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const wayTo = useWayTo()
   const updateBattle = useBattles((state) => state.updateBattle)
   // Looks again whenever a list changes.
-  const { getRoster, updateCrusade } = useRosters((state) => ({
-    getRoster: state.getRoster,
-    updateCrusade: state.updateCrusade,
-    lists: state.allRosters,
-  }))
+  const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
   const settling = useSheetOf<'battle'>()
   const game = crusadeGameOf(battle, getRoster)
   const forceId = game?.force.id
@@ -37,12 +33,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
       updateBattle(battle.id, { crusade: { forceId, settledAt: new Date().toISOString() } })
   }, [unmarked, forceId, battle.id, updateBattle])
 
-  const force = game?.force
-  usePageEffect(() => {
-    const isCorrected = force && correctResultTx(force, battle.id, battle.result) !== force
-    if (isCorrected) updateCrusade(force.id, (list) => correctResultTx(list, battle.id, battle.result))
-  }, [force, battle.id, battle.result, updateCrusade])
-
+  useLoggedResults(game?.force)
   if (!game) return null
   const agendas = battle.crusadeGame?.agendas ?? []
   return (

@@ -1,0 +1,22 @@
+import { useAuth } from '@/account/AuthProvider'
+import { usePageEffect } from '@/ui/pageOpening'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
+import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
+import type { CrusadeList } from '@/w40k/lists/crusade/records'
+import { correctResultsTx } from '@/w40k/lists/crusade/settle'
+import { useRosters } from '@/w40k/lists/RostersProvider'
+
+/** Wherever a force's tally is shown: it agrees with the battle log, also where scores came later or were corrected. */
+export function useLoggedResults(force: CrusadeList | undefined): void {
+  const userId = useAuth().user?.id
+  const battles = useBattles((state) => state.battles)
+  const updateCrusade = useRosters((state) => state.updateCrusade)
+  usePageEffect(() => {
+    if (!force) return
+    const results = new Map(battles.map(({ id, result }) => [id, result]))
+    const corrected = correctResultsTx(force, (id) => results.get(id))
+    if (corrected === force) return
+    updateCrusade(force.id, () => corrected)
+    void publishForceSnapshot(userId, corrected)
+  }, [force, battles, userId, updateCrusade])
+}
