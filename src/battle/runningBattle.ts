@@ -173,8 +173,9 @@ export function createRunningBattle<Session extends object>(
       data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
     },
-    start(session: Session): void {
-      history.clear()
+    /** `steps` lead back, as those of `steps()` do. */
+    start(session: Session, steps: readonly Session[] = []): void {
+      history.load(steps)
       change(session)
     },
     /** Goes on from another state, with the way back that it has now. */

@@ -151,6 +151,7 @@ test('who takes the end of a battle back corrects its record, also after a resta
   before.startSession(started('09'))
   startClock(started('09').startedAt, 'me')
   await vi.advanceTimersByTimeAsync(60_000)
+  before.updateSession({ round: 2 })
   const id = before.endSession({ conceded: 'me' })!
   const { date, clock } = before.getBattle(id)!
   before.updateBattle(id, { notes: 'Close!' })
@@ -161,6 +162,8 @@ test('who takes the end of a battle back corrects its record, also after a resta
 
   const store = await start(device)
   store.onRescored(told)
+  store.undoSession()
+  expect(store.data.getState().session?.round).toBe(1)
   store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
   expect(store.endSession()).toBe(id)
   const { battles } = store.data.getState()

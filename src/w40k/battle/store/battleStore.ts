@@ -86,9 +86,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     try {
       const id = keepRecord(session, recordOf(applySessionPatch(session, patch), roster))
       if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
+      const steps = running.steps()
       close()
       // A linked phone has heard of the end.
-      ended.keep(session.roomCode === undefined ? { id, session } : undefined)
+      ended.keep(session.roomCode === undefined ? { id, session, steps } : undefined)
       return id
     } catch (error) {
       console.warn('No record could be made of the battle', error)
@@ -133,7 +134,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       const battle = operations.canReopen(id) && ended.get()
       if (!battle) return
       ended.keep({ ...battle, prepared: getSetupDraft() ?? undefined })
-      running.start({ ...battle.session, endedAs: id })
+      const asEnded = (session: BattleSession) => ({ ...session, endedAs: id })
+      running.start(asEnded(battle.session), battle.steps.map(asEnded))
     },
     cancelSession: close,
     takeUpBattle: running.takeUp,

@@ -1,4 +1,5 @@
 import { asRecord, asText } from '@/basics/readers'
+import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import type { TextQueue } from '@/platform/textQueue'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
@@ -10,6 +11,8 @@ interface EndedBattle {
   /** Of its record. */
   id: string
   session: BattleSession
+  /** The way back through its changes. */
+  steps: readonly BattleSession[]
   /** For the next battle, before this one was gone on with. */
   prepared?: SetupDraft
 }
@@ -19,8 +22,13 @@ const keyOf = (identity: string) => `quorvel.endedBattle.v1:${identity}`
 function readEnded(text: string | null | undefined): EndedBattle | undefined {
   const stored = asRecord(JSON.parse(text ?? 'null'))
   const [id, battle] = [asText(stored?.id), asText(stored?.battle)]
-  const session = battle && readBattle(battle, null)?.session
-  return id && session ? { id, session, prepared: asRecord(stored?.prepared) } : undefined
+  const kept = battle && readBattle(battle, asText(stored?.undo) ?? null)
+  return id && kept ? { id, ...kept, prepared: asRecord(stored?.prepared) } : undefined
+}
+
+function endedText({ session, steps, ...others }: EndedBattle): string {
+  const battle = sessionText(session)
+  return JSON.stringify({ ...others, battle, undo: saveUndo(steps, session, sessionHead(battle)) })
 }
 
 export function createEndedBattle(queue: TextQueue, onRead: () => void) {
@@ -30,9 +38,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
     get: () => ended,
     keep(next: EndedBattle | undefined): void {
       ended = next
-      const text = ({ session, ...others }: EndedBattle) =>
-        JSON.stringify({ ...others, battle: sessionText(session) })
-      queue.put(key, next ? () => text(next) : null)
+      queue.put(key, next ? () => endedText(next) : null)
     },
     /** Takes up that of a user. */
     async follow(identity: string): Promise<void> {
