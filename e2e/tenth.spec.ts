@@ -190,9 +190,16 @@ test('a list of the 10th edition is played from the HQ of the 11th, by its own r
 })
 
 test('a list of the 10th edition opens with its datasheets while the app shows the 11th', async () => {
-  const { page, open, seed, errors } = await product.device()
+  const { page, context, open, seed, errors } = await product.device()
   const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
   await seed({ ...SETTLED, [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]) })
+  await context.route(DATA, (route) => route.abort())
+  await open('/roster/old')
+  await page.getByText('Datasheets Unavailable').waitFor()
+  await button(page, 'Back').click()
+  await page.getByText('Forge New List').waitFor()
+  await context.unroute(DATA)
+  errors.length = 0
   await open('/roster/add?id=old')
   await button(page, 'Add Warboss').waitFor()
   await open('/roster/old')

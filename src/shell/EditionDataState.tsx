@@ -4,9 +4,10 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
+import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useEditionData } from '@/w40k/data/downloads'
-import { GO_TO_EDITION } from '@/w40k/data/edition'
+import { GO_TO_EDITION, useEditionId } from '@/w40k/data/edition'
 import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { useBackToPresentEdition } from './backToPresentEdition'
 import { Coming } from './latePart'
@@ -14,7 +15,10 @@ import { Coming } from './latePart'
 /** Stands in place of an edition's pages while its datasheets are not there. */
 export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
   const { loading, downloading, error, retry, fetching } = useEditionData(edition)
-  const goBack = useBackToPresentEdition()
+  const goBack = useGoBack()
+  const leaveEdition = useBackToPresentEdition()
+  // A list or a battle of it can be opened from the home of another one.
+  const isOnScreen = useEditionId() === edition
   // What the device has is there in a moment.
   if (loading && !downloading) return <Coming />
   return (
@@ -31,7 +35,11 @@ export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
           </View>
         </Panel>
       )}
-      <AccentButton variant="outline" title={tr(GO_TO_EDITION[PRESENT_EDITION])} onPress={goBack} />
+      {isOnScreen ? (
+        <AccentButton variant="outline" title={tr(GO_TO_EDITION[PRESENT_EDITION])} onPress={leaveEdition} />
+      ) : (
+        <AccentButton variant="outline" title={tr('Back')} onPress={goBack} />
+      )}
     </Screen>
   )
 }
