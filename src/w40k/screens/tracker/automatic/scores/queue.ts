@@ -64,11 +64,12 @@ function commandEndScores(battle: BattleSession): DueScore[] {
 }
 
 function turnEndScores(battle: BattleSession): DueScore[] {
+  const { round } = battle
   const isPrimaryDue = (side: Side) => {
     const mission = primaryInfo(missionOf(battle, side))
-    return mission
-      ? primaryBlocksAt(mission, battle.round, 'turn').length > 0
-      : battle.round >= editionRules(rosterEdition(battle)).primaryFrom
+    if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
+    const hasRoom = primaryRoundCap(battle, { round, side, window: 'turn' }) > 0
+    return hasRoom && round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)

@@ -587,6 +587,21 @@ test.each([
   expect(asked[0]).toBe(from)
 })
 
+test('a mission that players bring along is not asked for once the other rounds have given all', async () => {
+  const me = { primary: 50, secondary: 0, cp: 0 }
+  const primaryByRound = { me: [0, 25, 25], opponent: [] }
+  const game = await play({
+    edition: '10e',
+    round: 4,
+    phase: 'fight',
+    primaryMission: '',
+    me,
+    primaryByRound,
+  })
+  await game.next()
+  expect(await game.sheet()).toBeNull()
+})
+
 test('the end of the battle asks each side once, also after a restart, and again for what was undone', async () => {
   const last = {
     round: 5,
