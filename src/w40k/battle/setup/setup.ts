@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import { type TrackingMode, trackingToOffer } from '@/prefs/trackingMode'
-import { rosterEdition } from '@/w40k/data/registry'
+import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import type { PlayRules } from '@/w40k/lists/editions/records'
 import { playOf } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
@@ -60,6 +60,10 @@ export const playedGameType = ({ choices, list }: Setup): GameType | undefined =
 /** The rules of the chosen list's edition, with those of the game's format laid over them. */
 export const playIn = (setup: Setup): PlayRules =>
   playOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
+
+/** A battle that runs keeps its edition, by which its missions have been chosen and scored. */
+export const playableLists = (lists: readonly Roster[], battle: BattleSession | null): readonly Roster[] =>
+  battle ? listsOf(lists, rosterEdition(battle)) : lists
 
 /** One that was chosen before the game became a Combat Patrol stays out of it. */
 export const playedTwist = (setup: Setup): string | undefined =>

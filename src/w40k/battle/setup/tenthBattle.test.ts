@@ -15,7 +15,7 @@ import { moveOrders } from './moves'
 import { opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, stepDone } from './readiness'
 import { settledChoices } from './settling'
-import { IDLE_ROOM, type Setup } from './setup'
+import { IDLE_ROOM, playableLists, type Setup } from './setup'
 import { stepsFor } from './steps'
 
 const faction = (id: string, more: Partial<Faction> = {}): Faction =>
@@ -93,6 +93,9 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
 
   const battle = { ...session, edition: '11e' as const, rosterId: 'old' }
   expect(correctionOf({ ...setup, battle })?.patch).toMatchObject({ edition: '10e' })
+  const another = { ...mine, id: 'another', edition: '11e' as const }
+  expect(playableLists([mine, another], session)).toEqual([mine])
+  expect(playableLists([mine, another], null)).toHaveLength(2)
 })
 
 test('the opponent takes one detachment of that edition', () => {

@@ -15,7 +15,7 @@ import { Labelled } from '@/ui/Labelled'
 import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { useInView } from '@/ui/useInView'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
-import { playedGameType } from '@/w40k/battle/setup/setup'
+import { playableLists, playedGameType } from '@/w40k/battle/setup/setup'
 import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf, rosterEdition } from '@/w40k/data/registry'
@@ -145,13 +145,15 @@ export function MyListPicker(props: PickerProps) {
   const { setFaction } = useFactionTheme()
   const change = useChangeSetup()
   const forPatrol = useSetup((setup) => playedGameType(setup) === PATROL_TYPE)
-  const lists = useRosters((state) => state.allRosters)
-  const edition = useEditionId()
+  const battle = useSetup((setup) => setup.battle)
+  const allLists = useRosters((state) => state.allRosters)
+  const lists = useMemo(() => playableLists(allLists, battle), [allLists, battle])
+  const shown = useEditionId()
   return (
     <ListPicker
       {...props}
       side="me"
-      edition={edition}
+      edition={battle ? rosterEdition(battle) : shown}
       lists={forPatrol ? lists.filter(isPatrol) : lists}
       eyebrow={tr('BATTLE SETUP · YOU')}
       title={tr('Your Army')}
