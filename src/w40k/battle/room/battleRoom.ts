@@ -157,7 +157,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   }
 
   function look(): void {
-    if (!hands?.isDone()) return
+    // A lost channel has to be opened anew, whoever was there.
+    if (!hands?.isDone() || channel?.state !== 'joined') return
     clearTimeout(resending)
     clearTimeout(retry)
     resending = undefined

@@ -628,6 +628,22 @@ test('four phones know each other’s armies; one comes back, a fifth is not thr
   expect(ana.room.seats.filter(({ team }) => team === 'host').length).toBe(2)
 })
 
+test('a phone that loses the room right after another came back finds its way there, too', async () => {
+  const { ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.linked.room.join(code, 'away')
+  bea.linked.room.join(code, 'away')
+  await wait(3000)
+  bea.restart()
+  await wait(500)
+  ash.phone.online(false)
+  await wait(10_000)
+  ana.setList(list('Ana', 'orks', { name: 'Another' }))
+  ash.phone.online(true)
+  await wait(20_000)
+  expect(ash.choices.myPartnerArmy?.name).toBe('Another')
+})
+
 test('one opponent leaves, and the other’s phone is opened anew: it takes its own old seat', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
