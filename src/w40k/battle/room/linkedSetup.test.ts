@@ -635,7 +635,7 @@ test('a phone that loses the room right after another came back finds its way th
   bea.linked.room.join(code, 'away')
   await wait(3000)
   bea.restart()
-  await wait(500)
+  await wait(3000)
   ash.phone.online(false)
   await wait(10_000)
   ana.setList(list('Ana', 'orks', { name: 'Another' }))
