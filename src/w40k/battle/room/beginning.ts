@@ -75,7 +75,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   function teammateTracks(code: string): void {
     clearTimeout(lateTimer)
     lateTimer = undefined
-    data.setState({ trackedIn: code })
+    data.setState({ trackedIn: code, declined: false })
   }
 
   function offerLate({ setup: theirs }: LiveState, code: string, from?: string): void {

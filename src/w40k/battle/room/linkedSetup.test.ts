@@ -723,6 +723,25 @@ test('each opponent confirms another player’s proposal, and clocks disagree: b
   expect([games.length, new Set(games).size]).toEqual([2, 1])
 })
 
+test('a proposal is refused, and the teammate’s is confirmed: whoever was refused can watch', async () => {
+  const { ana, ash, bo, code } = await four()
+  ash.linked.room.join(code, 'host')
+  bo.choose({ soloTeam: true })
+  bo.linked.room.join(code, 'away')
+  await wait(3000)
+  for (const phone of [ana, ash]) phone.choose({ ...ready, firstTurn: 'me' })
+  ana.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.refuse()
+  await wait()
+  expect(ana.beginning.declined).toBe(true)
+  ash.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.accept()
+  await wait(5000)
+  expect(ana.beginning).toMatchObject({ declined: false, trackedIn: code })
+})
+
 test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')
