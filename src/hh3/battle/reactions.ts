@@ -26,9 +26,7 @@ export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: nu
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
 
 /** Two phones can spend the same points at once. */
-export const pointsLeft = (
-  points: number,
-): Record<'pool' | 'owed', number | undefined> & { pool: number } => ({
+export const pointsLeft = (points: number): { pool: number; owed: number | undefined } => ({
   pool: Math.max(0, points),
   owed: points < 0 ? -points : undefined,
 })

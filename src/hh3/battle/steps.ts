@@ -2,7 +2,13 @@ import { withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { isOvertaken, isSame, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
-import { HH3_JOINING, type HH3BattleSession, type HH3Joining, type HH3Step } from './records'
+import {
+  HH3_JOINING,
+  type HH3BattleSession,
+  type HH3Joining,
+  type HH3LogEntry,
+  type HH3Step,
+} from './records'
 import { stampOf } from './session'
 
 /** Steps: what a change has done to a battle, done anew where that has changed meanwhile, or taken back from there. */
@@ -20,15 +26,17 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   const step = { at: stampOf(before), before: {} as Fields, after: {} as Fields }
   for (const [name, how] of STEPPED) {
     const [was, became] = [before[name], after[name]]
-    // A battle that was read again has the same parts in new records.
-    if (isSame(was, became)) continue
     if (how === 'log') {
       // Lines are only ever added, or taken back, at the end.
       const from = before.log.findIndex((line, at) => !isSame(line, after.log[at]))
       const shared = from < 0 ? before.log.length : from
       step.before.log = before.log.slice(shared)
       step.after.log = after.log.slice(shared)
-    } else if (typeof how === 'object' && 'byKey' in how) {
+      continue
+    }
+    // A battle that was read again has the same parts in new records.
+    if (isSame(was, became)) continue
+    if (typeof how === 'object' && 'byKey' in how) {
       step.before[name] = differing(was as Fields, became as Fields)
       step.after[name] = differing(became as Fields, was as Fields)
     } else {
@@ -39,16 +47,28 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   return step as HH3Step
 }
 
+/** Its text says all that a line tells. */
+const sameLine = (line: HH3LogEntry, known: HH3LogEntry | undefined): HH3LogEntry =>
+  known && known.at === line.at && known.text === line.text && !known.said === !line.said ? known : line
+
 /**
  * A later state of a battle with the same parts as the same records, so that nothing is stored, drawn or derived anew for
  * them. Its forces never change.
  */
 export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3BattleSession {
-  const next = { ...later, linkedRosters: known.linkedRosters ?? later.linkedRosters }
-  const same = PARTS.filter(([name]) => isSame(known[name], next[name])).map(([name]) => [name, known[name]])
-  if (same.length === PARTS.length) return known
-  const log = next.log.map((line, at) => (isSame(line, known.log[at]) ? known.log[at]! : line))
-  return withFields<HH3BattleSession>({ ...next, log, ...Object.fromEntries(same) })
+  const lines = later.log.map((line, at) => sameLine(line, known.log[at]))
+  const isSameLog = lines.length === known.log.length && lines.every((line, at) => line === known.log[at])
+  const next = {
+    ...later,
+    linkedRosters: known.linkedRosters ?? later.linkedRosters,
+    log: isSameLog ? known.log : lines,
+  }
+  const isKept = ([name]: (typeof PARTS)[number]) =>
+    name === 'log' ? isSameLog : isSame(known[name], next[name])
+  const same = PARTS.filter(isKept).map(([name]) => [name, known[name]])
+  return same.length === PARTS.length
+    ? known
+    : withFields<HH3BattleSession>({ ...next, ...Object.fromEntries(same) })
 }
 
 /** Nothing where the step is overtaken. */
