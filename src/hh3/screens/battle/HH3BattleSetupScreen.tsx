@@ -99,6 +99,8 @@ function useToldChoices(
   usePageEffect(() => () => hh3Battle.choose(undefined), [])
 }
 
+const idsOf = (forces: readonly HH3Roster[]): string[] => forces.map(({ id }) => id)
+
 function Setup({ data }: { data: HH3Data }) {
   const router = useRouter()
   const { saved, active } = useHH3Rosters(({ rosters, active }) => ({ saved: rosters, active }))
@@ -110,7 +112,7 @@ function Setup({ data }: { data: HH3Data }) {
   }))
   // A phone that only follows musters nothing, and so needs no forces.
   const follows = seat === 'watch' || seat === 1
-  const [picks, setPicks] = useState<BothSides<readonly string[]>>([[], []])
+  const [chosen, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)
   const [missionId, setMissionId] = useState<string>()
   const [seize, setSeize] = useState<{ roll: number; stolen: boolean }>()
@@ -118,7 +120,9 @@ function Setup({ data }: { data: HH3Data }) {
 
   const missions = data.battle?.missions ?? []
   const mission = missions.find(({ id }) => id === missionId)
-  const picked = picks.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
+  const picked = chosen.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
+  // A force that was deleted meanwhile leaves its place to another.
+  const picks: BothSides<readonly string[]> = [idsOf(picked[0]!), idsOf(picked[1]!)]
   const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
   const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
   const missing = missingIn([one, two], mission)
