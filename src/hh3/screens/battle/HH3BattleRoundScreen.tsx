@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useState } from 'react'
+import { memo, useDeferredValue, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { SpokenPlace } from '@/battle/SpokenPlace'
 import { TrackerSections } from '@/battle/TrackerSections'
@@ -37,7 +37,7 @@ import { Score } from './Score'
 import { StatusesSection } from './StatusesSection'
 import { TurnSection } from './TurnSection'
 import { UnitSheet } from './UnitSheet'
-import { VerdictSection } from './VerdictSection'
+import { VerdictSection, winnerLine } from './VerdictSection'
 import { VictorySection } from './VictorySection'
 import {
   type RoundSheets,
@@ -88,7 +88,10 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
 /** Tracks the running battle, from its first sub-phase to its record. */
 export function HH3BattleRoundScreen() {
   const view = useRoundView(useRoundSheets())
-  if (!view) return <NoBattle />
+  const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
+  const watched = useRef<RoundView>(undefined)
+  if (view) watched.current = watches ? view : undefined
+  if (!view) return <NoBattle watched={watched.current} />
   return (
     <ThemeScope theme={view.themes[view.acting]}>
       <ViewContext value={view}>
@@ -98,7 +101,8 @@ export function HH3BattleRoundScreen() {
   )
 }
 
-function NoBattle() {
+/** Who has watched until the players ended the battle reads how. */
+function NoBattle({ watched }: { watched: RoundView | undefined }) {
   const hydrated = useHH3Battle((state) => state.hydrated)
   const { data, ...load } = useHH3Data()
   return (
@@ -108,7 +112,12 @@ function NoBattle() {
         overline={tr('Horus Heresy')}
         title={tr('No Battle Underway')}
       />
-      {data ? (
+      {watched ? (
+        <Panel>
+          <Text>{tr('The battle has ended.')}</Text>
+          {watched.session.turn.over && <Text>{winnerLine(watched)}</Text>}
+        </Panel>
+      ) : data ? (
         <Panel>
           <Text>
             {hydrated ? tr('Set up a battle from the Horus Heresy home.') : tr('Loading the battle...')}

@@ -58,7 +58,7 @@ export function VerdictSection({ view, hold }: { view: RoundView; hold?: Section
   )
 }
 
-function winnerLine({ session, forces }: RoundView): string {
+export function winnerLine({ session, forces }: RoundView): string {
   const { winner, vp } = missionResult(session.mission)
   const ahead = winner ?? 0
   // It stays on one line.

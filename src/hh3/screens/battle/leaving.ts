@@ -54,8 +54,8 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
 export function useLeave() {
   const goBack = useGoBack()
   const leave = () => {
-    hh3Battle.end()
     goBack()
+    hh3Battle.end()
   }
   return {
     stopWatching: leave,

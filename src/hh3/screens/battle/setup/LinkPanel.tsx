@@ -4,6 +4,7 @@ import { tidyRoomCode } from '@/battle/roomCode'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
@@ -20,14 +21,25 @@ const LONGEST_CODE = 8
 /** Several phones at one battle. */
 export function LinkPanel() {
   const link = useHH3Battle((state) => state.link)
+  // A room whose battle is over lets nobody stay.
+  const [hasJoined, setJoined] = useState(false)
   return (
     <Panel title={tr('Linked Battle')}>
-      <View style={rowStyles.roomy}>{link ? <Linked link={link} /> : <Unlinked />}</View>
+      <View style={rowStyles.roomy}>
+        {link ? (
+          <Linked link={link} onLeave={() => setJoined(false)} />
+        ) : (
+          <>
+            <Notice text={hasJoined ? tr('The battle has ended.') : undefined} />
+            <Unlinked onJoin={() => setJoined(true)} />
+          </>
+        )}
+      </View>
     </Panel>
   )
 }
 
-function Unlinked() {
+function Unlinked({ onJoin }: { onJoin: () => void }) {
   const { session, ownSide, hydrated } = useHH3Battle(({ session, ownSide, hydrated }) => ({
     session,
     ownSide,
@@ -45,7 +57,10 @@ function Unlinked() {
     else go()
   }
   const join = (as: HH3BattleLink['seat']) => {
-    const go = () => hh3Battle.joinLink(code, as)
+    const go = () => {
+      hh3Battle.joinLink(code, as)
+      onJoin()
+    }
     if (session && !isOfRoom(session, code, as)) askToReplace(session, go)
     else go()
   }
@@ -92,7 +107,7 @@ function Unlinked() {
   )
 }
 
-function Linked({ link }: { link: HH3BattleLink }) {
+function Linked({ link, onLeave }: { link: HH3BattleLink; onLeave: () => void }) {
   const { seat } = link
   const isUnderway = useHH3Battle(({ session }) => session !== null)
   const told = {
@@ -112,7 +127,10 @@ function Linked({ link }: { link: HH3BattleLink }) {
         variant="ghost"
         accentColor={Palette.danger}
         title={tr('Leave The Link')}
-        onPress={() => hh3Battle.unlink()}
+        onPress={() => {
+          hh3Battle.unlink()
+          onLeave()
+        }}
       />
     </>
   )
