@@ -25,6 +25,7 @@ import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
+import { isCorrected } from './snapshot'
 import { isFreshThere } from './teamTracker'
 
 /**
@@ -133,14 +134,14 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
 }
 
 /**
- * Where two phones of their pair began at once, this one may have begun with the answer of the one that gave way: what
- * their side plays, and with it the missions, is for the one to say that goes on. Later corrections tell it themselves.
+ * This phone may have begun with another list of theirs, or, where two phones of their pair began at once, with the answer
+ * of the one that gave way: what their side plays, and with it the missions, is for their phone to say. Later corrections
+ * tell it themselves.
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
-  const { doubles, myDisposition, opponentDisposition, twist, primaryMission, cpLog } = session
+  const { myDisposition, opponentDisposition, twist, primaryMission } = session
   const disposition = setup?.disposition
-  const isCorrected = cpLog.some(({ kind }) => kind === 'change')
-  if (!doubles || !disposition || disposition === opponentDisposition || isCorrected) return {}
+  if (!disposition || disposition === opponentDisposition || isCorrected(session)) return {}
   const [mine, theirs] = [
     primaryMissionFor(myDisposition, disposition),
     primaryMissionFor(disposition, myDisposition),

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
 import type { TextStore } from '@/platform/textStore'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { isLinked } from '../engine/battle'
 import type { RunningEngine } from '../engine/engine'
 import { type BattleLink, IDLE_LINK } from '../engine/link'
@@ -17,6 +18,7 @@ import { createQuestions } from './questions'
 import { liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { beginningOf, whoTracks } from './teamTracker'
+import { createTheirArmy } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
 /**
@@ -48,6 +50,11 @@ export function createBattleLink(
   const sync = createLiveSync(client, {
     onState: receive,
     onStateRequest: () => tell(true),
+    onArmyRequest() {
+      const list = engine.rosterOf(linked?.rosterId)
+      if (linked && list) sync.sendArmy(rosterToShared(list, linked.myName))
+    },
+    onArmy: (army) => theirArmy.take(army),
     onTeamAction: recordOnce,
     onPartner,
     onEnd: (isAbandoned) => part(isAbandoned ? 'abandon' : 'end'),
@@ -58,6 +65,8 @@ export function createBattleLink(
     },
     onVerdict: questions.receiveVerdict,
   })
+
+  const theirArmy = createTheirArmy(store, sync.askForArmy)
 
   // ---- What this phone tells ----
 
@@ -87,6 +96,7 @@ export function createBattleLink(
     if (now?.roomCode !== linked?.roomCode) {
       told = ''
       waiting = undefined
+      theirArmy.forget()
       questions.forget()
     }
     linked = now
@@ -115,6 +125,7 @@ export function createBattleLink(
       waiting = mustWait(now, state) ? state : undefined
       return { patch: { ...turnOrder, ...adoptState(now, state) }, notice }
     })
+    theirArmy.compare(state)
   }
 
   function onPartner(state: LiveState, begun: string): void {
@@ -169,6 +180,7 @@ export function createBattleLink(
   return {
     stop(): void {
       for (const end of ends) end()
+      theirArmy.forget()
       sync.follow(undefined)
       farewell.stop()
     },

@@ -3,6 +3,8 @@ import { asRecord, asText, type Fields } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { readArmy } from '@/w40k/sharing/sharedArmy'
 import type { BattleChangeRequest, Verdict } from '../engine/link'
 import { type LiveState, type Seat, type TeamAction, wireRequest } from './messages'
 import type { Parting } from './partings'
@@ -42,6 +44,8 @@ export const WATCHING = 'watching'
 export interface LiveSyncEvents {
   onState(state: LiveState): void
   onStateRequest(): void
+  onArmyRequest(): void
+  onArmy(army: SharedArmy): void
   onTeamAction(action: TeamAction, from: string): void
   /** A teammate tracks the same side; `begun` names their battle. */
   onPartner(state: LiveState, begun: string): void
@@ -101,6 +105,13 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       if (isTheirs) link.hear(payload._from)
       if (state && isTheirs) deliver('onState', state)
       else if (state && battle) deliver('onPartner', state, battle)
+    },
+    'want-army'({ _from }) {
+      if (isOpposing(_from)) deliver('onArmyRequest')
+    },
+    army({ _from, army }) {
+      const shared = isOpposing(_from) && readArmy(army)
+      if (shared) deliver('onArmy', shared)
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
@@ -171,6 +182,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       // The other phone gets the whole state as soon as the channel is up again.
       if (link.isJoined()) link.send('state', wireState(state), true)
     },
+    askForArmy: () => send('want-army'),
+    sendArmy: (army: SharedArmy) => send('army', { army }),
     /** `partings`: all with which this phone leaves the battle. */
     part(how: Parting, partings: readonly Parting[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))

@@ -45,6 +45,8 @@ export interface LiveState extends BattlePosition {
   /** In doubles: a phone of the other pair tracks the battle, too. */
   oppTracked?: true
   setup?: LiveSetup
+  /** The ids of the units with which the sender's battle has begun. The receiver may have begun with another list. */
+  units?: string[]
   destroyed?: string[]
   /** When the sender's units were marked, and when a mark was taken back. Earlier versions don't tell it. */
   destroyedLog?: DestroyedLogEntry[]

@@ -186,6 +186,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     tracking: take('tracking', oneOf('manual')),
     oppTracked: state.oppTracked === true || undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
+    units: Array.isArray(state.units) ? textsOf(state.units) : undefined,
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     destroyedLog: take('destroyedLog', listOf(readDestroyed), isComplete),
     lost: take('lost', readLosses, isComplete),

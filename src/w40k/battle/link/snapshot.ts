@@ -33,6 +33,9 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
   })
 }
 
+/** What was changed since the battle began, the players ask of each other. */
+export const isCorrected = ({ cpLog }: BattleSession): boolean => cpLog.some(({ kind }) => kind === 'change')
+
 const isMine = ({ side }: { side: string }) => side === 'me'
 
 export const liveSnapshot = (session: BattleSession): LiveState =>
@@ -52,6 +55,7 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     tracking: session.tracking,
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
+    units: session.doubles || isCorrected(session) ? undefined : session.pickOrder,
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},

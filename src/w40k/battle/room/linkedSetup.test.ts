@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Side } from '@/battle/sides'
+import { flip, type Side } from '@/battle/sides'
 import { getSyncLog } from '@/battle/syncLog'
 import { createChannels, SOUND } from '@/battle/testing/channels'
+import { numbers } from '@/battle/testing/numbers'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
@@ -16,7 +17,7 @@ import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
-import { needToConfirm, SEEN_FRESH_MS } from './proposals'
+import { ANSWER_WAIT_MS, beginAnywayOffered, needToConfirm, SEEN_FRESH_MS } from './proposals'
 import { tableNotes } from './table'
 import { createSetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
@@ -578,6 +579,91 @@ test('a phone without a network says so, until it has reached its room', async (
   channels.connect(client, true)
   await wait(10_000)
   expect(room.data.getState().failing).toBe(false)
+})
+
+// ---- Any course of a setup over a bad channel ends in one battle ----
+
+type SetupPhone = Awaited<ReturnType<typeof sit>>
+
+const GAMES = [
+  { pointsLimit: 1000 },
+  { pointsLimit: 2000 },
+  { terrainLayout: 'B' },
+  { terrainLayout: 'C' },
+] as const
+const SIDES = ['me', 'opponent'] as const
+
+const SETUP_MOVES: ((phone: SetupPhone, pick: (below: number) => number) => unknown)[] = [
+  (phone, pick) => phone.choose(GAMES[pick(GAMES.length)]!),
+  (phone, pick) => phone.choose({ firstTurn: SIDES[pick(2)], defender: SIDES[pick(2)] }),
+  (phone, pick) => {
+    const { factionId, units } = phone.setup.list!
+    const id = `${phone.setup.myName}${pick(3)}`
+    const disposition = ['Take and Hold', 'Reconnaissance', 'Purge the Foe'][pick(3)]
+    phone.setList(list(id, factionId, { disposition, units: units.map((unit) => ({ ...unit, uid: id })) }))
+  },
+  ({ linked }) => linked.beginnings.propose(),
+  ({ linked }) => linked.beginnings.propose(),
+  ({ linked }) => linked.beginnings.accept(),
+  ({ linked }) => linked.beginnings.refuse(),
+  ({ linked }) => linked.beginnings.stopWaiting(),
+  ({ linked }) => linked.beginnings.putAside('muster'),
+  ({ linked, beginning: { askedAt = Number.POSITIVE_INFINITY }, room }) => {
+    if (beginAnywayOffered(Date.now() - askedAt >= ANSWER_WAIT_MS, room.prepSeenAt, Date.now()))
+      linked.beginnings.beginAnyway()
+  },
+  (phone) => phone.restart(),
+  ({ phone }) => phone.online(false),
+  ({ phone }) => phone.online(true),
+]
+
+/** What both phones have to say alike of a battle, as Ana sees it. */
+function gameOf({ session }: SetupPhone, isAnas: boolean) {
+  const { pointsLimit, terrainLayout, primaryMission, opponentPrimaryMission, ...fields } = session!
+  const { firstTurn, defender = 'me', rosterId, opponentArmy } = fields
+  const pairs = [
+    [primaryMission, opponentPrimaryMission],
+    [rosterId, opponentArmy?.listId],
+  ]
+  return {
+    pointsLimit,
+    terrainLayout,
+    sides: isAnas ? [firstTurn, defender] : [flip(firstTurn), flip(defender)],
+    pairs: isAnas ? pairs : pairs.map((pair) => pair.reverse()),
+  }
+}
+
+test.each([...Array(60).keys()])('both phones begin the same battle after setup %i', async (seed) => {
+  const { channels, ana, bo } = await pair()
+  const pick = numbers(seed)
+  const phones = [ana, bo]
+  const rest = () => phones.filter(({ session }) => !session)
+  channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
+  for (let move = 0; move < 40; move++) {
+    const phone = phones[pick(2)]!
+    // What is changed and proposed anew while the other one plays already, unheard, stays another game.
+    const moves = rest().length < 2 ? SETUP_MOVES.slice(1) : SETUP_MOVES
+    if (!phone.session) moves[pick(moves.length)]!(phone, pick)
+    await wait(pick(4) ? pick(50) : pick(40_000))
+  }
+  channels.weather = SOUND
+  for (const { phone } of phones) phone.online(true)
+  await wait(20_000)
+  for (let tries = 0; tries < 8 && rest().length; tries++) {
+    const [phone] = rest() as [SetupPhone]
+    if (phone.beginning.incoming) phone.linked.beginnings.accept()
+    else {
+      phone.choose({ firstTurn: 'me', defender: 'me' })
+      phone.linked.beginnings.propose()
+    }
+    await wait(8000)
+    rest().at(-1)?.linked.beginnings.accept()
+    await wait()
+  }
+  for (const { phone } of phones) phone.now.adjustCp('me', 1)
+  await wait(1000)
+  expect(gameOf(ana, true)).toEqual(gameOf(bo, false))
+  expect([ana.begun, bo.begun]).toEqual([1, 1])
 })
 
 // ---- Doubles ----

@@ -15,6 +15,7 @@ export async function createSetupPhone(
   myName?: string,
 ) {
   const phone = await createPhone(channels, list ? [list] : [], wait)
+  let lists = list ? [list] : []
   let begun = 0
   let clock = '2026-03-01T10:00:00.000Z'
 
@@ -22,7 +23,6 @@ export async function createSetupPhone(
     // All phones of a test share what a real one stores for itself.
     clearSetupDraft()
     if (draft) setSetupDraft(draft)
-    let lists = list ? [list] : []
     const around = (): Surroundings => ({
       battle: phone.store.data.getState().session,
       lists: { active: lists[0] ?? null, getRoster: (id) => lists.find((one) => one.id === id) },
@@ -40,6 +40,7 @@ export async function createSetupPhone(
     const stop = linked.start()
     const setList = (next: Roster | undefined) => {
       lists = next ? [next] : []
+      phone.setLists(lists)
       setup.surround(around())
     }
     return { setup, linked, stop, setList }
