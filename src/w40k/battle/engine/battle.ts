@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import type { Side } from '@/battle/sides'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, CpLogEntry, SessionPatch, SideScore } from '../records'
 import { cpTotal } from '../rules/ledger'
@@ -19,6 +20,9 @@ export type Change = SessionPatch | undefined
 
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
+
+/** Whose cards an operation touches: a linked phone has its own player's alone. */
+export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLinked(session) ? 'me' : asked)
 
 /** As on one phone: a linked one pays for both sides too, until the other one sends its own entries. */
 export const asUnlinked = (battle: Battle): Battle => ({

@@ -59,6 +59,18 @@ test('a score that moves to the round in which it fell is told of once', () => {
   ])
 })
 
+test('a card that scored in an earlier round after all was never discarded, and its point goes back', () => {
+  const game = table(holding(['Cleanse']))
+  game.play('endTurn')
+  game.play('endTurn')
+  game.play('discardSecondary', 'Cleanse', true)
+  const before = game.session.me.cp
+  for (const points of [1, 2]) game.play('scoreSecondary', 'Cleanse', points, 1)
+  expect([game.vp, before - game.session.me.cp, game.hand]).toEqual([2, 1, []])
+  const rounds = [1, 2].map((round) => roundSecondaries(game.session, round).map(({ name }) => name))
+  expect(rounds.map((names) => names.filter((name) => name === 'Cleanse'))).toEqual([['Cleanse'], []])
+})
+
 test.each<[string, Partial<BattleSession>, string, number, number]>([
   [
     'a round holds 15 for all cards together',

@@ -17,10 +17,9 @@ import {
 import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
 import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
 import { swapBars } from '../rules/rows/swapBars'
-import { type Battle, type Change, isLinked } from './battle'
+import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { keptPick } from './choices'
 import { forcesOf } from './forces'
-import { cardSide } from './scoring'
 
 /** What players enter of the cards that they draw or choose at the table. */
 

@@ -22,8 +22,7 @@ import {
 import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
 import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
-import { type Battle, type Change, withTotals } from './battle'
-import { cardSide } from './scoring'
+import { type Battle, type Change, cardSide, withTotals } from './battle'
 
 /** How tactical cards are discarded, replaced and swapped, and how each of these is taken back. */
 
@@ -194,7 +193,7 @@ function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent
 }
 
 /** Brings a discarded card back, with all that went with its discard: the point, and the cards that came for it. */
-function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
+export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
   const { session } = battle
   if (!card || !canUndiscard(session, card)) return undefined
   const { side, name } = card

@@ -13,17 +13,15 @@ import {
   windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
-import { changeEvent, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
+import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { type Ledger, pushPrimary, pushSecondary } from '../rules/ledger'
-import { isSame } from '../rules/sessionPatch'
-import { type Battle, type Change, isLinked } from './battle'
+import { applySessionPatch, isSame } from '../rules/sessionPatch'
+import { type Battle, type Change, cardSide, isLinked } from './battle'
+import { takeBack } from './discards'
 
 /** How victory points are scored and cleared. */
-
-/** Whose cards an operation touches: a linked phone has its own player's alone. */
-export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLinked(session) ? 'me' : asked)
 
 const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
@@ -103,6 +101,16 @@ function scoredPatch(
 
 const removal = (name: string, round: number) => ({ reason: `Removed: ${name}`, vp: 0, round })
 
+/** A card that scores in a round in which it was held: then there was nothing to discard later. */
+const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: string, round: number) =>
+  secondaryEvents.find(
+    (card) =>
+      card.side === side &&
+      card.name === name &&
+      card.roundDrawn <= round &&
+      (discardRound(card) ?? round) > round,
+  )
+
 /** Scores a card in a round; what it scored there before is replaced. */
 function scoreSecondary(
   battle: Battle,
@@ -117,6 +125,11 @@ function scoreSecondary(
   const { secondaryEvents: events } = session
   const points = Math.min(asked, secondaryRoundMost(session, side, round, name))
   if (points <= 0) return undefined
+  const back = takeBack(battle, discardedLater(session, side, name, round))
+  if (back) {
+    const held = { ...battle, session: applySessionPatch(session, back) }
+    return { ...back, ...scoreSecondary(held, name, asked, round, side) }
+  }
   const cards = events.filter((event) => event.side === side && event.name === name && !event.discarded)
   // A drawn card scores once in the battle: scored in another round, its points move.
   const scoresOnce = mode === 'tactical' && !isFreeSecondary(name)
