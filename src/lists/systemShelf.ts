@@ -99,11 +99,15 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     read,
     setApart,
     withRest,
-    // Who has deleted a version knew neither of a battle begun since, nor of a later version that isn't set apart.
-    outlives: ({ id, updatedAt }, version) =>
-      [setApart ? undefined : updatedAt, ...battlesWith(id).map(({ startedAt }) => startedAt)].some(
-        (time) => instant(time) > instant(version),
-      ),
+    // Who has deleted a version knew neither of a later one, which may be set apart, nor of a battle: at first.
+    outlives({ id, updatedAt }, version) {
+      const isLater = (time: string) => instant(time) > instant(version)
+      const isNews = instant(version) > instant(data.getState().seen.get(id)?.version)
+      return (
+        (!setApart && isLater(updatedAt)) ||
+        battlesWith(id).some(({ startedAt }) => isNews || isLater(startedAt))
+      )
+    },
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }

@@ -214,6 +214,8 @@ test('a roster deleted on another phone stays while it is played with, until it 
   for (const id of ['played', 'idle']) a.add(testRoster(id))
   await synced(() => expect(b.ids()).toHaveLength(2))
   a.setBattle({ ...battle('played'), startedAt: new Date().toISOString() })
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  b.edit('played', (now) => ({ ...now, name: 'Renamed' }))
   for (const id of ['played', 'idle']) b.remove(id)
   await synced(() => expect([a.ids(), b.ids()]).toEqual([['played'], ['played']]))
   expect(a.view().battle).not.toBeNull()
