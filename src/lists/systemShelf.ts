@@ -69,6 +69,8 @@ export interface ShelfState<T, B> {
   setApart: readonly string[]
 }
 
+const isApartFrom = (item: ShelfItem, other: ShelfItem): boolean => item.id.startsWith(`${other.id}-`)
+
 const waitingText = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
@@ -142,8 +144,13 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     return knownWaiting.battles
   }
 
+  /** What was set apart from an item stands behind it. */
   const newestFirst = remember((items: readonly T[]) =>
-    [...items].sort((a, b) => (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0)),
+    [...items].sort(
+      (a, b) =>
+        (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0) ||
+        Number(isApartFrom(a, b)) - Number(isApartFrom(b, a)),
+    ),
   )
 
   const viewOf = remember((state: StoreData<T, ShelfExtra>): ShelfState<T, B> => {
@@ -196,16 +203,19 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     whenAnswered(() => void store.saved().then(() => tellOtherWindows(message)))
   }
 
-  /** Where another device's version takes an item's place, its battle goes on with the one that it began with. */
+  /**
+   * Where another device's version takes an item's place, its battle goes on with the one that it began with, which stays
+   * in use.
+   */
   const endMoves = data.subscribe(({ items }, before) => {
     if (items === before.items || !form.playedOnWith) return
-    const { battle } = viewOf(before)
-    const played = battle && before.items.find(({ id }) => id === form.playedWith(battle))
+    const { battle, played, active } = viewOf(before)
+    if (!battle || !played) return
     // The version that is set apart keeps its time.
-    const apart =
-      played &&
-      items.find(({ id, updatedAt }) => id.startsWith(`${played.id}-`) && updatedAt === played.updatedAt)
-    if (apart) setBattle(form.playedOnWith(battle, apart.id))
+    const apart = items.find((item) => isApartFrom(item, played) && item.updatedAt === played.updatedAt)
+    if (!apart) return
+    setBattle(form.playedOnWith(battle, apart.id))
+    if (active === played) change(extrasWith({ active: apart.id }))
   })
 
   /** A window that opens while another one stores a battle has neither heard nor read it. */

@@ -56,6 +56,7 @@ test('a gang changed on two phones without a network keeps both versions, a batt
     }
   })
   expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
+  expect(phones.map((phone) => phone.view().active?.credits)).toEqual([10, 20])
   expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (from another device)'])
   for (const phone of phones) phone.stop()
 })
