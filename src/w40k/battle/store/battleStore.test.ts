@@ -184,6 +184,8 @@ test('a battle that is gone on with stays the same game, with the list that was 
   await event()
 
   const store = await start(device)
+  // It may have been deleted meanwhile.
+  expect(store.data.getState().session?.keptList).toMatchObject({ id: list.id, units: [{ name: 'Boyz' }] })
   store.updateSession({ gameType: undefined, twist: undefined })
   store.endSession({}, { ...list, units: [] })
   expect(getSetupDraft()).toEqual(next)

@@ -88,8 +88,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
       const steps = running.steps()
       close()
+      // The list may be deleted once its battle is over.
+      const played = roster ? { ...session, keptList: roster } : session
       // A linked phone has heard of the end.
-      ended.keep(session.roomCode === undefined ? { id, session, steps } : undefined)
+      ended.keep(session.roomCode === undefined ? { id, session: played, steps } : undefined)
       return id
     } catch (error) {
       console.warn('No record could be made of the battle', error)
