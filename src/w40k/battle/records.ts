@@ -407,6 +407,8 @@ export interface BattleRecord extends EventTags {
   notes?: string
   /** The times at which the notes were changed, by which two versions of them are told from one and its forerunner. */
   noteEdits?: string[]
+  /** When the scores were last set after the end, by which those of another device's version are told to be older. */
+  scoredAt?: string
 }
 
 /** A unit ability that gives command points when the player claims it. */

@@ -107,7 +107,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
       log.replace(id, (record, updatedAt) =>
         withFields(record, {
-          ...(settlesScores(patch) && { awaitsOpponent: undefined }),
+          ...(settlesScores(patch) && { awaitsOpponent: undefined, scoredAt: updatedAt }),
           ...(isNewNote(record, patch) && { noteEdits: [...(record.noteEdits ?? []), updatedAt] }),
           ...patch,
           id,

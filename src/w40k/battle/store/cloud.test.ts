@@ -71,7 +71,7 @@ test('a phone that was away brings its own battle, and undoes nothing of the oth
   await eventually(stored).toEqual(['Y', 'new'])
 })
 
-test('a game named on one phone and noted on the other keeps both', async () => {
+test('a game named and corrected on one phone and noted on the other keeps all', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'writer@example.com')
   const stored = async () => (await session.client.from('battles').select('data')).data?.[0]?.data.notes
@@ -83,7 +83,7 @@ test('a game named on one phone and noted on the other keeps both', async () => 
   await eventually(b.log).toEqual({ X: 'close' })
 
   b.signOut()
-  b.updateBattle(id, { title: 'Final', notes: 'close, they began' })
+  b.updateBattle(id, { title: 'Final', notes: 'close, they began', myScore: 70 })
   a.updateBattle(id, { notes: 'close, we began' })
   await eventually(stored).toBe('close, we began')
   b.signIn()
@@ -92,7 +92,7 @@ test('a game named on one phone and noted on the other keeps both', async () => 
   a.signOut()
   a.signIn()
   await eventually(a.log).toEqual({ X: both })
-  for (const { getBattle } of [a, b]) expect(getBattle(id)?.title).toBe('Final')
+  for (const { getBattle } of [a, b]) expect(getBattle(id)).toMatchObject({ title: 'Final', myScore: 70 })
 
   // A phone that only names the game brings no older notes back.
   b.signOut()

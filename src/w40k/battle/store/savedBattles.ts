@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { createCloudTable } from '@/sync/cloudTable'
 import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { BattleRecord } from '../records'
-import { migrateBattleRecord } from './battleRecord'
+import { keptFromLog, migrateBattleRecord } from './battleRecord'
 
 type Notes = Pick<BattleRecord, 'notes' | 'noteEdits'>
 
@@ -19,8 +19,17 @@ function bothNotes(kept: Notes, gone: Notes): string {
   return other.includes(one) ? other : `${one}\n\n${other}`
 }
 
-/** What players add to a logged game outlives the version that it was added to. */
-function withAdditions(record: BattleRecord, gone: BattleRecord): BattleRecord {
+/** The version that stays, as it was played by the one with the later scores. */
+function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord {
+  if (!gone.scoredAt || (record.scoredAt && record.scoredAt >= gone.scoredAt)) return record
+  const { title, notes, noteEdits, crusade, disputeDismissedAt } = record
+  const kept = { title, notes, noteEdits, crusade, disputeDismissedAt }
+  return withFields(gone, { ...kept, ...keptFromLog(record, gone) })
+}
+
+/** What players add to a logged game outlives the version that it was added to, and so do corrected scores. */
+function withAdditions(stays: BattleRecord, gone: BattleRecord): BattleRecord {
+  const record = withLastScores(stays, gone)
   const { opponentList, opponentListPrivate, opponentListAdded, opponentFactionId, opponentDetachments } =
     gone
   const notes = bothNotes(record, gone)
