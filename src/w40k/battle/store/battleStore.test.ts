@@ -201,7 +201,7 @@ test('a battle that is gone on with stays the same game, with the list that was 
 test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {
   const store = await start(createMemoryStore())
   store.startSession(battle({ opponentName: 'first' }))
-  store.endSession()
+  const first = store.endSession()!
   store.startSession(battle())
   await event()
   store.updateSession({ round: 3 })
@@ -209,6 +209,8 @@ test('who signs in takes the battle and the log along, and leaves nothing to the
   await event()
   expect(store.data.getState()).toMatchObject({ session: { round: 3 }, canUndo: true })
   expect(names(store)).toEqual(['first'])
+  store.cancelSession()
+  expect(store.canReopen(first)).toBe(true)
   store.follow('anon', null)
   await event()
   expect(store.data.getState()).toMatchObject({ session: null, canUndo: false, battles: [] })

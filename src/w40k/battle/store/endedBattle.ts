@@ -1,6 +1,7 @@
 import { asRecord, asText } from '@/basics/readers'
 import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import type { TextQueue } from '@/platform/textQueue'
+import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
 import type { SetupDraft } from './setupDraft'
@@ -40,15 +41,15 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
       ended = next
       queue.put(key, next ? () => endedText(next) : null)
     },
-    /** Takes up that of a user. */
+    /** Takes up that of a user. Who signs in after their battle may still go on with it. */
     async follow(identity: string): Promise<void> {
       const own = keyOf(identity)
       key = own
       ended = undefined
       try {
-        const [text] = await queue.read([own])
+        const [text, signedOut] = await queue.read([own, keyOf(ANON)])
         if (key !== own || ended) return
-        ended = readEnded(text)
+        ended = readEnded(text) ?? readEnded(signedOut)
         onRead()
       } catch (error) {
         console.warn('The last battle could not be read', error)
