@@ -139,6 +139,8 @@ test('missions that players bring along have the limits of their edition, and no
     (vp, at) => game.play('scoreSecondary', FREE_SECONDARY, vp, at + 1).me.secondary,
   )
   expect(secondary).toEqual([18, 40])
+  // The rounds of the report add up to what counts.
+  expect(game.session.secondaryEvents.map(({ points }) => points)).toEqual([18, 22])
 })
 
 // ---- Cards ----
