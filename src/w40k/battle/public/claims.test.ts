@@ -59,6 +59,8 @@ test('an accepted tally brings its rounds and cards along, where they can be rea
   })
   expect(accept({}).conceded).toBeUndefined()
   expect(accept({ secondaries_a: [{ round: 2, points: 4 }] })).not.toHaveProperty('secondaryEvents')
+  const withoutCards = accept({ secondaries_a: null, secondaries_b: null })
+  expect(withoutCards).toMatchObject({ primaryByRound: { opponent: [10] }, secondaryEvents: [] })
   const bare = { id: 'free', side: 'me', name: 'Secondary Points', roundDrawn: 1, roundScored: 1 } as const
   expect(accept({}, { secondaryEvents: [bare] })).not.toHaveProperty('secondaryEvents')
   // Who conceded has lost, where the other phone says nothing of it.

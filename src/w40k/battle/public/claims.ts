@@ -70,7 +70,9 @@ function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary
 
 function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
   const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
-  const cards = [claim.secondaries_b, claim.secondaries_a]
+  // Who plays without cards has none to tell.
+  const none = own.length ? undefined : []
+  const cards = [claim.secondaries_b ?? none, claim.secondaries_a ?? none]
   if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
   const [me, opponent] = rounds as [number[], number[]]
   const [mine, theirs] = cards as [ScoredSecondary[], ScoredSecondary[]]
