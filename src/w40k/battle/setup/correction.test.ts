@@ -122,6 +122,22 @@ test.each<[string, Partial<SetupChoices>]>([
   expect(correctionOf({ ...setup, battle: at.session, choices: followed })).toBeUndefined()
 })
 
+test('an opponent who turns out to play another Combat Patrol box has its detachment and its mission', () => {
+  const [was, is] = [patrolsFor('11e', 'necrons')[0]!, patrolsFor('11e', 'orks')[0]!]
+  const setup = running({
+    gameType: 'combat-patrol',
+    opponentDetachments: [],
+    patrols: { opponent: was.id },
+  })
+  const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'orks' }
+  const at = table(setup.battle!, mine)
+  at.play('changeSetup', correctionOf(edited(setup, typed))!)
+  expect(at.session).toMatchObject({
+    opponentArmy: { detachments: [is.detachment.name] },
+    opponentPrimaryMission: is.mission.name,
+  })
+})
+
 test('before anything is played, the other side may still go first, with cards of its own', () => {
   const setup = edited(running(), { firstTurn: 'opponent' })
   const correction = correctionOf(setup)!

@@ -127,7 +127,8 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
   const base = isOther ? army : (old ?? army)
   if (!base) return undefined
-  const detachments = opponentDetachments(setup.choices)
+  // A box has one of its own.
+  const { detachments } = army ?? { detachments: opponentDetachments(setup.choices) }
   const disposition = opponentDisposition(setup.choices)
   const wasReady = isBattleReady(old?.battleReady)
   const battleReady = session.roomCode ? wasReady : setup.choices.opponentBattleReady
