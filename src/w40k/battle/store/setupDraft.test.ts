@@ -94,3 +94,13 @@ test('what is cleared does not come back with a late write', async () => {
   await rest()
   expect(storage.texts.has(KEY)).toBe(false)
 })
+
+test('a battle that ended in another window leaves nothing for the next one', async () => {
+  setSetupDraft({ opponentName: 'Ana' })
+  const other = new BroadcastChannel('quorvel')
+  other.postMessage({ clearedSetup: KEY })
+  await vi.waitFor(() => expect(getSetupDraft()).toBeNull())
+  other.close()
+  await rest()
+  expect(storage.texts.has(KEY)).toBe(false)
+})

@@ -4,6 +4,7 @@ import type { BySide, Side } from '@/battle/sides'
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import type { TrackingMode } from '@/prefs/trackingMode'
 import { ANON } from '@/sync/signedOut'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -188,7 +189,15 @@ export function clearSetupDraft(): void {
   draft = null
   isRead = true
   save()
+  tellOtherWindows({ clearedSetup: key })
 }
+
+// The battle that was set up in this window may end in another one.
+onOtherWindow((message) => {
+  if ((message as { clearedSetup?: string }).clearedSetup !== key) return
+  clearTimeout(resting)
+  draft = null
+})
 
 /** The next battle begins with neither its room nor its armies. */
 export function endWatched(code: string): void {
