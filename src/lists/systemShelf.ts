@@ -7,6 +7,7 @@ import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
+import { sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
@@ -101,14 +102,14 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     read,
     setApart,
     withRest,
-    // Who has deleted a version knew neither of a later one, which may be set apart, nor of a battle: at first.
-    outlives({ id, updatedAt }, version) {
-      const isLater = (time: string) => instant(time) > instant(version)
-      const isNews = instant(version) > instant(data.getState().seen.get(id)?.version)
-      return (
-        (!setApart && isLater(updatedAt)) ||
-        battlesWith(id).some(({ startedAt }) => isNews || isLater(startedAt))
-      )
+    /** Who has deleted it may have known neither of what was done here, nor of a battle. Deleted once more, it goes. */
+    outlives({ id, updatedAt }, deleted) {
+      const seen = data.getState().seen.get(id)?.version
+      const isLater = (time: string) => instant(time) > instant(deleted)
+      const isUnsent = !sameTime(updatedAt, deleted) && !sameTime(updatedAt, seen)
+      if (!setApart && (isUnsent || isLater(updatedAt))) return true
+      const isNews = instant(deleted) > instant(seen)
+      return battlesWith(id).some(({ startedAt }) => isNews || isLater(startedAt))
     },
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
