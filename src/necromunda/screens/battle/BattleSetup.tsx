@@ -39,6 +39,7 @@ import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
 import { AddField } from '../AddField'
 import { FighterChoice } from '../FighterParts'
+import { GangOffer } from '../GangOffer'
 import { OpponentFields } from '../OpponentFields'
 import { awayText, gangCaption } from '../words'
 
@@ -48,6 +49,7 @@ export function BattleSetup() {
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Necromunda')} />
+      <GangOffer forBattle />
       {gang ? <Setup items={items} gang={gang} /> : <NoGang />}
     </Screen>
   )
