@@ -44,7 +44,9 @@ export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: str
       return tr('Only one edition counts here: {edition}. Games of the others stand under Battles.', {
         edition: tr(EDITION_NAMES[UNNAMED_EDITION]),
       })
-    return tr('No games match these filters yet. Every battle finished in the app lands here automatically.')
+    return tr(
+      'No games match these filters yet. Every battle finished in the app lands here automatically, except for King of the Colosseum.',
+    )
   }
   return [...rowsOr(rows, loaded, empty()), notePiece('note', note)]
 }
