@@ -21,9 +21,9 @@ function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined)
     return tr('Its Crusade is lost too: every unit’s Crusade card, the Requisition points and the log.')
   const force = roster.crusadeArmyOf === undefined ? undefined : getRoster(roster.crusadeArmyOf)
   if (!isCrusadeForce(force)) return undefined
-  const { battles: log, session } = battles.data.getState()
-  const unsettled = [...unsettledCrusadeGames(log, force, getRoster), session]
-  return unsettled.some((battle) => battle?.rosterId === roster.id)
+  const log = battles.data.getState().battles
+  const left = unsettledCrusadeGames(log, force, (id) => (id === roster.id ? undefined : getRoster(id)))
+  return left.length < unsettledCrusadeGames(log, force, getRoster).length
     ? tr('A battle of its Crusade is not settled yet, and can’t be settled without it.')
     : undefined
 }

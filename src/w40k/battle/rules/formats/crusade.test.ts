@@ -68,6 +68,24 @@ test('a unit that joined the list after a battle gains nothing from it', () => {
   expect(fielded.map(({ uid }) => uid)).toEqual(mustered.units.map(({ uid }) => uid))
 })
 
+test.each([
+  ['the last one', { armyRosterId: 'mine', mustered: ['u2', 'u3'] }],
+  ['an earlier one', { armyRosterId: 'newer', mustered: ['u1'] }],
+])('a battle whose mustered list was deleted can still be settled: %s', (_, muster) => {
+  const now = { ...force, units: mustered.units, crusade: { ...force.crusade, ...muster } }
+  const lists = (id: string) => (id === 'f' ? now : undefined)
+  const army = { ...mustered, units: mustered.units.slice(1) }
+  const game = table({ rosterId: 'mine', crusadeGame: { ...choice, forceId: 'f' } }, army)
+  game.play('toggleUnitDestroyed', 'me', 'Nobz', 'u3')
+  const record = logged({ myList: archiveRoster(army, 0), date: '2026-03-02' }, game.session)
+  const { fielded } = crusadeGameOf(record, lists)!
+  expect(fielded.map(({ uid, destroyed }) => [uid, destroyed])).toEqual([
+    ['u2', false],
+    ['u3', true],
+  ])
+  expect(unsettledCrusadeGames([record], now, lists)).toEqual([record])
+})
+
 test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {
   const games = [
     logged({ id: 'before', date: '2026-02-28' }),

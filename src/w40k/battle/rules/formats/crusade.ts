@@ -2,6 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import type { Side } from '@/battle/sides'
 import { dayOfTime } from '@/ui/dates'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadePick } from '@/w40k/data/crusadeTables'
+import type { ArchivedList } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
 import { type CrusadeList, isCrusadeForce } from '@/w40k/lists/crusade/records'
@@ -115,7 +116,6 @@ export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =
 /** A logged battle as the campaign settles it. */
 export interface CrusadeGame {
   force: CrusadeList
-  army: Roster
   /** Equal units with the numbers that the battle gave them. */
   fielded: { uid: string; name: string; nickname?: string; destroyed: boolean }[]
   enemyDestroyed: number
@@ -148,32 +148,54 @@ function enemiesDestroyed(record: BattleRecord): number {
 const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
   hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
 
+/** Takes each unit of the record's copy of the list once. */
+function inCopy({ units }: ArchivedList) {
+  const left = units.map(({ unitId, name }) => unitId ?? name)
+  return ({ unitId }: RosterUnit): boolean => {
+    const at = left.indexOf(unitId)
+    if (at >= 0) left.splice(at, 1)
+    return at >= 0
+  }
+}
+
 /** The units that the list had in the battle, by the record's copy of it: others may have joined since. */
 function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): readonly RosterUnit[] {
   if (!myList) return units
-  const fought = myList.units.map(({ unitId, name }) => unitId ?? name)
-  return units.filter(({ unitId, crusade }) => {
-    const at = fought.indexOf(unitId)
-    if (at >= 0) fought.splice(at, 1)
-    return at >= 0 || (crusade !== undefined && crusade.addedAt <= createdAt)
-  })
+  const isCopied = inCopy(myList)
+  return units.filter(
+    (unit) => isCopied(unit) || (unit.crusade !== undefined && unit.crusade.addedAt <= createdAt),
+  )
+}
+
+/** What a mustered list had that was deleted before its battle was settled, maybe on another device. */
+function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: CrusadeList) {
+  const { armyRosterId, mustered } = crusade
+  if (mustered && armyRosterId === rosterId) return units.filter(({ uid }) => mustered.includes(uid))
+  return myList ? units.filter(inCopy(myList)) : units
+}
+
+/** The army that fought, unless it is gone, and its force. */
+function foughtBy({ rosterId, crusadeGame }: BattleRecord, find: FindList) {
+  if (rosterId === undefined) return undefined
+  const army = find(rosterId)
+  const force = army ? crusadeForceOf(army, find) : crusadeGame && find(crusadeGame.forceId)
+  return isCrusadeForce(force) ? { army, force } : undefined
 }
 
 export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame | undefined {
-  const army = record.rosterId === undefined ? undefined : find(record.rosterId)
-  const force = crusadeForceOf(army, find)
-  if (!army || !force) return undefined
+  const by = foughtBy(record, find)
+  if (!by) return undefined
+  const { army, force } = by
   const marks = finalMarks(record, 'me')
-  const fought = unitsFielded(record, army)
+  const fought = army ? unitsFielded(record, army) : unitsMustered(record, force)
   const numbers = unitNumbers(fought)
   return {
     force,
-    army,
     fielded: fought.map(({ uid, name, nickname }, at) => ({
       uid,
       name: name + numbers[at],
       nickname,
-      destroyed: isMarkedDead(marks, { name, uid, list: army.id }),
+      destroyed: isMarkedDead(marks, { name, uid, list: record.rosterId }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
     settled: isSettled(record, force),
@@ -192,10 +214,7 @@ export function unsettledCrusadeGames(
   return records
     .filter(
       (record) =>
-        record.rosterId !== undefined &&
-        record.date >= since &&
-        crusadeForceOf(find(record.rosterId), find)?.id === force.id &&
-        !isSettled(record, force),
+        record.date >= since && foughtBy(record, find)?.force.id === force.id && !isSettled(record, force),
     )
     .sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : timeOf(a) > timeOf(b) ? 1 : 0))
 }
