@@ -563,14 +563,16 @@ function byTheLog({ log, mission, ledgers, turn }: HH3BattleSession) {
   const vp = ['Wolves', 'Machines'].map((name) =>
     told.reduce((sum, { label, scored }) => sum + (label === name ? Number(scored) : 0), 0),
   )
+  const last = told.at(-1)
   const passes = log.filter(({ said }) => said && PASSES.includes(said.key)).length
   return {
     is: [
       mission.vp,
+      mission.vp,
       ledgers.map(({ pool, owed = 0, unitReacted }) => pool - owed + Object.keys(unitReacted).length),
       (turn.battleTurn - 1) * 2 + turn.activeSide,
     ],
-    should: [vp, [2, 2], passes],
+    should: [vp, last ? [last.vp, last.vp2] : [0, 0], [2, 2], passes],
   }
 }
 

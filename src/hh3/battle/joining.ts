@@ -32,19 +32,31 @@ const lacking = <T>(list: readonly T[], other: readonly T[]): T[] =>
 
 /* ---- Lines of the log ---- */
 
+type Points = BothSides<number>
+
+const pointsMore = (old: Points, next: Points): Points => [next[0] - old[0], next[1] - old[1]]
+
+function scoreIn(line: HH3LogEntry | undefined): Points | undefined {
+  const { vp, vp2 } = line?.said?.vars ?? {}
+  return typeof vp === 'number' && typeof vp2 === 'number' ? [vp, vp2] : undefined
+}
+
+/** A line that tells the score, with so many points more. */
+function withPoints(line: HH3LogEntry, more: Points, scorer: HH3Side): HH3LogEntry {
+  const score = scoreIn(line)
+  if (!line.said || !score || !(more[0] || more[1])) return line
+  const [vp, vp2] = SIDES.map((side) => Math.max(0, score[side] + more[side])) as Points
+  const { points } = line.said.vars ?? {}
+  const counted = typeof points === 'number' && { points: Math.max(0, points + more[scorer]) }
+  return hh3LogLine({ ...line.said, vars: { ...line.said.vars, vp, vp2, ...counted } }, line.at)
+}
+
 /** Lines that tell the score count on from what both sides have now. */
 function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
   const [old, next] = [before.mission?.vp, after.mission?.vp]
-  if (!old || !next || isSame(old, now.mission.vp)) return (line) => line
-  const counted = (points: number, side: HH3Side) => Math.max(0, points + now.mission.vp[side] - old[side])
-  const scorer = old[0] === next[0] ? 1 : 0
-  return (line) => {
-    const { vp, vp2, points } = line.said?.vars ?? {}
-    if (!line.said || typeof vp !== 'number' || typeof vp2 !== 'number') return line
-    const vars = { ...line.said.vars, vp: counted(vp, 0), vp2: counted(vp2, 1) }
-    if (typeof points === 'number') Object.assign(vars, { points: counted(points, scorer) })
-    return hh3LogLine({ ...line.said, vars }, line.at)
-  }
+  if (!old || !next) return (line) => line
+  const more = pointsMore(old, now.mission.vp)
+  return (line) => withPoints(line, more, old[0] === next[0] ? 1 : 0)
 }
 
 /** Lines that tell what a vehicle has left count on from what it has now. */
@@ -105,10 +117,24 @@ function joinedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
 
 function joinedLog([old, next, present]: Field<HH3LogEntry[]>, { step, now }: Redoing): HH3LogEntry[] {
   const [scored, counted] = [rescored(step, now), recounted(step, now)]
-  const gone = new Set(lacking(old, next).map((line) => present.findLast(isOf(line))))
+  const here = (line: HH3LogEntry) => present.findLast(isOf(line))
+  const gone = new Set(old.filter((line) => !next.some(isOf(line))).map(here))
+  const from = present.findIndex((line) => gone.has(line))
+  /** What is scored after a line that goes, is told without its points from then on. */
+  const more = new Map<HH3LogEntry | undefined, Points>()
+  const [vp, vpNext] = [step.before.mission?.vp, step.after.mission?.vp]
+  if (from >= 0 && vp && vpNext)
+    for (const line of present.slice(from)) more.set(line, pointsMore(vp, vpNext))
+  for (const line of next) {
+    const [was, became] = [scoreIn(old.find(isOf(line))), scoreIn(line)]
+    if (was && became) more.set(here(line), pointsMore(was, became))
+  }
+  const one = now.linkedRosters?.[0].name
   return [
-    ...present.filter((line) => !gone.has(line)),
-    ...lacking(next, old).map((line) => counted(scored(line))),
+    ...present
+      .filter((line) => !gone.has(line))
+      .map((line) => withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)),
+    ...next.filter((line) => !old.some(isOf(line))).map((line) => counted(scored(line))),
   ]
 }
 

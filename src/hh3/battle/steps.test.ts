@@ -158,6 +158,14 @@ test('an end is taken back wherever the battle stood for the other phone', () =>
   expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
 })
 
+test('what the other phone has scored since is told without the points that are taken back', () => {
+  const scored = score(begun)
+  const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
+  expect(takeBack(both, stepOf(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
+    'Machines scores 2 VP for Giant Killer (0 : 2).',
+  ])
+})
+
 test('what is taken back on a unit leaves what the other phone has marked there', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
