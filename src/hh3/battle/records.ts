@@ -12,7 +12,7 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
 /* ---- The running battle ---- */
 
 /**
- * How a field goes on where the other phone has changed it, too, or where a player takes back their own change. `steps.ts`
+ * How a field goes on where the other phone has changed it, too, or where a player takes back their own change. `joining.ts`
  * carries it out. Each record names all of its fields below it, so that the compiler asks for the rule of a new one.
  */
 export type HH3Joining =
