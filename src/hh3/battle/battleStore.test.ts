@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createChannels } from '@/battle/testing/channels'
+import { createChannels, SOUND } from '@/battle/testing/channels'
 import { numbers } from '@/battle/testing/numbers'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { testForce, withUnits } from '../testing/forces'
@@ -633,7 +633,9 @@ test.each([...Array(40).keys()])(
     taps.set('The last word.', last)
     last.store.change(tap('The last word.'))
     for (const at of [one, two]) at.online(true)
-    await wait(300_000)
+    await wait(30_000)
+    channels.weather = SOUND
+    await wait(30_000)
     expect(last.state.endedByOther).toBe(true)
     last.store.end('last')
     await wait(60_000)
