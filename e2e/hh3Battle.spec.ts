@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleClock } from '../src/battle/clock'
 import type { HH3BattleRecord, HH3BattleSession } from '../src/hh3/battle/records'
+import { newSession } from '../src/hh3/battle/session'
 import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
@@ -136,6 +137,21 @@ test.each([
     await end.click({ trial: true })
     await close()
   }
+})
+
+test('a unit that has left its force since the battle began still has its sheet there', async () => {
+  const session = newSession(TEST_PACK, [wolves, machines], 0, TEST_PACK.battle!.missions![0]!)
+  const changed = testForce({ id: 'a', name: 'Wolves' })
+  const { page, open } = await heresyDevice(product, [changed], {
+    'quorvel.hh3battle.v1': JSON.stringify(session),
+  })
+  await open('/hh3/battle/round')
+  await press(page, /^Grey Pack 2/)
+  await press(page, 'View Full Datasheet')
+  await press(page, 'MARK DESTROYED')
+  await button(page, 'Back').last().click()
+  await press(page, 'Done')
+  await button(page, /^Grey Pack 2\s*Destroyed/).waitFor()
 })
 
 test('a reminder that was unfolded is so when it falls due again', async () => {

@@ -87,6 +87,7 @@ function datasheetOf(force: HH3Roster, { side, key, unit }: HH3BattleUnitRow): S
       det: detachment.key,
       slot: fill.slotKey,
       battle: '1',
+      mustered: '1',
     }
   }
 }

@@ -57,6 +57,8 @@ export interface SheetParams {
   slot?: string
   /** "1" where the running battle's marks belong on the sheet. */
   battle?: string
+  /** "1" for the unit as it fights there: its force may have been changed since. */
+  mustered?: string
 }
 
 /** The page of one datasheet. */
@@ -74,13 +76,14 @@ type Place = Pick<Seat, 'force' | 'detachment' | 'fill'>
 /** A unit as it is printed, or as it stands in its force. Another address alone doesn't draw it anew. */
 export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
   const { embedded = false, ...params } = props
-  const { id, faction, roster = '', det = '', slot = '', battle } = params
+  const { id, faction, roster = '', det = '', slot = '', battle, mustered } = params
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(faction)
   const saved = useForce(roster)
   // The other player's force may be on their phone alone.
   const fighting = useHH3Battle(({ session }) => session?.linkedRosters?.find((force) => force.id === roster))
-  const force = saved ?? (data && fighting && withPresentNames(data, fighting))
+  const chosen = mustered === '1' ? (fighting ?? saved) : (saved ?? fighting)
+  const force = data && chosen && withPresentNames(data, chosen)
   const Frame = embedded ? SplitPane : Screen
   const unit = data && getHH3Unit(faction, id)
   if (!unit) {
@@ -255,7 +258,7 @@ function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyP
       )}
       <UnitUpgrades unit={unit} legion={legion} />
       <SpecialRules {...rules} inForce={seat !== undefined} />
-      {seat && forces.get(seat.force.id) && <Notes seat={seat} />}
+      {seat && <Notes seat={seat} />}
       <Gambits gambits={gambits} />
     </>
   )
@@ -300,14 +303,18 @@ function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Pla
   return <ChosenLoadout unit={unit} config={fill.config} context={context} />
 }
 
+/** They belong to the force as it is saved, and only to the player's own. */
 function Notes({ seat: { force, detachment, fill } }: { seat: Place }) {
   const { key } = detachment
-  const { slotKey, notes } = fill
+  const { slotKey, unitId } = fill
+  const saved = useForce(force.id)
+  const noted = fillOf(saved && detachmentOf(saved, key), slotKey)
+  if (!saved || noted?.unitId !== unitId) return null
   return (
     <NotesPanel
-      notes={notes}
+      notes={noted.notes}
       owner={`${force.id}|${key}|${slotKey}`}
-      locked={isLocked(force)}
+      locked={isLocked(saved)}
       lockedEmpty={tr('No notes. Unlock the force to write some.')}
       placeholder={tr('Honours, battle scars, reminders for this unit.')}
       onSave={(text) => forces.edit(force.id, (now) => setFillNotes(now, key, slotKey, text))}
