@@ -147,24 +147,50 @@ const MOVES: ((phone: Phone, pick: (below: number) => number) => unknown)[] = [
   ({ online }) => online(true),
 ]
 
+/** What players take back or correct while the other one plays on. */
+const CORRECTIONS: typeof MOVES = [
+  ({ now, session }) => {
+    const scored = session.secondaryEvents.findLast(({ side, points }) => side === 'me' && points)
+    if (scored) now.unscoreSecondary(scored.name)
+  },
+  ({ now, session }) => {
+    const discarded = session.secondaryEvents.findLast((card) => card.side === 'me' && card.discarded)
+    if (discarded) now.undiscardSecondary(discarded.name)
+  },
+  ({ now, session }) => {
+    const card = session.secondaries?.[0]
+    if (card) now.swapSecondary(card)
+  },
+  ({ now, session }, pick) =>
+    now.changeSetup({
+      patch: { pointsLimit: 1000 + pick(3) * 500 },
+      list: session.rosterId === 'ana' ? lists.ana : lists.bo,
+      ...(!pick(3) && { firstTurn: pick(2) ? 'me' : 'opponent' }),
+    }),
+]
+
 /** Messages get lost, come late or twice. */
 async function play(
   { channels, ana, bo }: Awaited<ReturnType<typeof table>>,
   pick: ReturnType<typeof numbers>,
-  moves: number,
+  turns: number,
+  moves: readonly (typeof MOVES)[number][] = MOVES,
 ) {
   channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
-  for (let move = 0; move < moves; move++) {
+  for (let turn = 0; turn < turns; turn++) {
     const phone = pick(2) ? ana : bo
-    await MOVES[pick(MOVES.length)]!(phone, pick)
+    await moves[pick(moves.length)]!(phone, pick)
     await wait(pick(4) ? pick(50) : pick(90_000))
   }
 }
 
 // In game 1378 a phase back leads into a turn that the other phone has not reached.
-test.each([...Array(40).keys(), 1378])('two phones agree after game %i', async (seed) => {
+test.each([
+  ...[...Array(40).keys(), 1378].map((seed) => [seed, 'without corrections', MOVES] as const),
+  ...Array.from({ length: 40 }, (_, seed) => [seed, 'with corrections', [...MOVES, ...CORRECTIONS]] as const),
+])('two phones agree after game %i %s', async (seed, _, moves) => {
   const { channels, ana, bo } = await table()
-  await play({ channels, ana, bo }, numbers(seed), 120)
+  await play({ channels, ana, bo }, numbers(seed), 120, moves)
   channels.weather = SOUND
   for (const phone of [ana, bo]) phone.online(true)
   await wait(60_000)

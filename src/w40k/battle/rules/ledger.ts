@@ -82,7 +82,8 @@ export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry
   if (entry.kind !== 'undo') {
     return pushCp(flagged(ledger, id, true), {
       side: entry.side,
-      delta: -entry.delta,
+      // Never -0, which is 0 once it is stored or sent.
+      delta: 0 - entry.delta,
       reason: `Undo: ${entry.reason}`,
       kind: 'undo',
       round,
