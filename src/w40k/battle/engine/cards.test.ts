@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent } from '../records'
+import { roundKey, roundTicks } from '../rules/cards/primaryWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -119,6 +120,17 @@ test('points that an older phone told without their rounds stay', () => {
   const game = table({ round: 3, opponent: { primary: 12, secondary: 0, cp: 0 } })
   for (const vp of [5, 8]) game.play('scorePrimary', vp, 3, 'opponent')
   expect(game.session.opponent.primary).toBe(20)
+})
+
+test('whoever goes on by hand finds the lines ticked that the round has scored', () => {
+  const game = table({ round: 2, primaryMission: 'Immovable Object' })
+  const at = { round: 2, side: 'me' } as const
+  game.play('scoreWindow', 5, { ...at, window: 'command' }, { '0-0': 1 })
+  game.play('scoreWindow', 3, { ...at, window: 'turn' }, { '0-0': 1 })
+  expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 1, '1-0': 1 })
+  game.play('keepTicks', roundKey(2, 'me'), { '0-0': 0, '1-0': 2 })
+  game.play('scorePrimary', 10, 2, 'me')
+  expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 0, '1-0': 2 })
 })
 
 test('only the end of the battle passes the cap of a round', () => {

@@ -1,9 +1,10 @@
 import type { Side } from '@/battle/sides'
-import type { BattleSession } from '../../records'
+import type { BattleSession, TickCounts } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import { isSame } from '../sessionPatch'
 import {
+  lineKey,
   missionOf,
   type PrimaryTiming,
   primaryBlocksAt,
@@ -63,6 +64,24 @@ export function ticksOfMissions(battle: BattleSession, before: BattleSession): B
   return stale.length
     ? { ...battle.ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) }
     : battle.ticks
+}
+
+/** Under which the battle keeps what is ticked for the whole round at once. */
+export const roundKey = (round: number, side: Side): string => [round, side].join('|')
+
+/** What is ticked for the whole round, also where its windows were scored one by one since. */
+export function roundTicks(battle: BattleSession, side: Side, round: number): TickCounts {
+  const mission = primaryInfo(missionOf(battle, side))
+  const blocks = primaryBlocksAt(mission, round, 'all')
+  const counts = WINDOWS.filter(
+    (window) => typeof windowPointsOf(battle, { round, side, window }) === 'number',
+  ).flatMap((window) => {
+    const ticked = battle.ticks?.[windowKey({ round, side, window })]
+    return primaryBlocksAt(mission, round, window).flatMap((block, b) =>
+      block.lines.map((_, l) => [lineKey(blocks.indexOf(block), l), ticked?.[lineKey(b, l)] ?? 0]),
+    )
+  })
+  return { ...battle.ticks?.[roundKey(round, side)], ...Object.fromEntries(counts) }
 }
 
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>

@@ -4,14 +4,14 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryRoundMost } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryRoundMost, roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { useSession } from '../useSession'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
 import { primaryForm } from './scoringForm'
-import { ticksKey, useScoring } from './useScoring'
+import { useScoring } from './useScoring'
 
 interface InRound {
   side: Side
@@ -42,7 +42,7 @@ interface PrimarySheetProps extends InRound {
 export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
   const { side, round } = inRound
   const { name, total, vp, most, roundMost, form } = usePrimary(inRound)
-  const ticks = useSession((session) => session.ticks?.[ticksKey(round, side)])
+  const ticks = useSession((session) => roundTicks(session, side, round))
   const scoring = useScoring(side, round)
   return (
     <PointsSheet
@@ -55,11 +55,7 @@ export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) 
     >
       {form && (
         <>
-          <FormLines
-            form={form}
-            ticked={ticks ?? {}}
-            onChange={(counts) => scoring.tickPrimary(form, counts)}
-          />
+          <FormLines form={form} ticked={ticks} onChange={(counts) => scoring.tickPrimary(form, counts)} />
           <Text variant="caption" tone="muted">
             {form.endgame
               ? tr('Up to {cap} VP: the End of Battle bonus counts here too.', { cap: form.cap })

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
+import { roundKey } from '@/w40k/battle/rules/cards/primaryWindows'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 
@@ -25,7 +26,7 @@ export function useScoring(side: Side, round: number) {
       primary,
       secondary,
       tickPrimary(form: ScoringForm, counts: TickCounts) {
-        changeInSheet(() => keepTicks(ticksKey(round, side), counts))
+        changeInSheet(() => keepTicks(roundKey(round, side), counts))
         primary(pointsOf(form, counts))
       },
       tickSecondary(form: ScoringForm, counts: TickCounts, card: { id: string; name: string }) {
@@ -36,6 +37,5 @@ export function useScoring(side: Side, round: number) {
   }, [side, round, scorePrimary, scoreSecondary, unscoreSecondary, keepTicks])
 }
 
-/** Under which the battle keeps the ticks of a card, or of the primary mission. */
-export const ticksKey = (round: number, side: Side, card?: string): string =>
-  [round, side, ...(card === undefined ? [] : [card])].join('|')
+/** Under which the battle keeps the ticks of a card. */
+export const ticksKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
