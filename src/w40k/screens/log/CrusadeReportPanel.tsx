@@ -14,6 +14,7 @@ import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { SettleSheet } from '../crusade/SettleSheet'
 import { useLoggedResults } from '../crusade/useLoggedResults'
+import { useIsPlayedOn } from '../tracker/ReopenBattle'
 
 /** For a battle that a Crusade force fought: whether the force has its outcome, and the way to give it. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
@@ -22,6 +23,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   // Looks again whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
   const settling = useSheetOf<'battle'>()
+  const isPlayedOn = useIsPlayedOn(battle.id)
   const game = crusadeGameOf(battle, getRoster)
   const forceId = game?.force.id
   const settled = game?.settled === true
@@ -56,7 +58,12 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
             {...wayTo('crusade/[id]', { id: game.force.id })}
           />
         ) : (
-          <AccentButton fullWidth title={tr('Settle the Battle')} {...settling.way('battle')} />
+          <AccentButton
+            fullWidth
+            title={tr('Settle the Battle')}
+            disabled={isPlayedOn}
+            {...settling.way('battle')}
+          />
         )}
       </View>
       <SheetHost of={settling}>

@@ -6,16 +6,20 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
+/** Whether the battle is being played on, and its record tells of its former end. */
+export const useIsPlayedOn = (id: string): boolean => useBattles(({ session }) => session?.endedAs === id)
+
 /** The way back into a battle that has just ended: its scores are corrected where they were entered. */
 export function ReopenBattle({ id }: { id: string }) {
   const router = useRouter()
+  const isPlayedOn = useIsPlayedOn(id)
   const { isOffered, reopenBattle } = useBattles(({ canReopen, reopenBattle }) => ({
     isOffered: canReopen(id),
     reopenBattle,
   }))
-  if (!isOffered) return null
+  if (!isOffered && !isPlayedOn) return null
   const resume = () => {
-    reopenBattle(id)
+    if (isOffered) reopenBattle(id)
     router.replace('/battle/track')
   }
   return (
