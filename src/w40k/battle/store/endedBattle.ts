@@ -20,11 +20,15 @@ interface EndedBattle {
 
 const keyOf = (identity: string) => `quorvel.endedBattle.v1:${identity}`
 
-function readEnded(text: string | null | undefined): EndedBattle | undefined {
-  const stored = asRecord(JSON.parse(text ?? 'null'))
-  const [id, battle] = [asText(stored?.id), asText(stored?.battle)]
-  const kept = battle && readBattle(battle, asText(stored?.undo) ?? null)
-  return id && kept ? { id, ...kept, prepared: asRecord(stored?.prepared) } : undefined
+function readEnded(text: string): EndedBattle | undefined {
+  try {
+    const stored = asRecord(JSON.parse(text))
+    const [id, battle] = [asText(stored?.id), asText(stored?.battle)]
+    const kept = battle && readBattle(battle, asText(stored?.undo) ?? null)
+    return id && kept ? { id, ...kept, prepared: asRecord(stored?.prepared) } : undefined
+  } catch {
+    return undefined
+  }
 }
 
 function endedText({ session, steps, ...others }: EndedBattle): string {
@@ -34,22 +38,35 @@ function endedText({ session, steps, ...others }: EndedBattle): string {
 
 export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   let ended: EndedBattle | undefined
+  /** As stored, until a page asks for it: most starts of the app don't need it. */
+  let unread: string | null | undefined
   let key = ''
   return {
-    get: () => ended,
+    get(): EndedBattle | undefined {
+      const text = unread
+      unread = undefined
+      if (text) ended = readEnded(text)
+      return ended
+    },
     keep(next: EndedBattle | undefined): void {
       ended = next
+      unread = undefined
       queue.put(key, next ? () => endedText(next) : null)
     },
-    /** Takes up that of a user. Who signs in after their battle may still go on with it. */
+    /** Takes up that of a user. Who signs in takes theirs along. */
     async follow(identity: string): Promise<void> {
       const own = keyOf(identity)
       key = own
       ended = undefined
+      unread = undefined
       try {
         const [text, signedOut] = await queue.read([own, keyOf(ANON)])
         if (key !== own || ended) return
-        ended = readEnded(text) ?? readEnded(signedOut)
+        unread = text || signedOut
+        if (!text && signedOut) {
+          queue.put(own, signedOut)
+          queue.put(keyOf(ANON), null)
+        }
         onRead()
       } catch (error) {
         console.warn('The last battle could not be read', error)
