@@ -68,8 +68,10 @@ function turnEndScores(battle: BattleSession): DueScore[] {
   const isPrimaryDue = (side: Side) => {
     const mission = primaryInfo(missionOf(battle, side))
     if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
-    const hasRoom = primaryRoundCap(battle, { round, side, window: 'turn' }) > 0
-    return hasRoom && round >= editionRules(rosterEdition(battle)).primaryFrom
+    // Without its table, a score stands for the whole round, whenever it was entered.
+    const isOpen =
+      !primaryInRound(battle, side, round) && primaryRoundCap(battle, { round, side, window: 'turn' }) > 0
+    return isOpen && round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)

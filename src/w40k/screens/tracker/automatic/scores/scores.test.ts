@@ -587,16 +587,17 @@ test.each([
   expect(asked[0]).toBe(from)
 })
 
-test('a mission that players bring along is not asked for once the other rounds have given all', async () => {
-  const me = { primary: 50, secondary: 0, cp: 0 }
-  const primaryByRound = { me: [0, 25, 25], opponent: [] }
+test.each([
+  ['the other rounds have given all', [0, 25, 25]],
+  ['the round has its points, as from its Command phase', [0, 10, 5, 10]],
+])('a mission that players bring along is not asked for once %s', async (_, rounds) => {
   const game = await play({
     edition: '10e',
     round: 4,
     phase: 'fight',
     primaryMission: '',
-    me,
-    primaryByRound,
+    me: { primary: rounds.reduce((sum, vp) => sum + vp), secondary: 0, cp: 0 },
+    primaryByRound: { me: rounds, opponent: [] },
   })
   await game.next()
   expect(await game.sheet()).toBeNull()
