@@ -23,15 +23,22 @@ export function LinkPanel() {
   const link = useHH3Battle((state) => state.link)
   // A room whose battle is over lets nobody stay.
   const [hasJoined, setJoined] = useState(false)
+  /** The code of a room that this phone had joined, and has left perhaps by mistake. */
+  const [left, setLeft] = useState<string>()
+  const leave = () => {
+    hh3Battle.unlink()
+    setJoined(false)
+    setLeft(link?.seat === 0 ? undefined : link?.code)
+  }
   return (
     <Panel title={tr('Linked Battle')}>
       <View style={rowStyles.roomy}>
         {link ? (
-          <Linked link={link} onLeave={() => setJoined(false)} />
+          <Linked link={link} onLeave={leave} />
         ) : (
           <>
             <Notice text={hasJoined ? tr('The battle has ended.') : undefined} />
-            <Unlinked onJoin={() => setJoined(true)} />
+            <Unlinked left={left} onJoin={() => setJoined(true)} />
           </>
         )}
       </View>
@@ -39,14 +46,14 @@ export function LinkPanel() {
   )
 }
 
-function Unlinked({ onJoin }: { onJoin: () => void }) {
+function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => void }) {
   const { session, ownSide, hydrated } = useHH3Battle(({ session, ownSide, hydrated }) => ({
     session,
     ownSide,
     hydrated,
   }))
   // Whoever comes back to a room finds its code here.
-  const [typed, setTyped] = useState<string>()
+  const [typed, setTyped] = useState(left)
   const code = typed ?? session?.linkCode ?? ''
   const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE
   // Back in the room of its battle, a phone plays the side that it had.
@@ -127,10 +134,7 @@ function Linked({ link, onLeave }: { link: HH3BattleLink; onLeave: () => void })
         variant="ghost"
         accentColor={Palette.danger}
         title={tr('Leave The Link')}
-        onPress={() => {
-          hh3Battle.unlink()
-          onLeave()
-        }}
+        onPress={onLeave}
       />
     </>
   )
