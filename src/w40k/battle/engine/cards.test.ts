@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent } from '../records'
 import { roundKey, roundTicks } from '../rules/cards/primaryWindows'
+import { turnKey, turnTicks } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -128,6 +129,10 @@ test('whoever goes on by hand finds the lines ticked that the round has scored',
   game.play('scoreWindow', 5, { ...at, window: 'command' }, { '0-0': 1 })
   game.play('scoreWindow', 3, { ...at, window: 'turn' }, { '0-0': 1 })
   expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 1, '1-0': 1 })
+  const card = { ...at, name: 'Assassination' }
+  game.play('keepTicks', turnKey(card, 'me'), { '0-0': 1, '0-1': 1 })
+  game.play('keepTicks', turnKey(card, 'opponent'), { '0-0': 2 })
+  expect(turnTicks(game.session, card)).toEqual({ '0-0': 3, '0-1': 1 })
   game.play('keepTicks', roundKey(2, 'me'), { '0-0': 0, '1-0': 2 })
   game.play('scorePrimary', 10, 2, 'me')
   expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 0, '1-0': 2 })

@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
-import type { BattleSession, SecondaryMode } from '../../records'
+import type { BattleSession, SecondaryMode, TickCounts } from '../../records'
 import { LAST_ROUND } from '../positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
 import { whenText } from './secondaryCards'
@@ -150,6 +150,13 @@ export function commandEndQueue(
 /** Under which the battle keeps what was ticked for a card as that side's turn ended. */
 export const turnKey = ({ side, round, name }: { side: Side; round: number; name: string }, ended: Side) =>
   [round, side, name, ended].join('|')
+
+/** What was ticked for a card in the two turns of a round together. */
+export function turnTicks({ ticks }: BattleSession, card: Parameters<typeof turnKey>[0]): TickCounts {
+  const [own, other] = (['me', 'opponent'] as const).map((ended) => ticks?.[turnKey(card, ended)] ?? {})
+  const more = Object.entries(other ?? {}).map(([line, count]) => [line, count + (own?.[line] ?? 0)])
+  return { ...own, ...Object.fromEntries(more) }
+}
 
 /** Whether the card can be scored right now, and when it can. */
 export function secondaryWindowOpen(

@@ -6,6 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { turnTicks } from '@/w40k/battle/rules/cards/scoringWindows'
 import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
@@ -47,7 +48,9 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
   const canGo = fixedCanGo(battle, side, name, engine.linked)
-  const kept = useSession((session) => session.ticks?.[ticksKey(round, side, id)])
+  const kept = useSession(
+    (session) => session.ticks?.[ticksKey(round, side, id)] ?? turnTicks(session, { side, round, name }),
+  )
   const scoring = useScoring(side, round)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
@@ -84,7 +87,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
           {action && <ActionBlock action={action} />}
           <FormLines
             form={form}
-            ticked={impliedCounts(form, scored) ?? kept ?? {}}
+            ticked={impliedCounts(form, scored) ?? kept}
             onChange={(counts) => scoring.tickSecondary(form, counts, row)}
           />
           {max !== undefined && <Muted text={tr('Maximum {max} VP', { max })} />}
