@@ -26,7 +26,7 @@ import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } fro
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
 import { isCorrected } from './snapshot'
-import { isFreshThere } from './teamTracker'
+import { isFresh } from './teamTracker'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -103,7 +103,7 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
     }),
     oppTracking: state.tracking,
     // A phone that dies as it begins may come back without the battle, and then has to be asked again.
-    oppTracked: session.oppTracked ?? (isFreshThere(state) ? undefined : session.doubles),
+    oppTracked: session.oppTracked ?? (isFresh(state) ? undefined : session.doubles),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // For the time after the link, when this phone deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),

@@ -1,7 +1,7 @@
-import { turnOrderEditable } from '../engine/setupChange'
 import type { BattleSession } from '../records'
 import { playerTotal } from '../rules/results'
 import type { LiveState } from './messages'
+import { liveSnapshot } from './snapshot'
 
 /** Two phones of one pair have begun to track it in the same moment. One is enough. */
 
@@ -12,23 +12,28 @@ import type { LiveState } from './messages'
 export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
 
-const isFreshHere = (session: BattleSession): boolean =>
-  turnOrderEditable(session) && playerTotal(session.me) === 0
-
-export const isFreshThere = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
+export const isFresh = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
+
+/** Whether its player has entered anything there: a battle also moves on with the other side's. */
+const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
+  playerTotal(me) > 0 || log.some(({ kind }) => kind !== 'turn') || destroyed.length > 0
 
 /**
  * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both
- * where both have played on, since nothing that was scored is thrown away.
+ * where both have entered something, since nothing of it is thrown away.
  */
 export function whoTracks(
   session: BattleSession,
   theirs: LiveState,
   begun: string,
 ): 'me' | 'partner' | 'both' {
-  const [mine, partners] = [isFreshHere(session), isFreshThere(theirs)]
+  const ours = liveSnapshot(session)
+  const [mine, partners] = [isFresh(ours), isFresh(theirs)]
   if (mine && partners) return beginningOf(session) < begun ? 'me' : 'partner'
   if (mine) return 'partner'
-  return partners ? 'me' : 'both'
+  if (partners) return 'me'
+  const [here, there] = [hasEntries(ours), hasEntries(theirs)]
+  if (here && there) return 'both'
+  return here || (!there && beginningOf(session) < begun) ? 'me' : 'partner'
 }

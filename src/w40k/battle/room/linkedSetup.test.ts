@@ -952,6 +952,21 @@ test('while the tracker’s phone sleeps, its teammate’s is opened anew: that 
   expect(bo.session?.opponent.primary).toBe(7)
 })
 
+test('the teammate joined while the tracker’s phone was away, and has entered nothing: one of them goes on', async () => {
+  const { ana, ash, code } = await threePlay()
+  await wait(1000)
+  ana.phone.online(false)
+  ash.restart()
+  await wait(20_000)
+  ash.linked.beginnings.accept()
+  await wait(1000)
+  for (const phone of [ash, ana]) phone.phone.now.advancePhase()
+  ana.phone.now.scorePrimary(7)
+  ana.phone.online(true)
+  await wait(60_000)
+  expect([ana.session?.me.primary, ash.session, ash.beginning.trackedIn]).toEqual([7, null, code])
+})
+
 test('a phone that dies as the battle begins, before it is stored, is asked again to join it', async () => {
   const { ana, bo } = await threePlay()
   await wait(1000)
