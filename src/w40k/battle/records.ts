@@ -253,8 +253,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   tracking?: 'manual'
   /** That of the other phone, while linked. */
   oppTracking?: 'manual'
-  /** In linked doubles: the other pair has a phone that has played on, though it may be away. */
-  oppTracked?: true
+  /** In linked doubles, once a phone of the other pair was heard: whether it has played on. It may be away since. */
+  oppTracked?: boolean
   battlePoints?: true
   firstTurn: Side
   defender?: Side

@@ -103,7 +103,7 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
     }),
     oppTracking: state.tracking,
     // A phone that dies as it begins may come back without the battle, and then has to be asked again.
-    oppTracked: session.oppTracked ?? (isFresh(state) ? undefined : session.doubles),
+    oppTracked: session.doubles && (session.oppTracked || !isFresh(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // For the time after the link, when this phone deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),

@@ -42,8 +42,8 @@ export interface LiveState extends BattlePosition {
   armyChoices?: ArmyChoicePick[]
   /** That phone asks for nothing. */
   tracking?: 'manual'
-  /** In doubles: a phone of the other pair tracks the battle, too. */
-  oppTracked?: true
+  /** In doubles, where a phone of the other pair tracks the battle, too: whether it has played on. */
+  oppTracked?: boolean
   setup?: LiveSetup
   /** The ids of the units with which the sender's battle has begun. The receiver may have begun with another list. */
   units?: string[]

@@ -184,7 +184,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     peerChoices: take('peerChoices', listOf(readPeerChoices), isComplete),
     armyChoices: take('armyChoices', listOf(readPicks), isComplete),
     tracking: take('tracking', oneOf('manual')),
-    oppTracked: state.oppTracked === true || undefined,
+    oppTracked: typeof state.oppTracked === 'boolean' ? state.oppTracked : undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     units: Array.isArray(state.units) ? textsOf(state.units) : undefined,
     destroyed: take('destroyed', listOf(readMarks), isComplete),

@@ -184,7 +184,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
       // Where the teammate’s phone is away, the other pair still knows that it tracks.
-      if (tracker.team && (tracker.team === (mySeat ?? 'host') || state.oppTracked)) {
+      const isKnown = tracker.hasLeft ? state.oppTracked !== undefined : state.oppTracked
+      if (tracker.team && (tracker.team === (mySeat ?? 'host') || isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
         setup.change({ doubles: true })
