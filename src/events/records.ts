@@ -87,6 +87,8 @@ export interface EventPlayer {
 export interface ScoreReport {
   p1: number
   p2: number
+  /** In the log of who reported, where the game was tracked. */
+  battleId?: string
 }
 
 /** The scores of a team match, as one side reported them. */
@@ -232,6 +234,12 @@ function readReport<Seat extends string>(
 }
 
 const SEATS = ['p1', 'p2'] as const
+
+function readScoreReport(value: unknown): ScoreReport | undefined {
+  const report = readReport(value, SEATS)
+  return report && withFields<ScoreReport>(report, { battleId: asText(asRecord(value)?.battle) })
+}
+
 const TEAMS = ['t1', 't2'] as const
 
 type Row = Readonly<Record<string, unknown>>
@@ -267,8 +275,8 @@ export const toPairing = (row: Row): Pairing =>
     p2: asText(row.p2) ?? null,
     disputed: row.disputed === true,
     organizerRuled: row.organizer_ruled === true,
-    p1Report: readReport(row.p1_report, SEATS),
-    p2Report: readReport(row.p2_report, SEATS),
+    p1Report: readScoreReport(row.p1_report),
+    p2Report: readScoreReport(row.p2_report),
   })
 
 export const toTeamMatch = (row: Row): TeamMatch =>

@@ -24,6 +24,7 @@ import { Notice } from '@/ui/Notice'
 import type { PickerProps } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
+import { useEventGame } from './game'
 
 export type ReportTarget = Pairing | 'new'
 
@@ -69,6 +70,7 @@ const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typ
 /** Reports a game that was not tracked, or corrects what was reported. */
 export function HandReportSheet({ me, target, visible, onClose, onSent }: HandReportSheetProps) {
   const { event, players, pairings, nameOf } = useEvent()
+  const { followReport } = useEventGame()
   const given = target === 'new' ? undefined : target
   const corrected = corrects(target, me.id)
   const [form, setForm] = useState(() => firstForm(target, me.id))
@@ -103,7 +105,10 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
       target: given && game,
       key,
     })
-    if (answer.error === null) onSent(handReportDone(answer.effect, name))
+    if (answer.error === null) {
+      if (game) followReport(game, scores)
+      onSent(handReportDone(answer.effect, name))
+    }
     if (!isOpen.current) return
     setSending(false)
     if (answer.error === null) onClose()

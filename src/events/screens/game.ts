@@ -1,5 +1,6 @@
 import { type ComponentType, createContext, use } from 'react'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
+import type { HandScores } from '../handReports'
 import type { Event, EventPlayer, Pairing } from '../records'
 import type { Registration } from '../registrations'
 import type { EventResult } from '../service/answers'
@@ -36,6 +37,8 @@ export interface EventGame {
   trackGame: (event: Event, game?: Pairing, opponent?: EventPlayer) => void
   /** Hears of an entrant's games, whose results the organizer may have set. */
   followRulings: (games: readonly Pairing[], entrant: string) => void
+  /** Hears what the player has typed in for a game, which may have been tracked. */
+  followReport: (game: Pairing, scores: HandScores) => void
   /** Those that the player keeps without an organizer. */
   OwnTournaments: ComponentType
 }

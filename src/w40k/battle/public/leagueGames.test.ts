@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { joinEvent } from '@/events/service/entries'
 import { getEventBundle } from '@/events/service/reads'
-import { recordLeagueGame } from '@/events/service/results'
+import { recordLeagueGame, reportLeagueGame } from '@/events/service/results'
 import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
 import { by, got, startPlayers } from '@/events/service/testing'
@@ -73,6 +73,19 @@ test('a league game whose first report was heard, but not answered, takes its la
   expect(await games()).toEqual(['60:50'])
   await by(ann, () => tell({ ...battles[0]!, myScore: 65 }))
   expect(await games()).toEqual(['65:50'])
+})
+
+test('a league game that the opponent has reported first takes what was corrected without a connection', async () => {
+  const { eventId, player, battles, tell, tellAgain } = await playedOffline()
+  const [battle] = battles as [BattleRecord]
+  const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
+  await got(bob, () => reportLeagueGame(eventId, player, 50, 60, 'theirs', theirs))
+  await by(ann, () => tell(battle))
+  battles[0] = { ...battle, myScore: 65 }
+  await by(offline, () => tell(battles[0]!))
+  await by(ann, tellAgain)
+  const { pairings } = await got(host, () => getEventBundle(eventId))
+  expect(pairings).toMatchObject([{ disputed: true, p2Report: { p1: 50, p2: 65 } }])
 })
 
 test.each(['player', 'organizer'])(

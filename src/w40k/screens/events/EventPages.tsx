@@ -13,7 +13,7 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
-import { followRulings } from './followRulings'
+import { followReport, followRulings } from './followRulings'
 import { trackGame } from './trackGame'
 
 const game: EventGame = {
@@ -33,6 +33,7 @@ const game: EventGame = {
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
   followRulings: (games, entrant) => void followRulings(games, entrant),
+  followReport: (game, scores) => void followReport(game, scores),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { overruled } from './followRulings'
+import { overruled, retyped } from './followRulings'
 import { eventDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event
@@ -48,13 +48,33 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'ruled' },
     { ...played, id: 'reported', organizerRuled: false },
     { ...played, id: 'agreed', battleId: 'c', p1Score: 36, p2Score: 37, result: 'p2' },
+    // Reported first by the opponent's phone.
+    { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
   ] as Pairing[]
   const log = [
     logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
     logged('b', { eventPairingId: 'reported' }),
     logged('c', {}),
+    logged('d', {}),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
-  expect(overruled(log, games, 'ben')).toStrictEqual([[log[0], ruled]])
+  expect(overruled(log, games, 'ben')).toStrictEqual([
+    [log[0], ruled],
+    [log[3], ruled],
+  ])
   expect(overruled(log, games, 'cleo')).toEqual([])
+})
+
+test('what a player types in at the event counts in their log, and a concession still decides', () => {
+  const log = [
+    { id: 'a', eventPairingId: 'g', myScore: 10, opponentScore: 15, result: 'loss' },
+    { id: 'b', eventPairingId: 'g', myScore: 10, opponentScore: 15, result: 'loss', conceded: 'me' },
+    { id: 'c', eventPairingId: 'g', myScore: 20, opponentScore: 15, result: 'win' },
+    { id: 'd', myScore: 10, opponentScore: 15, result: 'loss' },
+  ] as BattleRecord[]
+  const typed = { myScore: 20, opponentScore: 15 }
+  expect(retyped(log, game, { mine: 20, theirs: 15 })).toEqual([
+    [log[0], { ...typed, result: 'win' }],
+    [log[1], { ...typed, result: 'loss' }],
+  ])
 })

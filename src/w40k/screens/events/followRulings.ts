@@ -1,3 +1,5 @@
+import { resultFromScores } from '@/basics/gameResult'
+import { type HandScores, isReportedAs } from '@/events/handReports'
 import type { Pairing } from '@/events/records'
 import { isPlayed, resultAt } from '@/events/seatResult'
 import { whenLoaded } from '@/sync/whenLoaded'
@@ -5,6 +7,10 @@ import { battles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
+
+/** The player's records of an event's game. */
+const recordsOf = (log: readonly BattleRecord[], game: Pairing): BattleRecord[] =>
+  log.filter(({ id, eventPairingId }) => eventPairingId === game.id || isReportedAs(game, id))
 
 /** Logged battles of an entrant that say something else than the organizer, with what counts. */
 export function overruled(
@@ -21,8 +27,7 @@ export function overruled(
     const ruled: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
     const fields = Object.keys(ruled) as (keyof Scores)[]
     return (
-      log
-        .filter(({ id, eventPairingId }) => eventPairingId === game.id || id === game.battleId)
+      recordsOf(log, game)
         .filter((battle) => fields.some((field) => battle[field] !== ruled[field]))
         // A concession explains the result that it gave, and no other.
         .map((battle) => [battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }])
@@ -30,9 +35,29 @@ export function overruled(
   })
 }
 
-/** What the organizer has ruled counts in the player's log, too. */
-export async function followRulings(games: readonly Pairing[], entrant: string): Promise<void> {
+/** The same for the scores that the player has typed in for a game. Whoever conceded has still lost. */
+export const retyped = (
+  log: readonly BattleRecord[],
+  game: Pairing,
+  { mine, theirs }: HandScores,
+): [battle: BattleRecord, typed: Partial<Scores>][] =>
+  recordsOf(log, game)
+    .filter(({ myScore, opponentScore }) => myScore !== mine || opponentScore !== theirs)
+    .map((battle) => {
+      const result = resultFromScores(mine, theirs, battle.conceded)
+      return [battle, { myScore: mine, opponentScore: theirs, result }]
+    })
+
+async function correctLog(corrections: (log: readonly BattleRecord[]) => [BattleRecord, Partial<Scores>][]) {
   await whenLoaded(battles.data)
-  for (const [{ id }, ruled] of overruled(battles.data.getState().battles, games, entrant))
-    battles.updateBattle(id, ruled)
+  for (const [{ id }, scores] of corrections(battles.data.getState().battles))
+    battles.updateBattle(id, scores)
 }
+
+/** What the organizer has ruled counts in the player's log, too. */
+export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
+  correctLog((log) => overruled(log, games, entrant))
+
+/** So does what the player has typed in at the event. */
+export const followReport = (game: Pairing, scores: HandScores): Promise<void> =>
+  correctLog((log) => retyped(log, game, scores))
