@@ -421,6 +421,19 @@ test.each([
   expectAgreement(ana, bo)
 })
 
+test('a phone that is started anew while it is asked is asked again', async () => {
+  const { ana, bo } = await table()
+  ana.now.advancePhase()
+  await wait()
+  ana.now.goToPhase('command')
+  await wait()
+  await bo.restart()
+  await wait()
+  bo.now.answerRequest(true)
+  await wait()
+  expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', '1 opponent command'])
+})
+
 test.each([
   ['at once', 5000, '1 opponent command'],
   ['once the other player has gone on to the next turn', 110_000, '1 me command'],

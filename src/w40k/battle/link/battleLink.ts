@@ -49,7 +49,7 @@ export function createBattleLink(
   const farewell = createFarewell(storage, client)
   const sync = createLiveSync(client, {
     onState: receive,
-    onStateRequest: () => tell(true),
+    onStateRequest: welcome,
     onArmyRequest() {
       const list = engine.rosterOf(linked?.rosterId)
       if (linked && list) sync.sendArmy(rosterToShared(list, linked.myName))
@@ -79,6 +79,13 @@ export function createBattleLink(
     if (news === told && !always) return
     told = news
     sync.push(state)
+  }
+
+  /** The other phone is here again. One that was started anew has forgotten what it was asked. */
+  function welcome(): void {
+    tell(true)
+    questions.askAgain()
+    questions.askLate()
   }
 
   /** After the last points. */
@@ -153,10 +160,7 @@ export function createBattleLink(
     }),
     sync.data.subscribe((now, before) => {
       link.setState(now)
-      if (!now.connected || before.connected) return
-      tell(true)
-      questions.askAgain()
-      questions.askLate()
+      if (now.connected && !before.connected) welcome()
     }),
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),

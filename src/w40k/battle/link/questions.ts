@@ -49,6 +49,7 @@ export function createQuestions(
     },
     clearOutgoing,
     receive(request: BattleChangeRequest): void {
+      if (link.getState().incomingRequest?.id === request.id) return
       const verdict = answered.get(request.id)
       if (!verdict) {
         link.setState({ incomingRequest: request })
