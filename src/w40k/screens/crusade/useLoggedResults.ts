@@ -8,15 +8,17 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** Wherever a force's tally is shown: it agrees with the battle log, also where scores came later or were corrected. */
 export function useLoggedResults(force: CrusadeList | undefined): void {
-  const userId = useAuth().user?.id
+  const { user, loading } = useAuth()
+  const userId = user?.id
   const battles = useBattles((state) => state.battles)
   const updateCrusade = useRosters((state) => state.updateCrusade)
   usePageEffect(() => {
-    if (!force) return
+    // Its player's events hear of it once, which takes knowing who that is.
+    if (!force || loading) return
     const results = new Map(battles.map(({ id, result }) => [id, result]))
     const corrected = correctResultsTx(force, (id) => results.get(id))
     if (corrected === force) return
     updateCrusade(force.id, () => corrected)
     void publishForceSnapshot(userId, corrected)
-  }, [force, battles, userId, updateCrusade])
+  }, [force, battles, userId, loading, updateCrusade])
 }
