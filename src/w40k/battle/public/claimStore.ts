@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
-import { type ClaimsRow, fetchGameClaims } from '@/events/service/gameStats'
+import { fetchGameClaims } from '@/events/service/gameStats'
+import type { BattleRecord } from '../records'
 import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
@@ -7,17 +8,20 @@ import { gameKeyFor } from './publicGame'
 /** An answer is good for this long, unless something has happened. */
 const FRESH_MS = 15_000
 
-/** The other phone may take its time to end the battle. */
-const ASK_AGAIN_MS = [30_000, 120_000]
+/** The other phone may take its time to end the battle, or to follow a correction. */
+const ASK_AGAIN_MS = [5000, 30_000, 120_000]
+
+const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as const
+const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
+  DISPUTED.every((field) => one[field] === other[field])
 
 /** Linked games on whose result the other phone disagrees. Signed out, nobody hears of them. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
   let userId: string | null = null
   let askedAt = 0
-  /** The games of the latest request, and what it told of them. */
+  /** The games of the latest request. */
   let asked: ReadonlySet<string> = new Set()
-  let told: readonly ClaimsRow[] = []
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
 
   async function refresh(force = false): Promise<void> {
@@ -27,32 +31,38 @@ export function createClaimStore(battles: BattleStore) {
     const keys = new Set(linkedGames().map(gameKeyFor))
     asked = keys
     const rows = await fetchGameClaims([...keys])
-    if (userId !== asker || asked !== keys) return
-    told = rows
-    compare()
+    if (userId === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
   }
 
-  function compare(): void {
-    const pending = pendingClaims(linkedGames(), told)
-    if (pending.length || data.getState().pending.length) data.setState({ pending })
+  function askAgain(): void {
+    for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
+  }
+
+  /** Of a record that says something else now, the other phone may do so, too: only the next answer tells. */
+  function followLog(before: readonly BattleRecord[]): void {
+    const known = new Map(before.map((battle) => [battle.id, battle]))
+    const changed = linkedGames().filter((battle) => !saysTheSame(battle, known.get(battle.id) ?? battle))
+    if (!changed.length) return
+    const isOpen = ({ battleId }: GameClaim) => !changed.some(({ id }) => id === battleId)
+    data.setState(({ pending }) => ({ pending: pending.filter(isOpen) }))
+    askAgain()
   }
 
   // Games of other devices come later than those of this one, and so does what was settled there.
   battles.data.subscribe((state, before) => {
     if (!state.loaded) return
-    if (state.battles !== before.battles) compare()
+    if (state.battles !== before.battles) followLog(before.battles)
     const isNew = () => linkedGames().some((battle) => !asked.has(gameKeyFor(battle)))
     if (!before.loaded || (state.battles !== before.battles && isNew())) void refresh(true)
   })
   battles.onLogged(({ roomCode }) => {
-    if (roomCode) for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
+    if (roomCode) askAgain()
   })
 
   return {
     data,
     follow(_: string | null, id: string | null): void {
       userId = id
-      told = []
       data.setState({ pending: [] })
       void refresh(true)
     },

@@ -130,11 +130,12 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // What the player settles on another device comes with the record alone.
-  await bob.change(id, { opponentScore: 60, conceded: undefined })
-  expect(bob.isAsked()).toBe(false)
-  await bob.change(id, { opponentScore: 55, conceded: 'me' })
-  expect(bob.isAsked()).toBe(true)
+  // What the player settles on another device comes with the record alone. Whether it does, the next answer tells.
+  for (const opponentScore of [60, 55]) {
+    await bob.change(id, { opponentScore })
+    expect(bob.isAsked()).toBe(false)
+  }
+  expect(await bob.asked()).toEqual(['50:60'])
   // A stranger who knows the key changes nothing, and reads nothing.
   await eve.end({ ...THEIRS, roomCode })
   expect([await counted(), await eve.asked()]).toEqual([[], []])
