@@ -15,6 +15,7 @@ import {
   hh3LogLine,
 } from './records'
 import { stampOf } from './session'
+import { wreckedBy } from './vehicles'
 
 /** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
 
@@ -59,20 +60,35 @@ function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3
   return (line) => withPoints(line, more, old[0] === next[0] ? 1 : 0)
 }
 
-/** Lines that tell what a vehicle has left count on from what it has now. */
-function recounted({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
-  const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
-    ownValue(conditions, key)?.hullPointsLost ?? 0
-  const hit = Object.keys({ ...before.conditions, ...after.conditions }).find(
-    (key) => lostIn(before, key) !== lostIn(after, key),
+/** A line that tells what a vehicle has left, with so many hull points more. */
+function withHull(line: HH3LogEntry, more: number): HH3LogEntry {
+  const { left, max } = line.said?.vars ?? {}
+  if (!more || !line.said || typeof left !== 'number' || typeof max !== 'number') return line
+  const vars = { ...line.said.vars, left: Math.min(max, Math.max(0, left + more)) }
+  return hh3LogLine({ ...line.said, vars }, line.at)
+}
+
+const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string): number =>
+  ownValue(conditions, key)?.hullPointsLost ?? 0
+
+/** The vehicle that a step has hit or mended, with what its line tells of it. */
+function hitIn({ before, after }: HH3Step) {
+  const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
+    (each) => lostIn(before, each) !== lostIn(after, each),
   )
-  const more = hit === undefined ? 0 : lostIn(now, hit) - lostIn(before, hit)
-  return (line) => {
-    const { left, max } = line.said?.vars ?? {}
-    if (!more || !line.said || typeof left !== 'number' || typeof max !== 'number') return line
-    const vars = { ...line.said.vars, left: Math.min(max, Math.max(0, left - more)) }
-    return hh3LogLine({ ...line.said, vars }, line.at)
-  }
+  if (key === undefined) return
+  const lines = [...(before.log ?? []), ...(after.log ?? [])]
+  const { unit, max } = lines.find(({ said }) => typeof said?.vars?.max === 'number')?.said?.vars ?? {}
+  return { key, unit, max: Number(max ?? 0), regained: lostIn(before, key) - lostIn(after, key) }
+}
+
+/** A vehicle that both phones have hit is destroyed by what it has lost in all, and no longer once it gets some back. */
+export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleSession): HH3BattleSession {
+  const hit = hitIn(step)
+  const condition = hit && ownValue(next.conditions, hit.key)
+  if (!condition || !hit.max) return next
+  const changed = wreckedBy(condition, hit.max, lostIn(now, hit.key))
+  return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
 }
 
 const withoutNumbers = ({ said, text }: HH3LogEntry): string =>
@@ -116,25 +132,29 @@ function joinedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
 }
 
 function joinedLog([old, next, present]: Field<HH3LogEntry[]>, { step, now }: Redoing): HH3LogEntry[] {
-  const [scored, counted] = [rescored(step, now), recounted(step, now)]
+  const scored = rescored(step, now)
+  const hit = hitIn(step)
+  const counted = hit ? lostIn(step.before, hit.key) - lostIn(now, hit.key) : 0
   const here = (line: HH3LogEntry) => present.findLast(isOf(line))
   const gone = new Set(old.filter((line) => !next.some(isOf(line))).map(here))
   const from = present.findIndex((line) => gone.has(line))
-  /** What is scored after a line that goes, is told without its points from then on. */
+  /** What is told after a line that goes, is told without what that has changed from then on. */
+  const later = new Set(from < 0 ? [] : present.slice(from))
   const more = new Map<HH3LogEntry | undefined, Points>()
   const [vp, vpNext] = [step.before.mission?.vp, step.after.mission?.vp]
-  if (from >= 0 && vp && vpNext)
-    for (const line of present.slice(from)) more.set(line, pointsMore(vp, vpNext))
+  if (vp && vpNext) for (const line of later) more.set(line, pointsMore(vp, vpNext))
   for (const line of next) {
     const [was, became] = [scoreIn(old.find(isOf(line))), scoreIn(line)]
     if (was && became) more.set(here(line), pointsMore(was, became))
   }
   const one = now.linkedRosters?.[0].name
+  const retold = (line: HH3LogEntry): HH3LogEntry => {
+    if (hit && later.has(line) && isSame(line.said?.vars?.unit, hit.unit)) return withHull(line, hit.regained)
+    return withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)
+  }
   return [
-    ...present
-      .filter((line) => !gone.has(line))
-      .map((line) => withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)),
-    ...next.filter((line) => !old.some(isOf(line))).map((line) => counted(scored(line))),
+    ...present.filter((line) => !gone.has(line)).map(retold),
+    ...next.filter((line) => !old.some(isOf(line))).map((line) => withHull(scored(line), counted)),
   ]
 }
 
@@ -202,6 +222,15 @@ export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): bo
   if (typeof how === 'string') return OVERTAKEN[how]?.(field) ?? false
   if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isOvertaken(how.inTurn, field, redoing)
   return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
+}
+
+/** Whether the other phone has made the very same change. What counts on happens twice. */
+export function isMade(how: HH3Joining, field: Field): boolean {
+  const [was, became, is] = field
+  if (isSame(was, became)) return true
+  if (typeof how === 'string') return how !== 'count' && isSame(became, is)
+  if ('inTurn' in how) return isMade(how.inTurn, field)
+  return partsOf(how, field).every(([, rule, part]) => isMade(rule, part))
 }
 
 export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {

@@ -139,7 +139,7 @@ export interface HH3Sortie {
 }
 
 const SORTIE = {
-  tn: 'count',
+  tn: 'latest',
   assignment: 'latest',
   retired: 'latest',
 } as const satisfies JoiningOf<HH3Sortie>

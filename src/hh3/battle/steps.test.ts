@@ -14,10 +14,12 @@ import {
   scoreSecondaryOf,
   setCondition,
   setMarkerControl,
+  setSortie,
   suddenDeath,
   takeBackSecondary,
 } from './session'
 import { lasting, redo, stepOf, takeBack } from './steps'
+import { wreckedBy } from './vehicles'
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
@@ -26,17 +28,22 @@ const wolves = withUnits(testForce({ id: 'a', name: 'Wolves' }), { 'primary/Troo
 const machines = testForce({ id: 'b', name: 'Machines', legion: 'mechanicum' })
 const { reactions, missions } = TEST_PACK.battle!
 const shootBack = reactions!.find(({ name }) => name === 'Shoot Back')!
-const begun = setMarkerControl('m1', 0)(newSession(TEST_PACK, [wolves, machines], 0, missions![0]!))
+const begun = setSortie(PACK, { tn: 3, assignment: 'strike' })(
+  setMarkerControl('m1', 0)(newSession(TEST_PACK, [wolves, machines], 0, missions![0]!)),
+)
 
 const next = advance(TEST_PACK)
 const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
 const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
-/** The first hull point that this phone sees a vehicle lose. */
-const hit: Change = (session) =>
-  logged({ key: '{left} of {max} left.', vars: { left: 3, max: 4 } })(
-    setCondition(PACK, { statuses: [], hullPointsLost: 1 })(session),
-  )
+/** A vehicle with four hull points loses one. */
+const hit: Change = (session) => {
+  const before = session.conditions[PACK]?.hullPointsLost ?? 0
+  const condition = wreckedBy({ statuses: [], hullPointsLost: before + 1 }, 4, before)
+  const line = { key: '{left} of {max} left.', vars: { left: 3 - before, max: 4 } }
+  return logged(line)(setCondition(PACK, condition)(session))
+}
+const land: Change = (session) => logged({ key: 'It returns.' })(setSortie(PACK, { tn: 4 })(session))
 /** A state from before the last change, as "Undo" brings it back after a restart. */
 const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), true)!
 
@@ -102,6 +109,18 @@ test.each<[string, Change[], Change[], object]>([
     { conditions: { [PACK]: { hullPointsLost: 2 } }, log: [{}, {}, { text: '2 of 4 left.' }] },
   ],
   [
+    'two hits that take the last hull points of a vehicle',
+    [hit, hit, hit],
+    [hit],
+    { conditions: { [PACK]: { hullPointsLost: 4, destroyed: true } } },
+  ],
+  [
+    'a flyer back in its reserves',
+    [land],
+    [land],
+    { sorties: { [PACK]: { tn: 4 } }, log: [{}, { text: 'It returns.' }] },
+  ],
+  [
     'two reactions',
     [declare(shootBack, '1:a', 'A')],
     [declare(shootBack, '1:b', 'B')],
@@ -164,6 +183,14 @@ test('what the other phone has scored since is told without the points that are 
   expect(takeBack(both, stepOf(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
     'Machines scores 2 VP for Giant Killer (0 : 2).',
   ])
+})
+
+test('a vehicle is no wreck any more once a hit is taken back, though the other phone has hit it last', () => {
+  const once = hit(begun)
+  const twice = hit(once)
+  const now = takeBack(hit(hit(twice)), stepOf(once, twice))!
+  expect(now.conditions).toEqual({ [PACK]: { statuses: [], hullPointsLost: 3 } })
+  expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
 })
 
 test('what is taken back on a unit leaves what the other phone has marked there', () => {

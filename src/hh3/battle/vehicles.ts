@@ -62,16 +62,21 @@ export function totalHullPoints(unit: HH3Unit): number {
 export const hullPointsLeft = (unit: HH3Unit, { hullPointsLost = 0 }: HH3UnitCondition): number =>
   Math.max(0, totalHullPoints(unit) - hullPointsLost)
 
-/** Some more or fewer, within what the vehicle has: with the last one it is destroyed, until it gets one back. */
+/** With its last hull point a vehicle is destroyed, until it gets one back. `before` is what it had lost until now. */
+export function wreckedBy(condition: HH3UnitCondition, max: number, before: number): HH3UnitCondition {
+  const isWreck = (lost: number) => max > 0 && lost >= max
+  return withFields(condition, {
+    destroyed: isWreck(condition.hullPointsLost ?? 0) || (isWreck(before) ? undefined : condition.destroyed),
+  })
+}
+
+/** Some more or fewer, within what the vehicle has. */
 export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: number): HH3UnitCondition {
   const max = totalHullPoints(unit)
-  const before = condition.hullPointsLost ?? 0
+  // Two phones may have counted more than there were.
+  const before = Math.min(max, condition.hullPointsLost ?? 0)
   const lost = Math.min(max, Math.max(0, before + by))
-  const isWreck = (count: number) => max > 0 && count >= max
-  return withFields(condition, {
-    hullPointsLost: lost || undefined,
-    destroyed: isWreck(lost) || (isWreck(before) ? undefined : condition.destroyed),
-  })
+  return wreckedBy(withFields(condition, { hullPointsLost: lost || undefined }), max, before)
 }
 
 /* ---- Damage ---- */
