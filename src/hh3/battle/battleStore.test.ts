@@ -52,12 +52,14 @@ function phone(channels = createChannels()) {
   /** The records of ended battles, by their ids. */
   const records: Record<string, HH3BattleSession> = {}
   const refuse = vi.fn()
+  /** What the log holds. */
+  const recorded = new Set<string>()
   const open = () => {
     const client = channels.client()
     const amend = (id: string, session: HH3BattleSession) => {
       records[id] = readHH3Session(session, true)!
     }
-    const store = createHH3BattleStore(storage, client, amend, refuse)
+    const store = createHH3BattleStore(storage, client, amend, refuse, async (id) => recorded.has(id))
     store.open()
     return { client, store }
   }
@@ -66,6 +68,7 @@ function phone(channels = createChannels()) {
     storage,
     records,
     refuse,
+    recorded,
     get store() {
       return running.store
     },
@@ -533,6 +536,17 @@ test('who hasn’t recorded a finished battle keeps it when the other player beg
   await wait(2000)
   expect(two.session).toEqual(one.session)
   expect(one.state.link!.peers).toBe(1)
+})
+
+test('a battle that was recorded right before the app died is over, for the other player too', async () => {
+  const { one, two } = await linked()
+  await step(one, suddenDeath(1))
+  await wait(500)
+  one.recorded.add(one.session.id)
+  await one.restart()
+  expect(one.state).toMatchObject({ session: null, link: null })
+  await wait(2000)
+  expect(two.state).toMatchObject({ endedByOther: true, session: { turn: { over: true } } })
 })
 
 test('a battle that is over doesn’t come along into the next room', async () => {

@@ -1,6 +1,7 @@
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
+import { whenLoaded } from '@/sync/whenLoaded'
 import { confirm } from '@/ui/confirm'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
 import { createHH3BattleStore, type HH3BattleState } from './battleStore'
@@ -9,8 +10,15 @@ import { battleLog } from './log/useHH3Log'
 export const watcherText = () => tr('You only watch: the devices of the two sides change the battle.')
 
 /** One for the whole run of the app, like the forces'. Changes are made through it. */
-export const hh3Battle = createHH3BattleStore(storage, backend, battleLog.amend, () =>
-  confirm({ eyebrow: tr('Linked Battle'), title: tr('Watching'), message: watcherText() }),
+export const hh3Battle = createHH3BattleStore(
+  storage,
+  backend,
+  battleLog.amend,
+  () => confirm({ eyebrow: tr('Linked Battle'), title: tr('Watching'), message: watcherText() }),
+  async (id) => {
+    await whenLoaded(battleLog.data)
+    return battleLog.get(id) !== undefined
+  },
 )
 
 /** Draws the caller anew when what it selects changes; on a covered page, once that is seen again. */
