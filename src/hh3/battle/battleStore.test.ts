@@ -521,9 +521,16 @@ test('the next battle of a room stays out of the record of the one before', asyn
   expect(two.session.id).not.toBe(id)
 })
 
-test('who hasn’t recorded a finished battle keeps it when the other player begins the next one', async () => {
+test.each([
+  ['recorded a finished battle', suddenDeath(1)],
+  ['finished a battle', advance(TEST_PACK)],
+])('who hasn’t %s keeps it when the other player begins the next one', async (_, played) => {
   const { one, two, code } = await linked()
-  await step(one, suddenDeath(1))
+  const { id: unplayed } = two.session
+  begin(one.store)
+  await wait(500)
+  expect(two.session.id).not.toBe(unplayed)
+  await step(one, played)
   await wait(500)
   const { id } = two.session
   begin(one.store)

@@ -103,6 +103,10 @@ export function newSession(
   return logged(begins)({ ...session, ledgers })
 }
 
+/** Whether anything has happened since it was mustered. */
+export const hasBegun = ({ turn, log }: HH3BattleSession): boolean =>
+  log.length > 1 || turn.step > 0 || turn.activeSide !== turn.firstSide || turn.battleTurn > 1
+
 /* ---- The turn ---- */
 
 /** What has to be resolved by itself as the Statuses sub-phase begins. */
