@@ -301,6 +301,8 @@ test('two phones play four battle turns, though one loses the network and is sta
       const isOne = page === one.page
       await heading(page, isOne ? 'Wolves Acts' : 'Machines Acts')
       await page.getByText(`Battle Turn ${turn} of 4`, { exact: true }).waitFor()
+      // Who has seen the turn pass goes on.
+      await page.clock.fastForward(1000)
       if (turn === 2 && !isOne) {
         await two.context.setOffline(true)
         for (const phone of phones) await phone.page.clock.fastForward(60_000)

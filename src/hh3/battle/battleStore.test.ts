@@ -556,6 +556,16 @@ test('a battle that was recorded right before the app died is over, for the othe
   expect(two.state).toMatchObject({ endedByOther: true, session: { turn: { over: true } } })
 })
 
+test('who taps just as the other phone has moved the battle on has not seen that yet', async () => {
+  const { one, two } = await linked()
+  await wait(1000)
+  await step(one, advance(TEST_PACK))
+  await wait(200)
+  expect([one, two].map(({ store }) => store.hasJustMoved())).toEqual([false, true])
+  await wait(1000)
+  expect(two.store.hasJustMoved()).toBe(false)
+})
+
 test('a battle that is over doesn’t come along into the next room', async () => {
   const { one, two } = await linked()
   await step(one, suddenDeath(1))

@@ -16,6 +16,7 @@ import { whenLoaded } from '@/sync/whenLoaded'
 import type { HH3Data, HH3Mission, HH3Reaction } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { ALPHABET, createHH3BattleLink, type HH3BattleLink } from './battleLink'
+import { isSame } from './joining'
 import { type AmendRecord, createHH3LastWord } from './lastWord'
 import { refusalFor } from './reactions'
 import { readHH3Session } from './readSession'
@@ -100,6 +101,9 @@ interface StoredSeat {
   device?: string
 }
 
+/** Nobody answers so fast to what they see: a tap was meant for what stood there before. */
+const UNSEEN_MS = 500
+
 /** Who comes back later begins anew. */
 const SETUP_KEPT_MS = 24 * 3_600_000
 
@@ -160,6 +164,8 @@ export function createHH3BattleStore(
   let seatRead = false
   /** Whether this phone goes back to the room of its battle once that has been read. */
   let comesBack = false
+  /** When another phone has last moved the battle on. */
+  let movedAt = 0
   /** The battle up to the changes that are counted, or as it was read. */
   let known: HH3BattleSession | null = null
   /** The step that was counted last: what the same event changes further belongs to it, as it does for the way back. */
@@ -177,6 +183,7 @@ export function createHH3BattleStore(
         keepLast()
         return
       }
+      if (!isSame(session?.turn, received.session.turn)) movedAt = Date.now()
       const past =
         session && !isNext ? wayOn({ session, past: running.steps() }, received.session, received.redone) : []
       known = received.session
@@ -354,6 +361,8 @@ export function createHH3BattleStore(
       const code = link.data.getState().link?.code
       running.start({ ...newSession(data, forces, firstSide, mission), ...(code && { linkCode: code }) })
     },
+    /** Whether another phone has moved the battle on before this one's player can have seen it. */
+    hasJustMoved: (): boolean => Date.now() - movedAt < UNSEEN_MS,
     /** What is chosen for the next battle, for the other phones of the room. */
     choose: link.choose,
     /** Says why where the points don't allow the reaction. */

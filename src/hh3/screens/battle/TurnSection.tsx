@@ -42,7 +42,10 @@ export const TurnSection = steadySection(
       canUndo,
       watches: link?.seat === 'watch',
     }))
-    const goOn = () => leadOn(view, advance(view.data), advanceLabel(turn))
+    const goOn = () => {
+      // Both players have pressed it for the same step.
+      if (!hh3Battle.hasJustMoved()) leadOn(view, advance(view.data), advanceLabel(turn))
+    }
     const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
     return (
       <Panel accent accentColor={themes[acting].accent} hold={hold}>
