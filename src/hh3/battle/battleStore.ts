@@ -29,6 +29,7 @@ import {
   sideOfUnit,
 } from './records'
 import { declare, hasBegun, newSession } from './session'
+import { PARTS } from './steps'
 import { type HH3Sync, NOT_SYNCED, readSync, withChange, withoutKnown } from './sync'
 import { type HH3Way, wayBack, wayOn } from './wayBack'
 
@@ -64,6 +65,15 @@ function textOf(session: HH3BattleSession): string {
   texts.length = Math.min(texts.length, 2)
   return text
 }
+
+/**
+ * Whether a battle was only read again. One that was changed here has its forces as the same records, and differs early:
+ * no tap waits for the text of all units.
+ */
+const isSameBattle = (one: HH3BattleSession, other: HH3BattleSession): boolean =>
+  one.linkedRosters && one.linkedRosters === other.linkedRosters
+    ? PARTS.every(([name]) => isSame(one[name], other[name]))
+    : textOf(one) === textOf(other)
 
 const stepText = remember((step: HH3Step) => JSON.stringify(step))
 
@@ -268,7 +278,7 @@ export function createHH3BattleStore(
     known = session
     const { link: linked } = link.data.getState()
     const as = linked ? linked.seat : before && seatNow()?.as
-    if ((as !== 0 && as !== 1) || (before && textOf(session) === textOf(before))) return
+    if ((as !== 0 && as !== 1) || (before && isSameBattle(session, before))) return
     const past = running.steps()
     const step = counted?.past === past && counted.to === sync ? counted : { past, before, from: sync }
     sync = withChange(step.from, as, step.before, session)
