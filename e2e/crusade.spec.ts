@@ -205,6 +205,11 @@ test('what is bought for a unit opens the list at that unit', async () => {
   const choice = page.getByTestId('unit-warboss').getByText('Enhancement', { exact: true })
   await choice.waitFor()
   await expect.poll(() => topOf(choice)).toBeLessThan(400)
+
+  // Beside the list, the unit scrolls by itself.
+  await page.setViewportSize(TABLET)
+  await open('/roster/waaagh?unit=warboss&part=enhancement')
+  await expect.poll(() => topOf(choice)).toBeLessThan(400)
   expect(errors).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { type ReactNode, type Ref, useEffect, useMemo, useRef } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { dismissKeyboard, noFocusRing, visitPane } from '@/platform/keyboardFocus'
 import { splitLayout } from '@/theme/appearance'
@@ -61,14 +61,17 @@ interface SplitPaneProps {
   /** Drawn over the content, not scrolled with it. */
   overlays?: ReactNode
   scrollEnabled?: boolean
+  scrollViewRef?: Ref<ScrollView>
 }
 
 /** A column that scrolls by itself; takes what a `Screen` takes, for screens that are shown in a column. */
-export function SplitPane({ children, contentStyle, overlays, scrollEnabled }: SplitPaneProps) {
+export function SplitPane(props: SplitPaneProps) {
+  const { children, contentStyle, overlays, scrollEnabled, scrollViewRef } = props
   useThemeRepaint()
   return (
     <View style={styles.pane}>
       <ScrollView
+        ref={scrollViewRef}
         style={styles.pane}
         contentContainerStyle={[styles.content, contentStyle]}
         keyboardShouldPersistTaps="handled"

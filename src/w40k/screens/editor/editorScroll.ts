@@ -2,9 +2,13 @@ import { useCallback, useRef, useState } from 'react'
 import type { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { PILL_FROM } from '@/lists/PointsPill'
+import { Spacing } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
-import { useSteadyUnits } from './steadyUnits'
+import { partPlace, topOf, useSteadyUnits, type WantedUnit } from './steadyUnits'
+
+/** A shown unit stands below the window's edge and what is pinned there. */
+const ROOM_ABOVE = 96
 
 /** The page of an open list as it scrolls: its pinned heads, and units that stay under the finger. */
 export function useEditorScroll(split: boolean) {
@@ -18,6 +22,7 @@ export function useEditorScroll(split: boolean) {
     start: () => banner.current,
     offset: () => offset.current,
     scrollTo: jumpTo,
+    line: () => ROOM_ABOVE,
   })
   const heads = useStickyHeadHost({ line: useSafeAreaInsets().top, scrollTo: glideTo })
 
@@ -42,4 +47,21 @@ export function useEditorScroll(split: boolean) {
       setFarDown(y > PILL_FROM)
     },
   }
+}
+
+/** The pane of a unit that stands beside the list: it begins at the part that the player was sent to. */
+export function useUnitPane({ uid, part }: WantedUnit) {
+  const pane = useRef<ScrollView>(null)
+  const start = useRef<View>(null)
+  const steadyUnits = useSteadyUnits({
+    start: () => start.current,
+    // What is shown comes to the pane's top, wherever that stands in the window.
+    offset: () => -topOf(start.current),
+    scrollTo: (y) => pane.current?.scrollTo({ y, animated: false }),
+    line: () => Spacing.three,
+  })
+  usePageEffect(() => {
+    if (part) steadyUnits.show(partPlace(uid, part))
+  }, [steadyUnits, uid, part])
+  return { pane, start, steadyUnits }
 }

@@ -41,6 +41,8 @@ interface ScrolledPage {
   start(): View | null
   offset(): number
   scrollTo(offset: number): void
+  /** Where in the window a shown unit comes to stand. */
+  line(): number
 }
 
 /** Run by the page that scrolls the list. */
@@ -50,14 +52,12 @@ export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
 }
 
 const HOLD_MS = 1000
-/** A shown unit stands below the window's edge and what is pinned there. */
-const ROOM_ABOVE = 96
-const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
+export const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
 
 function steadyUnits(page: ScrolledPage): SteadyUnits {
   const entries = new Map<string, View>()
   const wanted = new Set<string>()
-  const reach = (entry: View) => page.scrollTo(page.offset() + topOf(entry) - ROOM_ABOVE)
+  const reach = (entry: View) => page.scrollTo(page.offset() + topOf(entry) - page.line())
   let held: { uid: string; top: number; origin: number; until: number } | undefined
   return {
     place(uid, entry) {
