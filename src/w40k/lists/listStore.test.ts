@@ -215,6 +215,17 @@ describe('changes', () => {
     expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
   })
 
+  test('a tally follows the battle log on each device by itself: that is no edit, which could replace one of another device', async () => {
+    const settled = { id: 's', at: '2026-03-01', kind: 'battle', battleId: 'b', result: 'loss' } as const
+    await startWith(list([], { id: 'f', crusade: crusadeForce({ losses: 1, log: [settled] }) }))
+    const before = app.getRoster('f')!
+    app.settleCrusadeResults('f', () => 'win')
+    expect(app.getRoster('f')).toMatchObject({
+      crusade: { wins: 1, losses: 0 },
+      updatedAt: before.updatedAt,
+    })
+  })
+
   test('a Crusade change cannot be undone by the edits around it', async () => {
     await startWith(named('a'))
     app.renameRoster('a', 'x')

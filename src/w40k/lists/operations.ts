@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import type { GameResult } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
 import { copyName } from '@/lists/listNames'
@@ -9,6 +10,7 @@ import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import { isCrusadeForce, withCardsOf } from './crusade/records'
+import { correctResultsTx } from './crusade/settle'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
 import { PATROL, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
@@ -152,6 +154,14 @@ export function listOperations(store: ListStore) {
         const force = army.crusadeArmyOf && army.id !== inBattle ? get(army.crusadeArmyOf) : undefined
         if (isCrusadeForce(force) && !isCrusadeForce(army)) settle(army, withCardsOf(force, army))
       }
+    },
+    /** Counts the battles of a force as the battle log has them; answers the force where that changes it. */
+    settleCrusadeResults(id: string, resultOf: (battleId: string) => GameResult | undefined) {
+      const before = get(id)
+      const after = before && correctResultsTx(before, resultOf)
+      if (!after || after === before) return undefined
+      settle(before, after)
+      return after
     },
 
     renameRoster: setField('name'),
