@@ -173,13 +173,8 @@ export function createRunningBattle<Session extends object>(
       data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
     },
-    /** `steps` lead back, as those of `steps()` do. */
+    /** A new battle, or one that goes on from another state: `steps` are its way back, as `steps()` tells it. */
     start(session: Session, steps: readonly Session[] = []): void {
-      history.load(steps)
-      change(session)
-    },
-    /** Goes on from another state, with the way back that it has now. */
-    replace(session: Session, steps: readonly Session[]): void {
       history.load(steps)
       change(session)
     },

@@ -198,7 +198,7 @@ export function createHH3BattleStore(
         session && !isNext ? wayOn({ session, past: running.steps() }, received.session, received.redone) : []
       known = received.session
       sync = received.sync
-      running.replace(known, past)
+      running.start(known, past)
     },
     onKnown(version) {
       sync = withoutKnown(sync, version)
@@ -386,7 +386,7 @@ export function createHH3BattleStore(
     },
     undo(): void {
       const way = back()
-      if (way) running.replace(way.session, way.past)
+      if (way) running.start(way.session, way.past)
     },
     end,
     /** A battle that is still being played comes along. One that is over gives way: the other player may have recorded it. */

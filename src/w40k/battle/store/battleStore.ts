@@ -69,11 +69,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   function close(): void {
-    const { session } = running.data.getState()
-    const last = ended.get()
+    const { endedAs } = running.data.getState().session ?? {}
+    const last = endedAs === undefined ? undefined : ended.get()
     running.close()
     clearSetupDraft()
-    if (last?.prepared && last.id === session?.endedAs) setSetupDraft(last.prepared)
+    if (last?.prepared && last.id === endedAs) setSetupDraft(last.prepared)
   }
 
   /**
@@ -131,7 +131,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     undoSession: running.undo,
     endSession,
     /** Whether the battle of this record can be gone on with. */
-    canReopen: (id: string): boolean => ended.get()?.id === id && running.data.getState().session === null,
+    canReopen: (id: string): boolean => running.data.getState().session === null && ended.get()?.id === id,
     reopenBattle(id: string): void {
       const battle = operations.canReopen(id) && ended.get()
       if (!battle) return
