@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent } from '../records'
 import { roundKey, roundTicks } from '../rules/cards/primaryWindows'
-import { turnKey, turnTicks } from '../rules/cards/scoringWindows'
+import { cardKey, cardTicks, turnKey } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -129,13 +129,20 @@ test('whoever goes on by hand finds the lines ticked that the round has scored',
   game.play('scoreWindow', 5, { ...at, window: 'command' }, { '0-0': 1 })
   game.play('scoreWindow', 3, { ...at, window: 'turn' }, { '0-0': 1 })
   expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 1, '1-0': 1 })
-  const card = { ...at, name: 'Assassination' }
-  game.play('keepTicks', turnKey(card, 'me'), { '0-0': 1, '0-1': 1 })
-  game.play('keepTicks', turnKey(card, 'opponent'), { '0-0': 2 })
-  expect(turnTicks(game.session, card)).toEqual({ '0-0': 3, '0-1': 1 })
   game.play('keepTicks', roundKey(2, 'me'), { '0-0': 0, '1-0': 2 })
   game.play('scorePrimary', 10, 2, 'me')
   expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 0, '1-0': 2 })
+})
+
+test('the same for a card with several lines, until its score is cleared', () => {
+  const game = table({ round: 2 })
+  const card = { round: 2, side: 'me', name: 'Assassination', id: 'se-1' } as const
+  game.play('keepTicks', turnKey(card, 'me'), { '0-0': 1, '0-1': 1 })
+  game.play('keepTicks', turnKey(card, 'opponent'), { '0-0': 2 })
+  expect(cardTicks(game.session, { ...card, scored: 5 })).toEqual({ '0-0': 3, '0-1': 1 })
+  expect(cardTicks(game.session, card)).toEqual({})
+  game.play('keepTicks', cardKey(2, 'me', 'se-1'), { '0-1': 1 })
+  expect(cardTicks(game.session, { ...card, scored: 5 })).toEqual({ '0-1': 1 })
 })
 
 test('only the end of the battle passes the cap of a round', () => {

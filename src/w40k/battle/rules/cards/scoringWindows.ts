@@ -151,11 +151,29 @@ export function commandEndQueue(
 export const turnKey = ({ side, round, name }: { side: Side; round: number; name: string }, ended: Side) =>
   [round, side, name, ended].join('|')
 
-/** What was ticked for a card in the two turns of a round together. */
-export function turnTicks({ ticks }: BattleSession, card: Parameters<typeof turnKey>[0]): TickCounts {
-  const [own, other] = (['me', 'opponent'] as const).map((ended) => ticks?.[turnKey(card, ended)] ?? {})
-  const more = Object.entries(other ?? {}).map(([line, count]) => [line, count + (own?.[line] ?? 0)])
-  return { ...own, ...Object.fromEntries(more) }
+/** Under which the battle keeps what is ticked for a card in the whole round at once. */
+export const cardKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
+
+/**
+ * What is ticked for a card in the whole round, or else in its two turns together. A score that was cleared leaves the
+ * ticks of its turn behind: they count no more.
+ */
+export function cardTicks(
+  { ticks = {} }: BattleSession,
+  {
+    side,
+    round,
+    id,
+    name,
+    scored,
+  }: { side: Side; round: number } & Pick<SecondaryRow, 'id' | 'name' | 'scored'>,
+): TickCounts {
+  const whole = ticks[cardKey(round, side, id)]
+  if (whole || !scored) return whole ?? {}
+  const card = { side, round, name }
+  const [own = {}, other = {}] = [ticks[turnKey(card, 'me')], ticks[turnKey(card, 'opponent')]]
+  const both = Object.entries(other).map(([line, count]) => [line, count + (own[line] ?? 0)])
+  return { ...own, ...Object.fromEntries(both) }
 }
 
 /** Whether the card can be scored right now, and when it can. */

@@ -6,7 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { turnTicks } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTicks } from '@/w40k/battle/rules/cards/scoringWindows'
 import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
@@ -24,7 +24,7 @@ import { askDiscard } from './discardPrompt'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
 import { impliedCounts, secondaryForm } from './scoringForm'
-import { ticksKey, useScoring } from './useScoring'
+import { useScoring } from './useScoring'
 import { useSideCards } from './useSideCards'
 
 interface SheetProps {
@@ -42,15 +42,13 @@ interface CardSheetProps extends SheetProps {
 /** Where the points of a secondary card are entered. */
 export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetProps) {
   const { viewed: round, sides } = view
-  const { id, name, scored = 0 } = row
+  const { name, scored = 0 } = row
   const engine = useBattleEngine()
   const battle = useSideCards(side)
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
   const canGo = fixedCanGo(battle, side, name, engine.linked)
-  const kept = useSession(
-    (session) => session.ticks?.[ticksKey(round, side, id)] ?? turnTicks(session, { side, round, name }),
-  )
+  const kept = useSession((session) => cardTicks(session, { ...row, side, round }))
   const scoring = useScoring(side, round)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}

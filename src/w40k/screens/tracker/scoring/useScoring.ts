@@ -3,6 +3,7 @@ import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
 import { roundKey } from '@/w40k/battle/rules/cards/primaryWindows'
+import { cardKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 
@@ -30,12 +31,9 @@ export function useScoring(side: Side, round: number) {
         primary(pointsOf(form, counts))
       },
       tickSecondary(form: ScoringForm, counts: TickCounts, card: { id: string; name: string }) {
-        changeInSheet(() => keepTicks(ticksKey(round, side, card.id), counts))
+        changeInSheet(() => keepTicks(cardKey(round, side, card.id), counts))
         secondary(card.name, pointsOf(form, counts))
       },
     }
   }, [side, round, scorePrimary, scoreSecondary, unscoreSecondary, keepTicks])
 }
-
-/** Under which the battle keeps the ticks of a card. */
-export const ticksKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
