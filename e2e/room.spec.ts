@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { battle } from '../src/w40k/battle/testing'
-import { entry, list } from '../src/w40k/lists/testing'
+import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
@@ -50,6 +50,17 @@ const LISTS = {
     factionName: 'Necrons',
     detachmentNames: ['Awakened Dynasty'],
     disposition: 'Take and Hold',
+  }),
+  /** A Crusade force, and the army that was mustered from it. */
+  dynasty: list([], { id: 'dynasty', name: 'Dynasty', factionId: 'necrons', crusade: crusadeForce() }),
+  mustered: list([entry('u4', { unitId: 'flayed-ones', name: 'Flayed Ones', points: 90 })], {
+    id: 'mustered',
+    name: 'Dynasty · Incursion',
+    factionId: 'necrons',
+    factionName: 'Necrons',
+    detachmentNames: ['Awakened Dynasty'],
+    disposition: 'Take and Hold',
+    crusadeArmyOf: 'dynasty',
   }),
   empty: list([], {
     id: 'empty',
@@ -119,7 +130,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await look(ana, 'code')
   writeFileSync(film, filmOf(encodeRoom(code)))
 
-  const bo = await atSetup('tomb')
+  const bo = await atSetup('mustered', false, ['dynasty'])
   await press(bo.page, 'Scan QR')
   for (const { page } of [ana, bo]) await synced(page)
   await look(bo, 'synced')
@@ -137,12 +148,15 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await ana.page.getByText(/has the details/).waitFor()
   await look(ana, 'waiting')
   await look(bo, 'proposal')
+  await bo.page.getByRole('checkbox', { name: 'Critical Objectives' }).click()
   await confirm(bo.page)
   for (const { page } of [ana, bo]) {
     await page.waitForURL('**/battle/round/1')
     await page.getByText('● LIVE').waitFor()
   }
   await look(bo, 'round')
+  // The agendas that Bo picked beside the proposal are kept for this battle.
+  await bo.page.getByText('Critical Objectives').first().waitFor()
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 

@@ -684,6 +684,15 @@ test.each([
   const said = ana.store.data.getState().battles
   await wait(90_000)
   expect(ana.store.data.getState().battles).toBe(said)
+
+  bo.store.reopenBattle(recordOf(bo).id)
+  bo.now.scorePrimary(4, 5, 'me')
+  bo.now.endBattle({ complete: true })
+  await wait(5000)
+  expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
+    ['win', 15, 14],
+    ['loss', 14, 15],
+  ])
 })
 
 /** What both records have to say alike, seen by one of the players. */

@@ -34,6 +34,9 @@ export const endingOf = (record: BattleRecord): Ending =>
     isSettled: !record.awaitsOpponent || undefined,
   })
 
+const pointsOf = ({ primaryRounds, secondaryEvents }: Ending): string =>
+  JSON.stringify([primaryRounds, secondaryEvents])
+
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
 /**
@@ -77,8 +80,10 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
 
 export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
-  /** Records that both phones know to be whole. */
-  const settled = new Set<string>()
+  /** Records that both phones know to be whole, with this side's points: its player can go on with the battle. */
+  const settled = new Map<string, string>()
+  /** The other side's points as records have them. Newer ones count until this player corrects the scores. */
+  const heard = new Map<string, { points: string; scoredAt?: string }>()
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -90,7 +95,10 @@ export function createLastWord(store: BattleStore, client: Channels) {
 
   function look(): void {
     const { battles } = store.data.getState()
-    record = battles.find((one) => one.roomCode && !settled.has(one.id) && leftFor(one) > 0)
+    const open = battles.filter((one) => one.roomCode && leftFor(one) > 0)
+    record =
+      open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ??
+      open.find(({ id }) => heard.has(id))
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
@@ -101,16 +109,21 @@ export function createLastWord(store: BattleStore, client: Channels) {
   function hear(ending: Ending): void {
     const isEmpty = !ending.log.length && !ending.secondaryEvents.length
     if (!record || isEmpty || isOwnState(record, ending)) return
-    const { id, awaitsOpponent } = record
-    if (awaitsOpponent) {
+    const { id, awaitsOpponent, scoredAt } = record
+    const own = pointsOf(endingOf(record))
+    const points = pointsOf(ending)
+    const before = heard.get(id)
+    const isCorrected = before && before.scoredAt === scoredAt && before.points !== points
+    if (awaitsOpponent || isCorrected) {
       store.updateBattle(id, withEnding(record, ending))
+      heard.set(id, { points, scoredAt: store.getBattle(id)?.scoredAt })
       tell()
     }
     if (!ending.isSettled) {
       if (!awaitsOpponent) tell()
       return
     }
-    settled.add(id)
+    settled.set(id, own)
     look()
   }
 

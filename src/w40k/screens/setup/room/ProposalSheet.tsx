@@ -16,6 +16,7 @@ import { canTick, isTicked, movesInOrder, ownMovesLeft, withMoveTicked } from '@
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
+import { CrusadeSection } from '../sections/CrusadeSection'
 import { useBeginning, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
@@ -66,6 +67,8 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
           </Text>
         )}
         {movesLeft && <OwnMoves />}
+        {/* Once the battle has begun, its agendas and blessings stay as they are. */}
+        <CrusadeSection />
       </ScrollView>
       <Text variant="caption" tone="muted">
         {tr('Confirm to take both players into round 1.')}
