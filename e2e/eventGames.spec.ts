@@ -121,6 +121,9 @@ test('a paired game is reported by one player and corrected by the other; the lo
   await keep(bob!, game('alone', { eventPairingId: data!.id, myScore: 84, opponentScore: 61 }))
   const [one, two] = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
   for (const { open } of [one, two]) await open(`/events/${event.code}`)
+  await press(one.page, 'Track This Game in Battle Mode')
+  await shown(one.page, 'EVENT GAME')
+  await one.page.goBack()
   await press(one.page, 'Report a Result')
   await fill(one.page, 'Your score', '61')
   await fill(one.page, 'Their score', '48')
@@ -142,6 +145,10 @@ test('a paired game is reported by one player and corrected by the other; the lo
   await shown(two.page, 'DROPPED')
   await two.open('/battle/log')
   await shown(two.page, '48-61')
+  // The next battle counts for no game that is settled.
+  await one.open('/battle/start')
+  await button(one.page, 'Next · Armies').waitFor()
+  await one.page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
 })
 
 test('in setup, whoever was played is chosen, and brings the open round', async () => {

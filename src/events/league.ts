@@ -297,13 +297,16 @@ export interface UnplayedRound {
   opponentId: string
 }
 
+/** Whether a battle of the player still counts as this game: their result is missing, or not agreed. */
+export const awaitsResult = (pairing: Pairing, player: string): boolean => {
+  const own = pairing.p1 === player ? pairing.p1Report : pairing.p2Report
+  return isMeeting(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
+}
+
 /** The organizer's games that the player has still to report, the newest round first. */
 export const unplayedRoundsOf = (pairings: readonly Pairing[], player: string): UnplayedRound[] =>
   organizerRounds(pairings)
-    .filter((pairing) => {
-      const own = pairing.p1 === player ? pairing.p1Report : pairing.p2Report
-      return isMeeting(pairing, player) && !pairing.organizerRuled && !own
-    })
+    .filter((pairing) => awaitsResult(pairing, player))
     .sort((a, b) => b.round - a.round)
     .map(({ id, round, p1, p2 }) => ({ id, round, opponentId: p1 === player ? p2! : p1 }))
 

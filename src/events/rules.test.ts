@@ -311,6 +311,7 @@ describe('leagues', () => {
     const reported = [{ ...rounds[2]!, p2Report: { p1: 1, p2: 2 } }]
     expect(unplayedRoundsOf(reported, 'A')).toEqual([])
     expect(unplayedRoundsOf(reported, 'C')).toHaveLength(1)
+    expect(unplayedRoundsOf([{ ...reported[0]!, disputed: true }], 'A')).toHaveLength(1)
   })
 
   test('who has sat out least sits out; rounds before joining don’t count', () => {

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
-import { pickEventOpponent, type UnplayedRound, unplayedRoundsOf } from '@/events/league'
+import { awaitsResult, pickEventOpponent, type UnplayedRound, unplayedRoundsOf } from '@/events/league'
 import type { EventPlayer } from '@/events/records'
 import { getEventBundle, getEventById } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
@@ -19,6 +19,8 @@ interface Entrants {
   others: readonly EventPlayer[]
   /** The organizer's games that the player has still to report. */
   unplayed: readonly UnplayedRound[]
+  /** The games for which a battle can still count, by their ids. Unknown until it is known who plays. */
+  open?: readonly string[]
 }
 
 const NOBODY: Entrants = { others: [], unplayed: [] }
@@ -30,7 +32,7 @@ const NO_LINK = {
   eventOpponentId: undefined,
 }
 
-/** Whom the player can have played. Asked only where no pairing of the organizer says it. */
+/** Whom the player can have played, and for which games a battle still counts. */
 function useEntrants(eventId: string | undefined) {
   const userId = useAuth().user?.id
   const key = eventId && `${eventId}|${userId}`
@@ -39,11 +41,12 @@ function useEntrants(eventId: string | undefined) {
     const { data, error } = await getEventBundle(eventId!)
     if (error !== null) return { data: null, error }
     const { players, pairings } = data
-    const me = userId && players.find((player) => player.userId === userId)
+    const me = userId ? players.find((player) => player.userId === userId) : undefined
     return {
       data: {
         others: players.filter((player) => !player.dropped && player !== me),
         unplayed: me ? unplayedRoundsOf(pairings, me.id) : [],
+        open: me && pairings.filter((game) => awaitsResult(game, me.id)).map(({ id }) => id),
       },
       error: null,
     }
@@ -57,15 +60,15 @@ export function EventSection() {
   const picker = useSheetOf<'entrants'>()
   const { eventId, eventName, eventPairingId, eventOpponentId } = useSetup(({ choices }) => choices)
   const asksOpponent = !eventPairingId || eventOpponentId !== undefined
-  const { isGone, entrants } = useEntrants(asksOpponent ? eventId : undefined)
-  const { others, unplayed } = entrants ?? NOBODY
+  const { isGone, entrants } = useEntrants(eventId)
+  const { others, unplayed, open } = entrants ?? NOBODY
   const opponent = others.find(({ id }) => id === eventOpponentId)
   const round = unplayed.find(({ id }) => id === eventPairingId)?.round
 
-  // The round may have been reported since the link was made.
-  const isStale = entrants !== undefined && eventPairingId && eventOpponentId && round === undefined
+  // The game may have been reported since the link was made: the next battle is another one.
+  const isStale = eventPairingId !== undefined && open?.includes(eventPairingId) === false
   usePageEffect(() => {
-    if (isStale) change(pickEventOpponent(eventOpponentId, unplayed))
+    if (isStale) change(eventOpponentId ? pickEventOpponent(eventOpponentId, unplayed) : NO_LINK)
   }, [isStale, eventOpponentId, unplayed, change])
 
   const purpose = () => {
