@@ -23,8 +23,11 @@ export interface GameClaim {
 const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
 
 /** Older games are left at what they are. */
-export const isAskedAbout = ({ roomCode, startedOn, date }: BattleRecord, now = Date.now()): boolean =>
-  roomCode !== undefined && now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
+export const isRecent = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
+  now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
+
+export const isAskedAbout = (battle: BattleRecord, now?: number): boolean =>
+  battle.roomCode !== undefined && isRecent(battle, now)
 
 const RESULTS = new Map<unknown, BattleResult>([
   ['a', 'loss'],

@@ -1,9 +1,12 @@
+import { account, identityOf } from '@/account/identity'
 import { resultFromScores } from '@/basics/gameResult'
 import { type HandScores, isReportedAs } from '@/events/handReports'
 import type { Pairing } from '@/events/records'
 import { isPlayed, resultAt } from '@/events/seatResult'
+import { getEventBundle } from '@/events/service/reads'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { battles } from '@/w40k/battle/BattlesProvider'
+import { isRecent } from '@/w40k/battle/public/claims'
 import type { BattleRecord } from '@/w40k/battle/records'
 
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
@@ -57,6 +60,15 @@ async function correctLog(corrections: (log: readonly BattleRecord[]) => [Battle
 /** What the organizer has ruled counts in the player's log, too. */
 export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
   correctLog((log) => overruled(log, games, entrant))
+
+/** Also for who opens the battle, and not its event. */
+export async function followEventOf(battle: BattleRecord): Promise<void> {
+  if (!battle.eventId || !isRecent(battle)) return
+  const identity = identityOf(account.getState())
+  const { data } = await getEventBundle(battle.eventId)
+  const me = data?.players.find(({ userId }) => userId === identity)
+  if (data && me) await followRulings(data.pairings, me.id)
+}
 
 /** So does what the player has typed in at the event. */
 export const followReport = (game: Pairing, scores: HandScores): Promise<void> =>

@@ -9,12 +9,17 @@ import { Text } from '@/ui/Text'
 import { claims, useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
+import { followEventOf } from '../events/followRulings'
 
-/** A linked game on whose result the other phone disagrees: one of the two players settles it. */
+/** A linked game on whose result the other phone disagrees: one of the two players settles it, or their event. */
 export function ClaimPanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
   const claim = useClaimOn(id)
-  usePageEffect(() => void claims.refresh(), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
+  usePageEffect(() => {
+    void claims.refresh()
+    void followEventOf(battle)
+  }, [])
   if (!claim) return null
 
   const keepMine = () =>
