@@ -13,6 +13,12 @@ export const doubling = ({ first, longest }: typeof RETRY_MS, times: number) =>
 /** How long to wait before a channel is opened again that has failed so many times. */
 export const retryDelay = (failures: number): number => doubling(RETRY_MS, failures)
 
+/** Whether some part of this phone is on the channel, or on its way there. */
+export const isInUse = (client: Channels, name: string): boolean =>
+  client
+    .getChannels()
+    .some(({ topic, state }) => topic === `realtime:${name}` && (state === 'joined' || state === 'joining'))
+
 /** Opens a channel anew: the client would hand out one that is still open under that name, with its old handlers. */
 export function freshChannel(
   client: Channels,

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import { asText, type Fields } from '@/basics/readers'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
-import { type Channels, doubling, freshChannel, leaveChannel, listen, retryDelay } from './channel'
+import { type Channels, doubling, freshChannel, isInUse, leaveChannel, listen, retryDelay } from './channel'
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
 import { logSync, setSyncTag } from './syncLog'
 
@@ -46,6 +46,8 @@ export interface RoomProtocol {
   onHere?(about: Fields): void
   /** Another number of other phones is there. */
   onPeers?(count: number): void
+  /** For a link that gives way to any other part of this phone that has come into its room: a client has one channel of a name. */
+  onReplaced?(): void
 }
 
 /** Tells once something has held without a break for so long, and when it no longer does. */
@@ -240,6 +242,10 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   function open(): void {
     close()
     if (room === undefined) return
+    if (protocol.onReplaced && isInUse(client, protocol.channelOf(room))) {
+      protocol.onReplaced()
+      return
+    }
     setSyncTag(clientId.slice(0, 4))
     const config = { broadcast: { self: false }, presence: { key: clientId } }
     const opened = freshChannel(client, protocol.channelOf(room), { config })

@@ -75,6 +75,11 @@ export function createFarewell(storage: TextStore, client: Channels) {
     onJoined: () => tell({ _left: true }),
     // With each sign of life of a phone that still plays, as the last farewell may have been lost.
     onHere: () => tell(),
+    // This phone is in the room for the next battle, which the last one's end would end, too.
+    onReplaced() {
+      keep(undefined)
+      look()
+    },
   })
 
   function tell(more: object = {}): void {

@@ -1038,3 +1038,37 @@ test('in their turn, a pair’s other player sees what answers it, not what thei
   expect(names('me')).toEqual(expect.arrayContaining(['Waaagh!', 'Da Boss']))
   expect(names('opponent')).toEqual(['Waaagh!'])
 })
+
+test('the next battle in the same room isn’t ended by what is left of the last one there', async () => {
+  const { ana, ash, bo, code } = await threePlay()
+  await wait(5000)
+  for (const { phone } of [bo, ana]) phone.now.endBattle()
+  for (const { linked } of [bo, ana]) linked.unlink()
+  await wait(20_000)
+
+  const seats = [
+    [ana, 'host'],
+    [bo, 'away'],
+    [ash, 'host'],
+  ] as const
+  for (const [phone, seat] of seats) {
+    phone.choose({ doubles: true, soloTeam: phone === bo || undefined })
+    phone.linked.room.join(code, seat)
+    await wait(3000)
+  }
+  await wait(20_000)
+  expect(seats.map(([{ room }]) => room.phase)).toEqual(['connected', 'connected', 'connected'])
+  expect(ash.beginning.trackedIn).toBe(undefined)
+
+  // This time Ash tracks for the pair.
+  ash.choose({ ...ready, firstTurn: 'me' })
+  ash.linked.beginnings.propose()
+  await wait()
+  bo.linked.beginnings.accept()
+  await wait(60_000)
+  expect([ash, bo].map(({ phone }) => [phone.notices, phone.now.linked])).toEqual([
+    [[], true],
+    [[], true],
+  ])
+  expect(ana.beginning.trackedIn).toBe(code)
+})
