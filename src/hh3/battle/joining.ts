@@ -82,12 +82,20 @@ function hitIn({ before, after }: HH3Step) {
   return { key, unit, max: Number(max ?? 0), regained: lostIn(before, key) - lostIn(after, key) }
 }
 
+/** A wreck has nothing left to lose, and a whole vehicle nothing to get back. */
+export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
+  const { key, max = 0, regained } = hitIn(step) ?? {}
+  const lost = key === undefined ? 0 : lostIn(now, key) - regained!
+  return max > 0 && (lost < 0 || lost > max)
+}
+
 /** A vehicle that both phones have hit is destroyed by what it has lost in all, and no longer once it gets some back. */
 export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleSession): HH3BattleSession {
   const hit = hitIn(step)
   const condition = hit && ownValue(next.conditions, hit.key)
   if (!condition || !hit.max) return next
-  const changed = wreckedBy(condition, hit.max, lostIn(now, hit.key))
+  const destroyed = ownValue(now.conditions, hit.key)?.destroyed
+  const changed = wreckedBy({ ...condition, destroyed }, hit.max, lostIn(now, hit.key))
   return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
 }
 
@@ -170,6 +178,7 @@ const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unkn
     return was.over === became.over ? became : { ...is, over: became.over }
   },
   lastScored: ([was, became, is]) => (was === is ? became : is),
+  place: ([, became]) => became,
   markers: (field) => joinedMarkers(field as Field<HH3Marker[]>),
   log: (field, redoing) => joinedLog(field as Field<HH3LogEntry[]>, redoing),
 }
@@ -189,6 +198,7 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field) => boolean } = {
     return was.over === became.over ? !isSame(was, is) : is.over === became.over
   },
   lastScored: ([, became, is]) => isSet(became) && became === is,
+  place: ([was, , is]) => !isSame(was, is),
   log(field) {
     const [old, next, present] = field as Field<HH3LogEntry[]>
     return !next.length && old.some((line) => !present.some(isOf(line)))

@@ -26,6 +26,8 @@ export type HH3Joining =
   | 'entries'
   /** What is set, or stands in a list, counts once: the step of who comes second doesn't count. */
   | 'once'
+  /** From where it was. */
+  | 'place'
   | 'turn'
   | 'lastScored'
   | 'markers'
@@ -140,7 +142,7 @@ export interface HH3Sortie {
 
 const SORTIE = {
   tn: 'latest',
-  assignment: 'latest',
+  assignment: 'place',
   retired: 'latest',
 } as const satisfies JoiningOf<HH3Sortie>
 

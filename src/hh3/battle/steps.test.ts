@@ -36,13 +36,16 @@ const next = advance(TEST_PACK)
 const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
 const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
-/** A vehicle with four hull points loses one. */
-const hit: Change = (session) => {
-  const before = session.conditions[PACK]?.hullPointsLost ?? 0
-  const condition = wreckedBy({ statuses: [], hullPointsLost: before + 1 }, 4, before)
-  const line = { key: '{left} of {max} left.', vars: { left: 3 - before, max: 4 } }
-  return logged(line)(setCondition(PACK, condition)(session))
-}
+/** A vehicle with four hull points loses one, or gets one back. */
+const hull =
+  (by: number): Change =>
+  (session) => {
+    const before = session.conditions[PACK]?.hullPointsLost ?? 0
+    const condition = wreckedBy({ statuses: [], hullPointsLost: before + by }, 4, before)
+    const line = { key: '{left} of {max} left.', vars: { left: 4 - by - before, max: 4 } }
+    return logged(line)(setCondition(PACK, condition)(session))
+  }
+const hit = hull(1)
 const land: Change = (session) => logged({ key: 'It returns.' })(setSortie(PACK, { tn: 4 })(session))
 /** A state from before the last change, as "Undo" brings it back after a restart. */
 const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), true)!
@@ -109,10 +112,13 @@ test.each<[string, Change[], Change[], object]>([
     { conditions: { [PACK]: { hullPointsLost: 2 } }, log: [{}, {}, { text: '2 of 4 left.' }] },
   ],
   [
-    'two hits that take the last hull points of a vehicle',
+    'a vehicle loses no more hull points than it has',
     [hit, hit, hit],
-    [hit],
-    { conditions: { [PACK]: { hullPointsLost: 4, destroyed: true } } },
+    [hit, hit],
+    {
+      conditions: { [PACK]: { hullPointsLost: 4, destroyed: true } },
+      log: [{}, {}, {}, {}, { text: '0 of 4 left.' }],
+    },
   ],
   [
     'a flyer back in its reserves',
@@ -185,12 +191,14 @@ test('what the other phone has scored since is told without the points that are 
   ])
 })
 
-test('a vehicle is no wreck any more once a hit is taken back, though the other phone has hit it last', () => {
+test('a vehicle is no wreck once it gets a hull point back, though the other phone has hit it last', () => {
   const once = hit(begun)
   const twice = hit(once)
-  const now = takeBack(hit(hit(twice)), stepOf(once, twice))!
+  const thrice = hit(twice)
+  const now = takeBack(hit(thrice), stepOf(once, twice))!
   expect(now.conditions).toEqual({ [PACK]: { statuses: [], hullPointsLost: 3 } })
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
+  expect(redo(hull(-1)(thrice), stepOf(thrice, hit(thrice))).conditions).toEqual(now.conditions)
 })
 
 test('what is taken back on a unit leaves what the other phone has marked there', () => {

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
-import { isMade, isOvertaken, isSame, joined, type Part, redoingOf, withWreck } from './joining'
+import { isBeyond, isMade, isOvertaken, isSame, joined, type Part, redoingOf, withWreck } from './joining'
 import { readHH3Session } from './readSession'
 import {
   HH3_JOINING,
@@ -81,7 +81,8 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
   if (parts.some(([, how, field]) => isOvertaken(how, field, redoing))) return
   const changes = parts.filter(([name]) => name !== 'log')
   // Its line is there as well.
-  if (!isBack && changes.length && changes.every(([, how, field]) => isMade(how, field))) return
+  const isThere = changes.length > 0 && changes.every(([, how, field]) => isMade(how, field))
+  if (!isBack && (isThere || isBeyond(step, now))) return
   const changed = parts.map(([name, how, field]) => [name, joined(how, field, redoing)] as const)
   const both = withWreck(withFields(now, Object.fromEntries(changed)), step, now)
   const next = readHH3Session(both, true)
