@@ -547,9 +547,10 @@ test.each([
 
 test('a battle that was recorded right before the app died is over, for the other player too', async () => {
   const { one, two } = await linked()
-  await step(one, suddenDeath(1))
-  await wait(500)
   one.recorded.add(one.session.id)
+  await one.restart()
+  await step(one, suddenDeath(1))
+  await wait(2000)
   await one.restart()
   expect(one.state).toMatchObject({ session: null, link: null })
   await wait(2000)

@@ -322,8 +322,12 @@ export function createHH3BattleStore(
   /** The app has died after the battle was recorded, and before it was closed. */
   async function closeRecorded(): Promise<void> {
     await whenLoaded(running.data)
-    const id = running.data.getState().session?.id
-    if (id && (await isRecorded(id)) && running.data.getState().session?.id === id) end(id)
+    const { session } = running.data.getState()
+    // Who had recorded a battle too early may be playing on.
+    if (!session?.turn.over || !(await isRecorded(session.id))) return
+    if (running.data.getState().session !== session) return
+    amend(session.id, session)
+    end(session.id)
   }
 
   const ends = [
