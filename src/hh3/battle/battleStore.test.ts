@@ -525,7 +525,7 @@ test.each([
   ['recorded a finished battle', suddenDeath(1)],
   ['finished a battle', advance(TEST_PACK)],
 ])('who hasn’t %s keeps it when the other player begins the next one', async (_, played) => {
-  const { one, two, code } = await linked()
+  const { one, two } = await linked()
   const { id: unplayed } = two.session
   begin(one.store)
   await wait(500)
@@ -539,7 +539,6 @@ test.each([
   expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
   await two.restart()
   two.store.end('last')
-  two.store.joinLink(code, 1)
   await wait(2000)
   expect(two.session).toEqual(one.session)
   expect(one.state.link!.peers).toBe(1)
