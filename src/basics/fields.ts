@@ -11,3 +11,7 @@ export const unlessEmpty = <T extends object>(value: T | undefined): T | undefin
 /** A record whose every field is named, so that the compiler tells of a forgotten one; what is undefined goes. */
 export const everyField = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
   withFields(fields as T)
+
+/** Whether two values of plain records say the same. */
+export const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || JSON.stringify(one) === JSON.stringify(other)

@@ -1,28 +1,24 @@
-import { withFields } from '@/basics/fields'
+import { isSame, withFields } from '@/basics/fields'
 import { distinctBy } from '@/basics/grouping'
 import { ownValue } from '@/basics/ownValue'
 import { asRecord, type Fields } from '@/basics/readers'
-import {
-  type BothSides,
-  type HH3BattleSession,
-  type HH3Joining,
-  type HH3LogEntry,
-  type HH3Marker,
-  type HH3ReactionLedger,
-  type HH3Side,
-  type HH3Step,
-  type HH3TurnState,
-  hh3LogLine,
+import type {
+  BothSides,
+  HH3BattleSession,
+  HH3Joining,
+  HH3LogEntry,
+  HH3Marker,
+  HH3ReactionLedger,
+  HH3Side,
+  HH3Step,
+  HH3TurnState,
 } from './records'
+import { isOf, joinedLog } from './retelling'
 import { stampOf } from './session'
-import { wreckedBy } from './vehicles'
 
 /** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
 
 const SIDES = [0, 1] as const
-
-export const isSame = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(one) === JSON.stringify(other)
 
 const isSet = (value: unknown): boolean => value !== undefined && value !== null
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
@@ -30,83 +26,6 @@ const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 /** The entries that the other list has not. */
 const lacking = <T>(list: readonly T[], other: readonly T[]): T[] =>
   list.filter((entry) => !other.some((each) => isSame(entry, each)))
-
-/* ---- Lines of the log ---- */
-
-type Points = BothSides<number>
-
-const pointsMore = (old: Points, next: Points): Points => [next[0] - old[0], next[1] - old[1]]
-
-function scoreIn(line: HH3LogEntry | undefined): Points | undefined {
-  const { vp, vp2 } = line?.said?.vars ?? {}
-  return typeof vp === 'number' && typeof vp2 === 'number' ? [vp, vp2] : undefined
-}
-
-/** A line that tells the score, with so many points more. */
-function withPoints(line: HH3LogEntry, more: Points, scorer: HH3Side): HH3LogEntry {
-  const score = scoreIn(line)
-  if (!line.said || !score || !(more[0] || more[1])) return line
-  const [vp, vp2] = SIDES.map((side) => Math.max(0, score[side] + more[side])) as Points
-  const { points } = line.said.vars ?? {}
-  const counted = typeof points === 'number' && { points: Math.max(0, points + more[scorer]) }
-  return hh3LogLine({ ...line.said, vars: { ...line.said.vars, vp, vp2, ...counted } }, line.at)
-}
-
-/** Lines that tell the score count on from what both sides have now. */
-function rescored({ before, after }: HH3Step, now: HH3BattleSession): (line: HH3LogEntry) => HH3LogEntry {
-  const [old, next] = [before.mission?.vp, after.mission?.vp]
-  if (!old || !next) return (line) => line
-  const more = pointsMore(old, now.mission.vp)
-  return (line) => withPoints(line, more, old[0] === next[0] ? 1 : 0)
-}
-
-/** A line that tells what a vehicle has left, with so many hull points more. */
-function withHull(line: HH3LogEntry, more: number): HH3LogEntry {
-  const { left, max } = line.said?.vars ?? {}
-  if (!more || !line.said || typeof left !== 'number' || typeof max !== 'number') return line
-  const vars = { ...line.said.vars, left: Math.min(max, Math.max(0, left + more)) }
-  return hh3LogLine({ ...line.said, vars }, line.at)
-}
-
-const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string): number =>
-  ownValue(conditions, key)?.hullPointsLost ?? 0
-
-/** The vehicle that a step has hit or mended, with what its line tells of it. */
-function hitIn({ before, after }: HH3Step) {
-  const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
-    (each) => lostIn(before, each) !== lostIn(after, each),
-  )
-  if (key === undefined) return
-  const lines = [...(before.log ?? []), ...(after.log ?? [])]
-  const { unit, max } = lines.find(({ said }) => typeof said?.vars?.max === 'number')?.said?.vars ?? {}
-  return { key, unit, max: Number(max ?? 0), regained: lostIn(before, key) - lostIn(after, key) }
-}
-
-/** A wreck has nothing left to lose, and a whole vehicle nothing to get back. */
-export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
-  const { key, max = 0, regained } = hitIn(step) ?? {}
-  const lost = key === undefined ? 0 : lostIn(now, key) - regained!
-  return max > 0 && (lost < 0 || lost > max)
-}
-
-/** A vehicle that both phones have hit is destroyed by what it has lost in all, and no longer once it gets some back. */
-export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleSession): HH3BattleSession {
-  const hit = hitIn(step)
-  const condition = hit && ownValue(next.conditions, hit.key)
-  if (!condition || !hit.max) return next
-  const destroyed = ownValue(now.conditions, hit.key)?.destroyed
-  const changed = wreckedBy({ ...condition, destroyed }, hit.max, lostIn(now, hit.key))
-  return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
-}
-
-const withoutNumbers = ({ said, text }: HH3LogEntry): string =>
-  said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text
-
-/** Finds a line again, which may tell another score by now. */
-const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
-  other.at === line.at && withoutNumbers(other) === withoutNumbers(line)
-
-/* ---- How fields go on ---- */
 
 /** A step on its way into a battle that has changed meanwhile. */
 export interface Redoing {
@@ -139,33 +58,6 @@ function joinedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
     .filter(({ value }) => value > 0)
 }
 
-function joinedLog([old, next, present]: Field<HH3LogEntry[]>, { step, now }: Redoing): HH3LogEntry[] {
-  const scored = rescored(step, now)
-  const hit = hitIn(step)
-  const counted = hit ? lostIn(step.before, hit.key) - lostIn(now, hit.key) : 0
-  const here = (line: HH3LogEntry) => present.findLast(isOf(line))
-  const gone = new Set(old.filter((line) => !next.some(isOf(line))).map(here))
-  const from = present.findIndex((line) => gone.has(line))
-  /** What is told after a line that goes, is told without what that has changed from then on. */
-  const later = new Set(from < 0 ? [] : present.slice(from))
-  const more = new Map<HH3LogEntry | undefined, Points>()
-  const [vp, vpNext] = [step.before.mission?.vp, step.after.mission?.vp]
-  if (vp && vpNext) for (const line of later) more.set(line, pointsMore(vp, vpNext))
-  for (const line of next) {
-    const [was, became] = [scoreIn(old.find(isOf(line))), scoreIn(line)]
-    if (was && became) more.set(here(line), pointsMore(was, became))
-  }
-  const one = now.linkedRosters?.[0].name
-  const retold = (line: HH3LogEntry): HH3LogEntry => {
-    if (hit && later.has(line) && isSame(line.said?.vars?.unit, hit.unit)) return withHull(line, hit.regained)
-    return withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)
-  }
-  return [
-    ...present.filter((line) => !gone.has(line)).map(retold),
-    ...next.filter((line) => !old.some(isOf(line))).map((line) => withHull(scored(line), counted)),
-  ]
-}
-
 const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unknown } = {
   fixed: ([, , is]) => is,
   // What the other phone has set since isn't this player's to take back.
@@ -180,7 +72,7 @@ const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unkn
   lastScored: ([was, became, is]) => (was === is ? became : is),
   place: ([, became]) => became,
   markers: (field) => joinedMarkers(field as Field<HH3Marker[]>),
-  log: (field, redoing) => joinedLog(field as Field<HH3LogEntry[]>, redoing),
+  log: (field, { step, now }) => joinedLog(field as Field<HH3LogEntry[]>, step, now),
 }
 
 /** Where a step is overtaken: it has happened already, or what it changes or takes back isn't there any more. */

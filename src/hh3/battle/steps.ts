@@ -1,6 +1,7 @@
-import { withFields } from '@/basics/fields'
+import { isSame, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
-import { isBeyond, isMade, isOvertaken, isSame, joined, type Part, redoingOf, withWreck } from './joining'
+import { isBeyond, withWreck } from './hits'
+import { isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
 import {
   HH3_JOINING,

@@ -1,5 +1,4 @@
-import { withFields } from '@/basics/fields'
-import { isSame } from './joining'
+import { isSame, withFields } from '@/basics/fields'
 import type { HH3BattleSession, HH3Past } from './records'
 import { type HH3Redone, PARTS, stepOf, takeBack } from './steps'
 
