@@ -43,6 +43,12 @@ test('a running battle is shown and followed', () => {
   store.change({ defender: 'me' })
   store.surround(around({ battle: { ...running, opponentName: 'Ben' } }))
   expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
+
+  // It ends in another window, which clears the draft.
+  clearSetupDraft()
+  store.surround(around())
+  const { opponentName, defender } = store.data.getState().choices
+  expect([opponentName, defender]).toEqual(['', undefined])
 })
 
 test('a Crusade army has a record; other Crusade points of either army take the blessings back', () => {

@@ -28,13 +28,16 @@ export function createSetupStore(first: Surroundings) {
     return { ...setup, choices: settledChoices(setup) }
   }
 
-  const followed = (choices: SetupChoices, before: Surroundings | null) =>
-    surroundings.battle && surroundings.battle !== before?.battle
-      ? takeBattleSetup(choices, before?.battle ?? null, surroundings.battle)
-      : choices
+  const stored = () => firstChoices(getSetupDraft(), surroundings.lists?.active ?? null)
 
-  const opening = firstChoices(getSetupDraft(), first.lists?.active ?? null)
-  const data = createStore(() => setupWith(followed(opening, null)))
+  function followed(choices: SetupChoices, before: Surroundings | null): SetupChoices {
+    const [battle, was = null] = [surroundings.battle, before?.battle]
+    if (battle === was) return choices
+    // It has ended in another window, and with it what was chosen for it.
+    return battle ? takeBattleSetup(choices, was, battle) : stored()
+  }
+
+  const data = createStore(() => setupWith(followed(stored(), null)))
 
   function show(choices: SetupChoices): void {
     const before = data.getState().choices
@@ -53,7 +56,7 @@ export function createSetupStore(first: Surroundings) {
     /** Forgets all that was chosen. */
     startAnew(): void {
       clearSetupDraft()
-      show(firstChoices(null, surroundings.lists?.active ?? null))
+      show(stored())
     },
     /** To be called when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {
