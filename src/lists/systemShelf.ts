@@ -22,6 +22,8 @@ export interface ShelfItem extends SyncedItem {
   updatedAt: string
   /** Of the last edit of the item itself, where something was written into it since. */
   editedAt?: string
+  /** When it last stayed although another device had deleted it: who deletes it since knows of its battles. */
+  returnedAt?: string
 }
 
 export interface ShelfBattle {
@@ -103,14 +105,15 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     setApart,
     withRest,
     /** Who has deleted it may have known neither of what was done here, nor of a battle. Deleted once more, it goes. */
-    outlives({ id, updatedAt }, deleted) {
+    outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
-      const isLater = (time: string) => instant(time) > instant(deleted)
       const isUnsent = !sameTime(updatedAt, deleted) && !sameTime(updatedAt, seen)
-      if (!setApart && (isUnsent || isLater(updatedAt))) return true
-      const isNews = instant(deleted) > instant(seen)
-      return battlesWith(id).some(({ startedAt }) => isNews || isLater(startedAt))
+      if (!setApart && (isUnsent || instant(updatedAt) > instant(deleted))) return true
+      const isKnown = ({ startedAt }: B) =>
+        instant(returnedAt) > instant(startedAt) && instant(deleted) >= instant(returnedAt)
+      return !battlesWith(id).every(isKnown)
     },
+    stampAside: (item, time) => ({ ...item, updatedAt: time, returnedAt: time }),
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }

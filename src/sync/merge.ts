@@ -67,7 +67,9 @@ export function mergeItems<T extends SyncedItem>(
   const merged = new Map(items.map((item) => [item.id, item]))
   for (const row of rows) {
     const mine = merged.get(row.id)
-    if (!mine && heldBy(pending, row)) continue
+    const deletion = mine ? undefined : heldBy(pending, row)
+    const unseen = deletion && lost.find(({ id }) => id === row.id)
+    if (deletion && !(unseen && kind.outlives?.(unseen, deletion.from))) continue
     const left = mergeItem(kind, mine, row, mine && lost.includes(mine))
     if (left) merged.set(row.id, left)
     else merged.delete(row.id)

@@ -61,7 +61,7 @@ interface FlushPlan {
   gone: string[]
 }
 
-/** What becomes of each pending delete after a pull; `items` are the local ones before the merge. */
+/** What becomes of each pending delete after a pull; `items` are those that the merge leaves. */
 export function pendingToFlush(
   rows: readonly PulledRow[],
   pending: readonly PendingDelete[],

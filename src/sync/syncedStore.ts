@@ -67,12 +67,13 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       return cloud.pull(userId, identity === userId && seen.size ? heldRows(items, seen) : undefined)
     },
     merge(_, rows) {
-      const { items, pending, seen, setApart } = data.getState()
-      const { tombstone, won, gone } = pendingToFlush(rows, pending, items)
+      const { pending, seen, setApart } = data.getState()
       const lost = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
+      const merged = device.merged(rows, lost)
+      const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
       const kept = lost.flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       device.change({
-        items: [...kept, ...withRests(kind, device.merged(rows, lost), lost)],
+        items: [...kept, ...withRests(kind, merged, lost)],
         pending: dropPending(pending, [...won, ...gone]),
         seen: seenIn(rows, seen),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,

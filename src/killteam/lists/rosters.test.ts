@@ -216,6 +216,7 @@ test('a roster deleted on another phone stays while it is played with, until it 
   a.setBattle({ ...battle('played'), startedAt: new Date().toISOString() })
   await new Promise((resolve) => setTimeout(resolve, 5))
   b.edit('played', (now) => ({ ...now, name: 'Renamed' }))
+  await synced(() => expect(a.get('played')?.name).toBe('Renamed'))
   for (const id of ['played', 'idle']) b.remove(id)
   await synced(() => expect([a.ids(), b.ids()]).toEqual([['played'], ['played']]))
   expect(a.view().battle).not.toBeNull()
@@ -223,7 +224,7 @@ test('a roster deleted on another phone stays while it is played with, until it 
   await synced(() => expect([a.ids(), b.ids()]).toEqual([[], []]))
 })
 
-test('a game played without a network outlives the deletion of its roster on another phone', async () => {
+test('a game that another phone has not seen outlives the deletion of its roster there', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'away@example.com')
   session.online = true
@@ -237,6 +238,13 @@ test('a game played without a network outlives the deletion of its roster on ano
   b.remove('r')
   session.online = true
   await synced(() => expect([a, b].map(({ get }) => get('r')?.games?.length)).toEqual([1, 1]))
+
+  a.editAside('r', (now) => recordGame(now, testGame('sent')))
+  const { updatedAt } = a.get('r')!
+  await syncedUntil([a], user, () => expect(a.data.getState().seen.get('r')).toEqual({ version: updatedAt }))
+  b.edit('r', (now) => ({ ...now, name: 'Renamed' }))
+  b.remove('r')
+  await synced(() => expect([a, b].map(({ get }) => get('r')?.games?.length)).toEqual([2, 2]))
 })
 
 test('a roster that is changed after a game was edited then, not before the game', async () => {

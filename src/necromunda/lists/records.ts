@@ -25,6 +25,8 @@ export interface NecroGang {
   notes?: string
   createdAt: string
   updatedAt: string
+  /** When it last stayed although another device had deleted it. */
+  returnedAt?: string
 }
 
 export interface NecroFighter {

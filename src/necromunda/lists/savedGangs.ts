@@ -142,6 +142,7 @@ const GANG: RulesOf<
   reputation: whole(0),
   cycle: whole(1),
   notes: may(isText),
+  returnedAt: may(isText),
 }
 
 export function readGang(value: unknown): NecroGang | undefined {
