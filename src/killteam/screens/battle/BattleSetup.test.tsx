@@ -7,7 +7,7 @@ import { rosters } from '../../lists/rosters'
 import { testRoster } from '../../testing'
 import { BattleSetup } from './BattleSetup'
 
-vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
+vi.mock('expo-router', () => ({ useRouter: () => ({}), useIsFocused: () => true }))
 vi.mock('expo-router/react-navigation', async () => {
   const { createContext } = await import('react')
   return { NavigationContext: createContext(undefined), useFocusEffect: () => {} }

@@ -32,7 +32,7 @@ import {
   OpponentPanel,
   opponentName,
 } from '../GameParts'
-import { RosterOffer } from '../RosterOffer'
+import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
 import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
 
@@ -44,7 +44,7 @@ export function BattleSetup() {
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Kill Team')} />
-      <RosterOffer forBattle />
+      <UnfinishedBattles />
       {roster ? <Setup usable={usable} roster={roster} /> : <NoRoster />}
     </Screen>
   )

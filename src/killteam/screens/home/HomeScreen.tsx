@@ -1,23 +1,19 @@
-import { useRouter } from 'expo-router'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
-import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { ktTeams } from '../../data/teams'
-import { rosters, useKillTeam } from '../../lists/rosters'
-import { RosterOffer } from '../RosterOffer'
+import { useKillTeam } from '../../lists/rosters'
+import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
 
 /** The HQ of the section. */
 export function HomeScreen() {
-  const router = useRouter()
-  const { roster, played, loaded, trouble, turningPoint, waiting } = useKillTeam((state) => ({
+  const { roster, played, loaded, trouble, turningPoint } = useKillTeam((state) => ({
     roster: state.active,
     played: state.played,
     loaded: state.loaded,
     trouble: state.trouble,
     turningPoint: state.battle?.tp,
-    waiting: state.waiting,
   }))
   const teams = ktTeams().length
   const tally = tallyOf(roster?.games)
@@ -49,21 +45,7 @@ export function HomeScreen() {
       }}
       battle={battle}
       otherPlayed={played === roster ? undefined : played?.name}
-      notices={
-        <>
-          <RosterOffer forBattle />
-          <WaitingBattles
-            battles={waiting.map((one) => ({
-              opponent: one.opponent,
-              caption: tr('Turning Point {n}', { n: one.tp }),
-              onResume() {
-                rosters.takeUp(one)
-                router.navigate(battle.path)
-              },
-            }))}
-          />
-        </>
-      }
+      notices={<UnfinishedBattles />}
       tiles={[
         {
           title: tr('Rosters'),

@@ -39,8 +39,8 @@ import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
 import { AddField } from '../AddField'
 import { FighterChoice } from '../FighterParts'
-import { GangOffer } from '../GangOffer'
 import { OpponentFields } from '../OpponentFields'
+import { UnfinishedBattles } from '../UnfinishedBattles'
 import { awayText, gangCaption } from '../words'
 
 /** Everything that is settled before a battle. */
@@ -49,7 +49,7 @@ export function BattleSetup() {
   return (
     <Screen>
       <ScreenHeader showBack={false} title={tr('Battle')} overline={tr('Necromunda')} />
-      <GangOffer forBattle />
+      <UnfinishedBattles />
       {gang ? <Setup items={items} gang={gang} /> : <NoGang />}
     </Screen>
   )

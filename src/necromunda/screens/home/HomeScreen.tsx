@@ -1,25 +1,21 @@
-import { useRouter } from 'expo-router'
 import { tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
-import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { battleRecord, gangRating } from '../../lists/gang'
-import { gangs, useNecromunda } from '../../lists/gangs'
+import { useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
-import { GangOffer } from '../GangOffer'
+import { UnfinishedBattles } from '../UnfinishedBattles'
 import { gangCaption } from '../words'
 
 /** The HQ of the section. */
 export function HomeScreen() {
-  const router = useRouter()
-  const { gang, played, count, loaded, trouble, playing, waiting } = useNecromunda((state) => ({
+  const { gang, played, count, loaded, trouble, playing } = useNecromunda((state) => ({
     gang: state.active,
     played: state.played,
     count: state.items.length,
     loaded: state.loaded,
     trouble: state.trouble,
     playing: state.battle !== null,
-    waiting: state.waiting,
   }))
   const battle = {
     title: playing ? tr('Resume Battle') : tr('Start Battle'),
@@ -49,21 +45,7 @@ export function HomeScreen() {
       }}
       battle={battle}
       otherPlayed={played === gang ? undefined : played?.name}
-      notices={
-        <>
-          <GangOffer forBattle />
-          <WaitingBattles
-            battles={waiting.map((one) => ({
-              opponent: one.opponent,
-              caption: tr('Round {n}', { n: one.round }),
-              onResume() {
-                gangs.takeUp(one)
-                router.navigate(battle.path)
-              },
-            }))}
-          />
-        </>
-      }
+      notices={<UnfinishedBattles />}
       tiles={[
         {
           title: tr('My Gangs'),

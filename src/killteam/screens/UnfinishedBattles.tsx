@@ -1,0 +1,26 @@
+import { useRouter } from 'expo-router'
+import { tr } from '@/i18n/tr'
+import { WaitingBattles } from '@/ui/home/WaitingBattles'
+import { rosters, useKillTeam } from '../lists/rosters'
+import { RosterOffer } from './RosterOffer'
+
+/** What can be gone on with besides the running battle. */
+export function UnfinishedBattles() {
+  const router = useRouter()
+  const waiting = useKillTeam((state) => state.waiting)
+  return (
+    <>
+      <RosterOffer forBattle />
+      <WaitingBattles
+        battles={waiting.map((one) => ({
+          opponent: one.opponent,
+          caption: tr('Turning Point {n}', { n: one.tp }),
+          onResume() {
+            rosters.takeUp(one)
+            router.navigate('/killteam/battle')
+          },
+        }))}
+      />
+    </>
+  )
+}

@@ -1,0 +1,26 @@
+import { useRouter } from 'expo-router'
+import { tr } from '@/i18n/tr'
+import { WaitingBattles } from '@/ui/home/WaitingBattles'
+import { gangs, useNecromunda } from '../lists/gangs'
+import { GangOffer } from './GangOffer'
+
+/** What can be gone on with besides the running battle. */
+export function UnfinishedBattles() {
+  const router = useRouter()
+  const waiting = useNecromunda((state) => state.waiting)
+  return (
+    <>
+      <GangOffer forBattle />
+      <WaitingBattles
+        battles={waiting.map((one) => ({
+          opponent: one.opponent,
+          caption: tr('Round {n}', { n: one.round }),
+          onResume() {
+            gangs.takeUp(one)
+            router.navigate('/necromunda/battle')
+          },
+        }))}
+      />
+    </>
+  )
+}
