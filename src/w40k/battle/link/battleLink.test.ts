@@ -732,6 +732,13 @@ test.each([...Array(60).keys()])('both records of game %i say the same', async (
   await wait(pick(3000))
   calm()
   await wait(120_000)
+  const { id } = recordOf(second)
+  if (pick(2) && second.store.canReopen(id)) {
+    second.store.reopenBattle(id)
+    second.now.scorePrimary(pick(10), 1, 'me')
+    second.now.endBattle()
+    await wait(120_000)
+  }
   for (const phone of [ana, bo]) expect(phone.store.data.getState().battles).toHaveLength(1)
   for (const side of ['me', 'opponent'] as const)
     expect(toldOf(recordOf(ana), side)).toEqual(toldOf(recordOf(bo), flip(side)))

@@ -85,6 +85,8 @@ export function createLastWord(store: BattleStore, client: Channels) {
   /** The other side's points as records have them. Newer ones count until this player corrects the scores. */
   const heard = new Map<string, { points: string; scoredAt?: string }>()
   let record: BattleRecord | undefined
+  /** This side's points as the room has heard them. */
+  let told = ''
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** Nothing where the clock has been set to another day since. */
@@ -102,9 +104,15 @@ export function createLastWord(store: BattleStore, client: Channels) {
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
+    if (record && room.isJoined() && told !== pointsOf(endingOf(record))) tell()
   }
 
-  const tell = () => record && room.send('ending', { ...endingOf(record), _from: clientId })
+  function tell(): void {
+    if (!record) return
+    const ending = endingOf(record)
+    told = pointsOf(ending)
+    room.send('ending', { ...ending, _from: clientId })
+  }
 
   function hear(ending: Ending): void {
     const isEmpty = !ending.log.length && !ending.secondaryEvents.length
