@@ -135,7 +135,7 @@ function MyGame({ match }: { match: TeamMatch }) {
     ({ matchId, p1, p2 }) => matchId === match.id && (p1 === me?.id || p2 === me?.id),
   )
   if (!game)
-    return match.result ? null : (
+    return match.result || me?.dropped ? null : (
       <Text variant="caption" tone="muted">
         {tr('Your game is set once both captains finish pairing.')}
       </Text>

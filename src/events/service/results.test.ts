@@ -124,6 +124,10 @@ test('a league game that both phones report is one game, whatever each of them s
   // Sent again, since its answer was lost.
   await got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, 'solo:1', BATTLE))
   expect(await games(event.id)).toMatchObject([{ status: 'complete' }, { status: 'complete' }])
+  // One of the two has miscounted.
+  await got(ann, () => reportLeagueGame(event.id, event.bob, 80, 60, 'solo:3', BATTLE))
+  await got(bob, () => reportLeagueGame(event.id, event.ann, 65, 80, 'solo:4', { ...BATTLE, result: 'loss' }))
+  expect((await games(event.id)).map(({ disputed }) => disputed).sort()).toEqual([false, false, true])
   const hears = async (player: Player) =>
     (await got(player, () => fetchRecentEventGames())).some(({ eventName }) => eventName === 'Hidden')
   expect([await hears(bob), await hears(eve)]).toEqual([true, false])
