@@ -9,6 +9,7 @@ import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
 import { type Device, holding, PHONE, restart, startProduct } from './harness'
+import { game } from './players'
 import { later } from './popups'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
@@ -298,6 +299,19 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
   for (const { page } of [ana, tracks]) await page.getByText('● LIVE').waitFor()
   await press(watches.page, 'Watch the Battle Live')
   await watches.page.getByText('Linked to both trackers.').waitFor()
+})
+
+test('the code of a room in which a battle has been played leads to a new one', async () => {
+  writeFileSync(film, NO_ROOM)
+  const bo = await atSetup('tomb')
+  await bo.seed({ 'quorvel.battles.v1:anon': JSON.stringify([game('played', { roomCode: 'ABCDEF' })]) })
+  await bo.open('/battle/start')
+  await press(bo.page, 'Next · Armies')
+  await typeCode(bo, 'ABCDEF')
+  await bo.page.getByText(/was played in room ABCDEF/).waitFor()
+  await press(bo.page, 'OK')
+  await press(bo.page, 'Auto Sync')
+  await bo.page.getByTestId('room-code').waitFor()
 })
 
 test('an army is scanned without a room, and this phone shows its own in turn', async () => {

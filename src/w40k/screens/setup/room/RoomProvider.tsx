@@ -3,8 +3,11 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { backend } from '@/backend/client'
 import { ROOM_CODE_LENGTH, tidyRoomCode } from '@/battle/roomCode'
+import { tr } from '@/i18n/tr'
+import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
+import { battles } from '@/w40k/battle/BattlesProvider'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
@@ -78,6 +81,14 @@ export function useRoomSheet() {
   const { linked, sheet, open } = useRoomContext()
   const setup = useSetupStore()
   const { room } = linked
+
+  /** Gives up a room that nobody has come to. */
+  function close(): void {
+    const isForRoom = sheet?.kind === 'sync' || sheet?.kind === 'joining'
+    if (isForRoom && room.data.getState().phase !== 'connected') room.reset()
+    open(undefined)
+  }
+
   return {
     sheet,
     open,
@@ -89,6 +100,18 @@ export function useRoomSheet() {
     join(typed: string): boolean {
       const code = tidyRoomCode(typed)
       if (code.length < ROOM_CODE_LENGTH) return false
+      // By its room a game is known everywhere: a second one there would be taken for the first.
+      if (battles.data.getState().battles.some(({ roomCode }) => roomCode === code)) {
+        close()
+        confirm({
+          title: tr('An Old Room Code'),
+          message: tr(
+            'A battle in your log was played in room {code}. For the next one, tap Auto Sync on one device and enter its new code on the others.',
+            { code },
+          ),
+        })
+        return true
+      }
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
       // The room that this phone has opened itself is given up, whether or not a seat is taken in the other.
@@ -96,11 +119,6 @@ export function useRoomSheet() {
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true
     },
-    /** Gives up a room that nobody has come to. */
-    close(): void {
-      const isForRoom = sheet?.kind === 'sync' || sheet?.kind === 'joining'
-      if (isForRoom && room.data.getState().phase !== 'connected') room.reset()
-      open(undefined)
-    },
+    close,
   }
 }
