@@ -902,6 +902,18 @@ test.each([
   expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
 })
 
+test('who watches a battle keeps its army there, though the list is deleted meanwhile', async () => {
+  const { channels, ash, code } = await threePlay()
+  await wait(5000)
+  ash.setList(list('Next'))
+  await wait(20_000)
+  expect(ash.choices).toMatchObject({
+    army: { id: 'Next' },
+    watched: { room: code, army: { name: 'Ash’s list' } },
+  })
+  expect(JSON.stringify(channels.sent)).not.toContain('Next’s list')
+})
+
 const ended = (tracker: Phone) => tracker.now.endBattle()
 const wentOnAlone = (tracker: Phone) => tracker.now.goSolo()
 

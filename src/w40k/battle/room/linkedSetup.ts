@@ -157,7 +157,8 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   function bringOwn(): void {
     const { choices, myName } = now()
     const doubles = choices.doubles === true
-    const army = rememberedArmy(now())
+    const { watched, linkedCode } = choices
+    const army = watched && watched.room === linkedCode ? watched.army : rememberedArmy(now())
     room.bring({ army, name: myName, doubles, solo: doubles && choices.soloTeam === true })
     const { code } = rejoining.getState()
     const isElsewhere = room.data.getState().phase !== 'idle'
@@ -185,6 +186,12 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (first === announcedFirst) return
     announcedFirst = first
     if (choices.firstTurn && first) room.announceFirstTurn(choices.firstTurn)
+  }
+
+  function keepWatchedArmy(): void {
+    const room = trackedIn()
+    const army = rememberedArmy(now())
+    if (room && army && now().choices.watched?.room !== room) setup.change({ watched: { room, army } })
   }
 
   function followTracker(): void {
@@ -274,6 +281,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           if (after.seats !== before.seats) takeSeats()
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
+          keepWatchedArmy()
           followTracker()
           // The others may play already, and then nobody reads the proposal.
           if (askedAt !== undefined && askedAt !== before.askedAt) watch.askForState()

@@ -62,6 +62,8 @@ export interface SetupDraft {
   soloTeam?: true
   /** The phone whose proposal the battle begins with. */
   proposer?: string
+  /** The player's own army in the battle that a teammate tracks in that room: its list may be deleted meanwhile. */
+  watched?: { room: string; army: SharedArmy }
 
   linkedCode?: string
   eventId?: string

@@ -44,8 +44,10 @@ export function BattleWatchScreen() {
   const draft = useDraftAtOpening()
   const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
   const myName = useAuth().profile?.displayName
-  const list = useRosters(({ getRoster }) => (draft?.army ? getRoster(draft.army.id) : undefined))
-  const mine = useMemo(() => list && rosterToShared(list, myName), [list, myName])
+  const played = draft?.watched?.room === code ? draft?.watched?.army : undefined
+  const listId = played?.listId ?? draft?.army?.id
+  const list = useRosters(({ getRoster }) => (listId ? getRoster(listId) : undefined))
+  const mine = useMemo(() => (list ? rosterToShared(list, myName) : played), [list, myName, played])
   const { myPartnerArmy: partner, opponentArmy, opponentPartnerArmy } = draft ?? {}
   const force = useMemo(() => {
     const mate = partner && armyFromShared(partner, nameOf(partner) ?? tr('Teammate'))
