@@ -91,7 +91,7 @@ export const passClock = (battle: string, side: Side): void =>
   change(battle, (clock) => handedTo(clock, side, Date.now()))
 
 /** Only a clock that is in use follows its battle. */
-function followPhase(battle: string, position: string, side: Side): void {
+export function followPhase(battle: string, position: string, side: Side): void {
   if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, Date.now()))
 }
 

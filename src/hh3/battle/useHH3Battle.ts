@@ -1,9 +1,11 @@
 import { backend } from '@/backend/client'
+import { hydrateClock } from '@/battle/clockStore'
 import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { confirm } from '@/ui/confirm'
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { followBattle } from './battleClock'
 import { createHH3BattleStore, type HH3BattleState } from './battleStore'
 import { battleLog } from './log/useHH3Log'
 
@@ -20,6 +22,9 @@ export const hh3Battle = createHH3BattleStore(
     return battleLog.get(id) !== undefined
   },
 )
+
+hh3Battle.data.subscribe(followBattle)
+void hydrateClock().then(() => followBattle(hh3Battle.data.getState()))
 
 /** Draws the caller anew when what it selects changes; on a covered page, once that is seen again. */
 export const useHH3Battle = <T>(select: (state: HH3BattleState) => T): T =>

@@ -1,9 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
-import { pauseClock, useBattleClock } from '@/battle/clockStore'
 import { GameClock } from '@/battle/GameClock'
-import type { Side } from '@/battle/sides'
 import { steadySection } from '@/battle/steadySection'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -16,8 +14,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
+import { clockPlace, clockSide } from '../../battle/battleClock'
 import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
 import { advance, pointsLeftOut, scoreObjectives, stampOf } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
@@ -71,7 +69,7 @@ export const TurnSection = steadySection(
                 onPress={hh3Battle.undo}
               />
             )}
-            {!turn.over && <ClockToggle battle={id} activeTurn={turnOf(view)} />}
+            {!turn.over && <ClockToggle battle={id} activeTurn={clockSide(turn, view.ownSide)} />}
           </View>
           <Clock view={view} />
         </View>
@@ -169,21 +167,15 @@ const Phase = memo(function Phase({ name, theme }: { name: string; theme?: Facti
   )
 })
 
-const turnOf = ({ acting, ownSide }: TurnProps['view']): Side => (acting === ownSide ? 'me' : 'opponent')
-
 function Clock({ view }: TurnProps) {
-  const { id, turn, forces, themes, acting, ownSide, place } = view
-  const { running } = useBattleClock(id, turnOf(view))
-  usePageEffect(() => {
-    if (turn.over && running) pauseClock(id)
-  }, [turn.over, running, id])
+  const { id, turn, forces, themes, ownSide } = view
   const foe = otherSide(ownSide)
   const half = (side: typeof foe) => ({ name: tg(forces[side].name), accent: themes[side].accent })
   return (
     <GameClock
       battle={id}
-      activeTurn={turnOf(view)}
-      at={`${turn.battleTurn}:${acting}:${place.phase}`}
+      activeTurn={clockSide(turn, ownSide)}
+      at={clockPlace(turn)}
       sides={{ me: half(ownSide), opponent: half(foe) }}
       disabled={turn.over}
       hideUntilUsed

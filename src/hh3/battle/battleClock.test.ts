@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { currentClock, startClock } from '@/battle/clockStore'
+import { testForce } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { followBattle } from './battleClock'
+import { advance, endEarly, newSession } from './session'
+
+test('the clock goes with the battle to the next player, and stops at its end', () => {
+  const forces = [testForce({ id: 'a' }), testForce({ id: 'b' })] as const
+  const begun = newSession(TEST_PACK, [...forces], 0, TEST_PACK.battle!.missions![0]!)
+  const passed = Array(13)
+    .fill(advance(TEST_PACK))
+    .reduce((session, change) => change(session), begun)
+  startClock(begun.id, 'me')
+  const runs = [begun, passed, endEarly(passed)].map((session) => {
+    followBattle({ session, ownSide: 0 })
+    return currentClock()?.running
+  })
+  expect(runs).toEqual(['me', 'opponent', undefined])
+})

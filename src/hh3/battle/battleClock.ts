@@ -1,0 +1,21 @@
+import { currentClock, followPhase, pauseClock } from '@/battle/clockStore'
+import type { Side } from '@/battle/sides'
+import type { HH3BattleState } from './battleStore'
+import type { HH3Side, HH3TurnState } from './records'
+import { position } from './turns'
+
+export const clockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side =>
+  activeSide === ownSide ? 'me' : 'opponent'
+
+/** A running clock goes to the side in turn whenever this changes. */
+export const clockPlace = (turn: HH3TurnState): string =>
+  `${turn.battleTurn}:${turn.activeSide}:${position(turn).phase}`
+
+/** The clock goes with the battle whatever page is open: the other player may pass the turn from another phone. */
+export function followBattle({ session, ownSide }: Pick<HH3BattleState, 'session' | 'ownSide'>): void {
+  const clock = currentClock()
+  if (!session || clock?.battle !== session.id) return
+  const { id, turn } = session
+  if (!turn.over) followPhase(id, clockPlace(turn), clockSide(turn, ownSide))
+  else if (clock.running) pauseClock(id)
+}
