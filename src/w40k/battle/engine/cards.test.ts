@@ -134,7 +134,7 @@ test('whoever goes on by hand finds the lines ticked that the round has scored',
   expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 0, '1-0': 2 })
 })
 
-test('the same for a card with several lines, until its score is cleared', () => {
+test('whoever goes on by hand finds a card’s lines ticked until its score is cleared', () => {
   const game = table({ round: 2 })
   const card = { round: 2, side: 'me', name: 'Assassination', id: 'se-1' } as const
   game.play('keepTicks', turnKey(card, 'me'), { '0-0': 1, '0-1': 1 })

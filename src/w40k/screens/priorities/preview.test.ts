@@ -4,6 +4,7 @@ import { table } from '@/w40k/battle/engine/testing'
 import { reactingRowId } from '@/w40k/battle/rules/rows/reminders'
 import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rows/rowPriorities'
 import { myList } from '@/w40k/battle/testing'
+import type { EditionId } from '@/w40k/data/records'
 import { actingItems, reactingItems } from '../tracker/automatic/phase/rowItems'
 import {
   arrangePreview,
@@ -55,9 +56,10 @@ test.each<[PreviewTurn, Side]>([
   }
 })
 
-test('an edition without mission cards offers nothing to replace one', () => {
-  const force = previewForce({ ...roster, edition: '10e' })
-  expect(keysOf(previewRows(force, 'command', 'mine'))).not.toContain('new-orders')
+test('only an edition with mission cards offers to replace one', () => {
+  const offers = (edition: EditionId) =>
+    keysOf(previewRows(previewForce({ ...roster, edition }), 'command', 'mine')).includes('new-orders')
+  expect([offers('11e'), offers('10e')]).toEqual([true, false])
 })
 
 test('a rule that is due as the round starts and in its Command phase stands there once', () => {

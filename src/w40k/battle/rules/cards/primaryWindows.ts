@@ -47,27 +47,27 @@ export function windowPointsReplaced(
     : windowPoints
 }
 
+/** Under which the battle keeps what is ticked for the whole round at once. */
+export const roundKey = (round: number, side: Side): string => [round, side].join('|')
+
+/** Of all rounds: what is ticked for the primary mission of that side. */
+const tickKeys = (side: Side): string[] =>
+  Array.from({ length: LAST_ROUND }, (_, at) => at + 1).flatMap((round) => [
+    roundKey(round, side),
+    ...WINDOWS.map((window) => windowKey({ round, side, window })),
+  ])
+
 /**
  * What was ticked for a mission says nothing of the one that has taken its place. That its windows were asked for stays.
  */
 export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
-  const isStale = (key: string) => {
-    const [, side, window] = key.split('|')
-    const isPrimary = window === undefined || WINDOWS.some((name) => name === window)
-    return (
-      isPrimary &&
-      (side === 'me' || side === 'opponent') &&
-      missionOf(battle, side) !== missionOf(before, side)
-    )
-  }
-  const stale = Object.keys(battle.ticks ?? {}).filter(isStale)
-  return stale.length
-    ? { ...battle.ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) }
-    : battle.ticks
+  const { ticks } = battle
+  const replaced = (['me', 'opponent'] as const).filter(
+    (side) => missionOf(battle, side) !== missionOf(before, side),
+  )
+  const stale = replaced.flatMap(tickKeys).filter((key) => ticks?.[key])
+  return stale.length ? { ...ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) } : ticks
 }
-
-/** Under which the battle keeps what is ticked for the whole round at once. */
-export const roundKey = (round: number, side: Side): string => [round, side].join('|')
 
 /** What is ticked for the whole round, also where its windows were scored one by one since. */
 export function roundTicks(battle: BattleSession, side: Side, round: number): TickCounts {
