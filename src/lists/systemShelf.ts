@@ -113,7 +113,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
         instant(returnedAt) > instant(startedAt) && instant(deleted) >= instant(returnedAt)
       return !battlesWith(id).every(isKnown)
     },
-    stampAside: (item, time) => ({ ...item, updatedAt: time, returnedAt: time }),
+    stampAside: (item, time) => ({ ...stampAside(item, time), returnedAt: time }),
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }
