@@ -71,7 +71,11 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const lost = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
       const merged = device.merged(rows, lost)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
-      const kept = lost.flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
+      // Another device may have kept it already.
+      const ids = new Set(merged.map(({ id }) => id))
+      const kept = lost
+        .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
+        .filter(({ id }) => !ids.has(id))
       device.change({
         items: [...kept, ...withRests(kind, merged, lost)],
         pending: dropPending(pending, [...won, ...gone]),

@@ -287,6 +287,26 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([a.names(), b.names()]).toEqual([{}, {}])
   })
 
+  test('a version that both phones keep apart is there once, and can be edited', async () => {
+    const [a, b] = await twoPhones('l')
+    b.state.online = false
+    a.state.hears = false
+    at('10:05')
+    a.edit('l', { name: 'edited' })
+    await a.quiet()
+    at('10:10')
+    b.delete('l')
+    b.state.online = true
+    await b.restart()
+    a.state.hears = true
+    await a.restart()
+    const [id] = Object.keys(a.names())
+    a.edit(id!, { name: 'edited again' })
+    await a.restart()
+    await b.restart()
+    expect([named(a), named(b)]).toEqual([['edited again'], ['edited again']])
+  })
+
   test('what another phone does to an open item arrives within seconds', async () => {
     const [a, b] = await twoPhones('l')
     a.watch('l')
