@@ -56,22 +56,28 @@ function dueScores(
   })
 }
 
+/** Once the other rounds have given all that the battle counts, there is nothing to enter. */
+const hasPrimaryRoom = (battle: BattleSession, side: Side, window: DueScore['window']): boolean =>
+  primaryRoundCap(battle, { round: battle.round, side, window }) > 0
+
 function commandEndScores(battle: BattleSession): DueScore[] {
   const due = commandEndQueue(battle, isLinked(battle))
-  return due
-    ? dueScores(battle, 'command', queueSpots(due.queue.map((key) => ({ key, side: due.side }))))
-    : []
+  if (!due) return []
+  const { side } = due
+  const queue = due.queue.filter(
+    (key) => key !== PRIMARY_AT_COMMAND || hasPrimaryRoom(battle, side, 'command'),
+  )
+  return dueScores(battle, 'command', queueSpots(queue.map((key) => ({ key, side }))))
 }
 
 function turnEndScores(battle: BattleSession): DueScore[] {
   const { round } = battle
   const isPrimaryDue = (side: Side) => {
+    if (!hasPrimaryRoom(battle, side, 'turn')) return false
     const mission = primaryInfo(missionOf(battle, side))
     if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
     // Without its table, a score stands for the whole round, whenever it was entered.
-    const isOpen =
-      !primaryInRound(battle, side, round) && primaryRoundCap(battle, { round, side, window: 'turn' }) > 0
-    return isOpen && round >= editionRules(rosterEdition(battle)).primaryFrom
+    return !primaryInRound(battle, side, round) && round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)

@@ -603,6 +603,19 @@ test.each([
   expect(await game.sheet()).toBeNull()
 })
 
+test.each(['command', 'fight'] as const)(
+  'a mission is not asked for either once the other rounds have given all: %s phase',
+  async (phase) => {
+    const askedAfter = async (rounds: number[]) => {
+      const me = { primary: rounds.reduce((sum, vp) => sum + vp), secondary: 0, cp: 0 }
+      const game = await play({ round: 4, phase, me, primaryByRound: { me: rounds, opponent: [] } })
+      await game.next()
+      return (await game.sheet())?.kind
+    }
+    expect([await askedAfter([15, 15, 14]), await askedAfter([15, 15, 15])]).toEqual(['primary', undefined])
+  },
+)
+
 test('the end of the battle asks each side once, also after a restart, and again for what was undone', async () => {
   const last = {
     round: 5,
