@@ -409,6 +409,8 @@ export interface BattleRecord extends EventTags {
   noteEdits?: string[]
   /** When the scores were last set after the end, by which those of another device's version are told to be older. */
   scoredAt?: string
+  /** Likewise, by the last word of a linked phone. */
+  heardAt?: string
 }
 
 /** A unit ability that gives command points when the player claims it. */

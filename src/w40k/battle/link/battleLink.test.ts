@@ -734,6 +734,7 @@ test.each([...Array(60).keys()])('both records of game %i say the same', async (
   await wait(120_000)
   const { id } = recordOf(second)
   if (pick(2) && second.store.canReopen(id)) {
+    if (pick(2)) await first.restart()
     second.store.reopenBattle(id)
     second.now.scorePrimary(pick(10), 1, 'me')
     second.now.endBattle()

@@ -37,6 +37,13 @@ export const endingOf = (record: BattleRecord): Ending =>
 const pointsOf = ({ primaryRounds, secondaryEvents }: Ending): string =>
   JSON.stringify([primaryRounds, secondaryEvents])
 
+const theirPoints = ({ primaryByRound, secondaryEvents = [] }: Partial<BattleRecord>): string =>
+  JSON.stringify([primaryByRound?.opponent, secondaryEvents.filter(({ side }) => side === 'opponent')])
+
+/** Whether the scores are as the other phone said last: until this player corrects them, what it says anew counts. */
+const isTheirWord = ({ scoredAt, heardAt }: BattleRecord): boolean =>
+  heardAt !== undefined && heardAt === scoredAt
+
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
 /**
@@ -82,8 +89,6 @@ export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
   /** Records that both phones know to be whole, with this side's points: its player can go on with the battle. */
   const settled = new Map<string, string>()
-  /** The other side's points as records have them. Newer ones count until this player corrects the scores. */
-  const heard = new Map<string, { points: string; scoredAt?: string }>()
   let record: BattleRecord | undefined
   /** This side's points as the room has heard them. */
   let told = ''
@@ -98,9 +103,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
   function look(): void {
     const { battles } = store.data.getState()
     const open = battles.filter((one) => one.roomCode && leftFor(one) > 0)
-    record =
-      open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ??
-      open.find(({ id }) => heard.has(id))
+    record = open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ?? open.find(isTheirWord)
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
@@ -117,14 +120,12 @@ export function createLastWord(store: BattleStore, client: Channels) {
   function hear(ending: Ending): void {
     const isEmpty = !ending.log.length && !ending.secondaryEvents.length
     if (!record || isEmpty || isOwnState(record, ending)) return
-    const { id, awaitsOpponent, scoredAt } = record
+    const { id, awaitsOpponent } = record
     const own = pointsOf(endingOf(record))
-    const points = pointsOf(ending)
-    const before = heard.get(id)
-    const isCorrected = before && before.scoredAt === scoredAt && before.points !== points
-    if (awaitsOpponent || isCorrected) {
-      store.updateBattle(id, withEnding(record, ending))
-      heard.set(id, { points, scoredAt: store.getBattle(id)?.scoredAt })
+    const patch = withEnding(record, ending)
+    if (awaitsOpponent || (isTheirWord(record) && theirPoints(patch) !== theirPoints(record))) {
+      const now = new Date().toISOString()
+      store.updateBattle(id, { ...patch, scoredAt: now, heardAt: now })
       tell()
     }
     if (!ending.isSettled) {
