@@ -399,6 +399,8 @@ export interface BattleRecord extends EventTags {
 
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
+  /** They have come, and change with what that player corrects there, until the scores are set here. */
+  followsOpponent?: true
   /** Of a linked battle: so many rounds were played until this phone ended it, or heard that the other one had left. */
   linkedRounds?: number
   reconciledAt?: string
@@ -409,8 +411,6 @@ export interface BattleRecord extends EventTags {
   noteEdits?: string[]
   /** When the scores were last set after the end, by which those of another device's version are told to be older. */
   scoredAt?: string
-  /** Likewise, by the last word of a linked phone. */
-  heardAt?: string
 }
 
 /** A unit ability that gives command points when the player claims it. */

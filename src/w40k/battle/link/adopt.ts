@@ -281,11 +281,20 @@ export const adoptState = (battle: Battle, state: LiveState): SessionPatch =>
     (now) => takeLosses(now, state),
   ])
 
-/** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
-export function isOwnState(
-  { cpLog = [], secondaryEvents = [] }: Pick<BattleRecord, 'cpLog' | 'secondaryEvents'>,
-  state: Pick<LiveState, 'log' | 'secondaryEvents'>,
-): boolean {
-  const own = new Set([...cpLog, ...secondaryEvents].filter(({ side }) => side === 'me').map(({ id }) => id))
-  return [...state.log, ...state.secondaryEvents].some(({ id }) => own.has(id))
+type Rows = Pick<BattleRecord, 'cpLog' | 'secondaryEvents'>
+
+const rowIds = ({ cpLog = [], secondaryEvents = [] }: Rows, of: Side): ReadonlySet<string> =>
+  new Set([...cpLog, ...secondaryEvents].filter(({ side }) => side === of).map(({ id }) => id))
+
+function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean {
+  const known = rowIds(battle, of)
+  return [...state.log, ...state.secondaryEvents].some(({ id }) => known.has(id))
 }
+
+/** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
+export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
+  sharesRows(battle, 'me', state)
+
+/** The next battle in the same room has other entries and cards. */
+export const isOfThisBattle = (battle: Rows, theirs: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
+  rowIds(battle, 'opponent').size === 0 || sharesRows(battle, 'opponent', theirs)

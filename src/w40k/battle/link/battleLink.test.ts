@@ -695,6 +695,23 @@ test.each([
   ])
 })
 
+test('the next battle in the same room changes nothing in the record of the last one', async () => {
+  const { ana, bo } = await table()
+  const begun = [ana, bo].map((phone) => [phone, phone.session] as const)
+  ana.now.endBattle()
+  await wait(5000)
+  bo.now.endBattle()
+  await wait(5000)
+  const last = outcome(recordOf(ana))
+  for (const [phone, session] of begun)
+    phone.store.startSession({ ...session, startedAt: '2026-03-01T11:00:00.000Z', cpLog: [] })
+  await wait(5000)
+  bo.now.scorePrimary(9, 1, 'me')
+  bo.now.endBattle()
+  await wait(60_000)
+  expect(outcome(recordOf(ana))).toEqual(last)
+})
+
 /** What both records have to say alike, seen by one of the players. */
 const toldOf = (record: BattleRecord, side: Side) => ({
   result: side === 'me' ? record.result : { win: 'loss', loss: 'win', draw: 'draw' }[record.result],
@@ -732,13 +749,14 @@ test.each([...Array(60).keys()])('both records of game %i say the same', async (
   await wait(pick(3000))
   calm()
   await wait(120_000)
+  // Who was left alone can correct the battle after its end, while the other phone has been started anew.
   const { id } = recordOf(second)
-  if (pick(2) && second.store.canReopen(id)) {
+  if (second.store.canReopen(id)) {
     if (pick(2)) await first.restart()
     second.store.reopenBattle(id)
-    second.now.scorePrimary(pick(10), 1, 'me')
+    second.now.scorePrimary(pick(15), 1, 'me')
     second.now.endBattle()
-    await wait(120_000)
+    await wait(60_000)
   }
   for (const phone of [ana, bo]) expect(phone.store.data.getState().battles).toHaveLength(1)
   for (const side of ['me', 'opponent'] as const)

@@ -7,9 +7,10 @@ import { secondaryTotal } from '../rules/cards/secondaryEvents'
 import { recordEdition } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 import { resultOf } from '../rules/results'
+import { isSame } from '../rules/sessionPatch'
 import { LEDGER_KEPT } from '../store/battleRecord'
 import type { BattleStore } from '../store/battleStore'
-import { fromTheirSide, isOwnState, withTheirs } from './adopt'
+import { fromTheirSide, isOfThisBattle, isOwnState, withTheirs } from './adopt'
 import type { Ending } from './messages'
 import { readEnding } from './readers'
 
@@ -36,13 +37,6 @@ export const endingOf = (record: BattleRecord): Ending =>
 
 const pointsOf = ({ primaryRounds, secondaryEvents }: Ending): string =>
   JSON.stringify([primaryRounds, secondaryEvents])
-
-const theirPoints = ({ primaryByRound, secondaryEvents = [] }: Partial<BattleRecord>): string =>
-  JSON.stringify([primaryByRound?.opponent, secondaryEvents.filter(({ side }) => side === 'opponent')])
-
-/** Whether the scores are as the other phone said last: until this player corrects them, what it says anew counts. */
-const isTheirWord = ({ scoredAt, heardAt }: BattleRecord): boolean =>
-  heardAt !== undefined && heardAt === scoredAt
 
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
@@ -85,6 +79,9 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
   }
 }
 
+const hasOtherPoints = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
+  (['primaryByRound', 'secondaryEvents'] as const).some((field) => !isSame(record[field], next[field]))
+
 export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
   /** Records that both phones know to be whole, with this side's points: its player can go on with the battle. */
@@ -103,7 +100,9 @@ export function createLastWord(store: BattleStore, client: Channels) {
   function look(): void {
     const { battles } = store.data.getState()
     const open = battles.filter((one) => one.roomCode && leftFor(one) > 0)
-    record = open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ?? open.find(isTheirWord)
+    record =
+      open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ??
+      open.find(({ followsOpponent }) => followsOpponent)
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
@@ -119,13 +118,12 @@ export function createLastWord(store: BattleStore, client: Channels) {
 
   function hear(ending: Ending): void {
     const isEmpty = !ending.log.length && !ending.secondaryEvents.length
-    if (!record || isEmpty || isOwnState(record, ending)) return
-    const { id, awaitsOpponent } = record
+    if (!record || isEmpty || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
+    const { id, awaitsOpponent, followsOpponent } = record
     const own = pointsOf(endingOf(record))
-    const patch = withEnding(record, ending)
-    if (awaitsOpponent || (isTheirWord(record) && theirPoints(patch) !== theirPoints(record))) {
-      const now = new Date().toISOString()
-      store.updateBattle(id, { ...patch, scoredAt: now, heardAt: now })
+    const next = withEnding(record, ending)
+    if (awaitsOpponent || (followsOpponent && hasOtherPoints(record, next))) {
+      store.updateBattle(id, { ...next, followsOpponent: true })
       tell()
     }
     if (!ending.isSettled) {

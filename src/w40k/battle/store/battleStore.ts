@@ -107,7 +107,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
       log.replace(id, (record, updatedAt) =>
         withFields(record, {
-          ...(settlesScores(patch) && { awaitsOpponent: undefined, scoredAt: updatedAt }),
+          ...(settlesScores(patch) && {
+            awaitsOpponent: undefined,
+            followsOpponent: undefined,
+            scoredAt: updatedAt,
+          }),
           ...(isNewNote(record, patch) && { noteEdits: [...(record.noteEdits ?? []), updatedAt] }),
           ...patch,
           id,
