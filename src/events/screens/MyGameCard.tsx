@@ -256,6 +256,7 @@ interface ListSheetProps {
 
 function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const lists = useLists((state) => state.rosters)
+  const elsewhere = useEventGame().useListsElsewhere()
   // The organizer sees what is chosen: the player says when.
   const make = useMakeFirst(lists, sheet.way('lists').onPress)
   return (
@@ -290,7 +291,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
       })}
       {!lists.length && (
         <MakeFirst
-          text={tr('Make a list first.')}
+          text={elsewhere ?? tr('Make a list first.')}
           title={tr('New List')}
           onMake={() => {
             sheet.close()

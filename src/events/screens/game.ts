@@ -28,6 +28,8 @@ export interface EventGame {
   sizes: readonly number[]
   dispositions: readonly string[]
   useLists: <T>(pick: (lists: OwnLists) => T) => T
+  /** Says where the player's lists are that events don't offer here. */
+  useListsElsewhere: () => string | undefined
   useCrusadeForces: () => readonly EventList[]
   /** What a campaign shows of a list, by its id; nothing for one that is no Crusade force. */
   useSnapshots: () => (listId: string) => Promise<EventResult<CrusadeSnapshot | undefined>>

@@ -4,7 +4,7 @@ import { type EventGame, EventGameContext } from '@/events/screens/game'
 import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
 import { attempt } from '@/events/service/answers'
 import { ensureDatasheets } from '@/w40k/data/downloads'
-import { useEditionId } from '@/w40k/data/edition'
+import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { rankName, rankOf } from '@/w40k/lists/crusade/cards'
@@ -20,6 +20,8 @@ const game: EventGame = {
   sizes: editionRules(PRESENT_EDITION).pointsLimits,
   dispositions: DISPOSITIONS,
   useLists: useRosters,
+  useListsElsewhere: () =>
+    useRosters(({ listsElsewhere }) => listsElsewhere && listsElsewhereText(listsElsewhere)),
   useCrusadeForces: () => useRosters((state) => state.rosters).filter(isCrusadeForce),
   useSnapshots: () => {
     const getRoster = useRosters((state) => state.getRoster)
