@@ -138,9 +138,10 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   // Given up early, it can be written into the gang, or not.
   await button(page, 'ABANDON').click()
   await page.getByTestId('confirm').getByRole('button', { name: 'End Battle' }).click()
-  await page.getByRole('heading', { name: 'After the Battle' }).waitFor()
-  await button(page, 'Cancel').click()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  // The question before it is still fading.
+  const after = page.getByRole('dialog', { name: 'After the Battle' })
+  await after.getByRole('button', { name: 'Cancel' }).click()
+  await after.waitFor({ state: 'detached' })
   await button(page, 'ABANDON').click()
   await button(page, 'Abandon').click()
   await page.getByText('Their Fighters').waitFor()
