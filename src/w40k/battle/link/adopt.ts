@@ -295,6 +295,14 @@ function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'seco
 export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
   sharesRows(battle, 'me', state)
 
-/** The next battle in the same room has other entries and cards. */
-export const isOfThisBattle = (battle: Rows, theirs: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
-  rowIds(battle, 'opponent').size === 0 || sharesRows(battle, 'opponent', theirs)
+/**
+ * The next battle in the same room has other entries and cards. So has this one where nothing was heard of theirs until
+ * its end, as this phone has made some itself then; but theirs began earlier.
+ */
+export const isOfThisBattle = (
+  record: BattleRecord,
+  theirs: Pick<LiveState, 'log' | 'secondaryEvents'>,
+): boolean =>
+  rowIds(record, 'opponent').size === 0 ||
+  sharesRows(record, 'opponent', theirs) ||
+  (record.awaitsOpponent === true && theirs.log.some(({ at }) => at < record.createdAt))

@@ -695,6 +695,20 @@ test.each([
   ])
 })
 
+test('who ends first gets the points of a phone that was silent from the first moment on', async () => {
+  const { ana, bo } = await table(LAST)
+  bo.online(false)
+  ana.store.startSession(openBattle(ana.session, lists.ana))
+  await wait(60_000)
+  ana.now.endBattle()
+  bo.online(true)
+  await wait(20_000)
+  bo.now.scorePrimary(9, 5, 'me')
+  bo.now.endBattle()
+  await wait(5000)
+  expect(outcome(recordOf(ana))).toEqual(['loss', 10, 19])
+})
+
 test('the next battle in the same room changes nothing in the record of the last one', async () => {
   const { ana, bo } = await table()
   const begun = [ana, bo].map((phone) => [phone, phone.session] as const)
