@@ -399,8 +399,11 @@ export interface BattleRecord extends EventTags {
 
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
-  /** They have come, and change with what that player corrects there, until the scores are set here. */
-  followsOpponent?: true
+  /**
+   * They have come, and change with what that player corrects there, until the scores are set here. "conceded": so does
+   * that they have conceded.
+   */
+  followsOpponent?: true | 'conceded'
   /** Of a linked battle: so many rounds were played until this phone ended it, or heard that the other one had left. */
   linkedRounds?: number
   reconciledAt?: string

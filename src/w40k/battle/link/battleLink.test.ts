@@ -759,7 +759,9 @@ test.each([...Array(60).keys()])('both records of game %i say the same', async (
     calm()
     await wait(60_000)
   }
-  second.now.endBattle()
+  // Nobody concedes to a player who has.
+  const endAlone = () => ENDS[recordOf(first).conceded ? 2 : 1 + pick(2)]!(second)
+  endAlone()
   await wait(pick(3000))
   calm()
   await wait(120_000)
@@ -768,8 +770,9 @@ test.each([...Array(60).keys()])('both records of game %i say the same', async (
   if (second.store.canReopen(id)) {
     if (pick(2)) await first.restart()
     second.store.reopenBattle(id)
-    second.now.scorePrimary(pick(15), 1, 'me')
-    second.now.endBattle()
+    if (pick(2)) second.now.scorePrimary(pick(15), 1, 'me')
+    if (pick(2)) second.now.changeSetup({ patch: { myBattleReady: false } })
+    endAlone()
     await wait(60_000)
   }
   for (const phone of [ana, bo]) expect(phone.store.data.getState().battles).toHaveLength(1)

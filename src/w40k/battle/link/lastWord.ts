@@ -2,6 +2,7 @@ import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
+import type { Side } from '@/battle/sides'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondaryTotal } from '../rules/cards/secondaryEvents'
 import { recordEdition } from '../rules/formats/gameTypes'
@@ -24,6 +25,13 @@ const WAIT_MS = 60 * 60_000
 
 const isMine = ({ side }: { side: string }) => side === 'me'
 
+/** What a side has scored with its missions. */
+function missionPoints(record: BattleRecord, side: Side): number {
+  const { primaryByRound, secondaryEvents = [] } = record
+  const primary = (primaryByRound?.[side] ?? []).reduce((total, vp) => total + vp, 0)
+  return primary + secondaryTotal({ edition: recordEdition(record), secondaryEvents }, side)
+}
+
 /** This phone's own side as its record has it. */
 export const endingOf = (record: BattleRecord): Ending =>
   everyField<Ending>({
@@ -31,14 +39,14 @@ export const endingOf = (record: BattleRecord): Ending =>
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],
     rounds: record.linkedRounds,
+    otherPoints: record.myScore - missionPoints(record, 'me'),
     conceded: record.conceded === 'me' || undefined,
     isSettled: !record.awaitsOpponent || undefined,
   })
 
-const pointsOf = ({ primaryRounds, secondaryEvents }: Ending): string =>
-  JSON.stringify([primaryRounds, secondaryEvents])
-
-const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
+/** All of it that decides who has won. */
+const pointsOf = ({ primaryRounds, secondaryEvents, otherPoints, conceded }: Ending): string =>
+  JSON.stringify([primaryRounds, secondaryEvents, otherPoints, conceded])
 
 /**
  * What changes in the record of a battle that ended here first. What the other player scored alone after that doesn't
@@ -59,28 +67,30 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
     })
   const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
   const events = withTheirs(secondaryEvents, cards)
-  const edition = recordEdition(record)
-  // What else is in the score, such as the points of a painted army, stays.
-  const more =
-    sum(rounds) +
-    secondaryTotal({ edition, secondaryEvents: events }, 'opponent') -
-    sum(primaryByRound.opponent) -
-    secondaryTotal({ edition, secondaryEvents }, 'opponent')
-  const scores = { me: record.myScore, opponent: record.opponentScore + more }
-  const conceded = record.conceded ?? (ending.conceded && 'opponent')
+  const scored = { primaryByRound: { ...primaryByRound, opponent: rounds }, secondaryEvents: events }
+  const others = ending.otherPoints ?? record.opponentScore - missionPoints(record, 'opponent')
+  const scores = {
+    me: record.myScore,
+    opponent: missionPoints({ ...record, ...scored }, 'opponent') + others,
+  }
+  // Whoever has conceded there can take it back.
+  const known = record.followsOpponent === 'conceded' ? undefined : record.conceded
+  const conceded = known ?? (ending.conceded && 'opponent')
   return {
+    ...scored,
+    followsOpponent: conceded === known ? true : 'conceded',
     roundsPlayed: last,
     opponentScore: scores.opponent,
     conceded,
     result: resultOf({ ...record, conceded }, scores),
-    primaryByRound: { ...primaryByRound, opponent: rounds },
-    secondaryEvents: events,
     cpLog: withTheirs(cpLog, entries).slice(-LEDGER_KEPT),
   }
 }
 
 const hasOtherPoints = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
-  (['primaryByRound', 'secondaryEvents'] as const).some((field) => !isSame(record[field], next[field]))
+  (['conceded', 'opponentScore', 'primaryByRound', 'secondaryEvents'] as const).some(
+    (field) => !isSame(record[field], next[field]),
+  )
 
 export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
@@ -123,7 +133,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
     const own = pointsOf(endingOf(record))
     const next = withEnding(record, ending)
     if (awaitsOpponent || (followsOpponent && hasOtherPoints(record, next))) {
-      store.updateBattle(id, { ...next, followsOpponent: true })
+      store.updateBattle(id, next)
       tell()
     }
     if (!ending.isSettled) {

@@ -80,6 +80,8 @@ export interface Ending {
   primaryRounds: number[]
   /** So many were played together. Earlier versions don't tell it. */
   rounds?: number
+  /** Points of no mission, such as for a painted army. Earlier versions don't tell them. */
+  otherPoints?: number
   /** They have conceded. */
   conceded?: true
   /** That phone knows all of the receiver's side. */
