@@ -166,8 +166,11 @@ const namesOwn = (side: Side, name: string) =>
 const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
 
 /** Kept with an army that the other phone is told of: there its units stay as they are now. */
-export const orderToldOf = (battle: Battle): SessionPatch =>
-  isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
+export function orderToldOf(battle: Battle): SessionPatch {
+  if (!isLinked(battle.session)) return {}
+  const pickOrder = unitIds(battle)
+  return { pickOrder, unitsTold: pickOrder.length }
+}
 
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
   const now = unitIds(battle)

@@ -858,7 +858,7 @@ test('the unit picked for a card is the same on both phones, though its list has
     return bo.now.choiceUnits.opponent[place]?.name
   }
   const [boyz, nobz] = lists.ana.units as [RosterUnit, RosterUnit]
-  ana.setLists([{ ...lists.ana, units: [nobz, boyz] }, newList])
+  ana.setLists([{ ...lists.ana, units: [nobz, { ...boyz, uid: 'more' }, boyz] }, newList])
   ana.now.setSecondaryChoice('Beacon', '[0]')
   await wait()
   expect(beacon()).toBe('Nobz')

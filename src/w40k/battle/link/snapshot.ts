@@ -55,7 +55,9 @@ export const liveSnapshot = (session: BattleSession): LiveState =>
     tracking: session.tracking,
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
-    units: session.doubles || isCorrected(session) ? undefined : session.pickOrder,
+    // Without those that a pick has added: they have come into the list since.
+    units:
+      session.doubles || isCorrected(session) ? undefined : session.pickOrder?.slice(0, session.unitsTold),
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},
