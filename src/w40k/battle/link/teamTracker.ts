@@ -1,4 +1,4 @@
-import type { BattleSession } from '../records'
+import type { BattleSession, CpLogEntry } from '../records'
 import { playerTotal } from '../rules/results'
 import type { LiveState } from './messages'
 import { liveSnapshot } from './snapshot'
@@ -15,9 +15,13 @@ export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): s
 export const isFresh = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
+/** A turn brings command points by itself, also those of the army's units. */
+const isEntered = ({ kind, delta }: CpLogEntry): boolean =>
+  kind !== 'turn' && !(kind === 'ability' && delta > 0)
+
 /** Whether its player has entered anything there: a battle also moves on with the other side's. */
 const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
-  playerTotal(me) > 0 || log.some(({ kind }) => kind !== 'turn') || destroyed.length > 0
+  playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
 /**
  * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both

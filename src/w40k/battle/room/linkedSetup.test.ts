@@ -965,7 +965,12 @@ test('while the tracker’s phone sleeps, its teammate’s is opened anew: that 
 })
 
 test('the teammate joined while the tracker’s phone was away, and has entered nothing: one of them goes on', async () => {
-  const { ana, ash, code } = await threePlay()
+  // He gives a command point in each of their turns.
+  const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
+  const { ana, ash, code } = await threePlay(({ ana, ash }) => {
+    ana.setList(list('Ana', 'necrons', { units }))
+    ash.setList(list('Ash', 'necrons', { units }))
+  })
   await wait(1000)
   ana.phone.online(false)
   ash.restart()
