@@ -451,12 +451,16 @@ test('of two windows of a browser, the one that was opened or looked at last is 
   const channels = createChannels()
   const open = async () => {
     const [windows, activity] = [heard.windows.length, heard.activity.length]
-    const { linked } = await sit(channels, 'Ana', list('Ana'))
+    const { linked, phone, setList } = await sit(channels, 'Ana', list('Ana'))
     const [own, ownActivity] = [heard.windows.slice(windows), heard.activity.slice(activity)]
     return {
       room: linked.room,
       hear: () => own.map((listener) => listener(heard.told)),
       comeBack: () => ownActivity.map((listener) => listener('active')),
+      play(linkRoomCode: string) {
+        phone.store.startSession(battle({ roomCode: linkRoomCode, linkRoomCode }))
+        setList(list('Ana'))
+      },
     }
   }
   const [first, second] = [await open(), await open()]
@@ -475,6 +479,11 @@ test('of two windows of a browser, the one that was opened or looked at last is 
   second.hear()
   await wait(5000)
   expect(phases()).toEqual(['connected', 'idle', 'connected'])
+  // The battle begins there, and nobody waits in its room for another one.
+  second.play(code)
+  second.comeBack()
+  await wait(5000)
+  expect(phases()[1]).toBe('idle')
 })
 
 test('a link that is read from the device only after the setup has opened', async () => {

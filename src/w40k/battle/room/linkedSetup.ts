@@ -271,6 +271,8 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           settle()
           const [is, was] = [after.choices, before.choices]
           if (is.doubles !== was.doubles || is.soloTeam !== was.soloTeam) takeSeats()
+          // It has begun in another window, and this one doesn't go back to its room.
+          if (after.battle && !before.battle && room.data.getState().phase === 'idle') room.reset()
         }),
         room.data.subscribe((after, before) => {
           const { phase, theirFirstTurn, theirTable, peerDone } = after
