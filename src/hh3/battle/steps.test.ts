@@ -201,6 +201,12 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   expect(redo(hull(-1)(thrice), stepOf(thrice, hit(thrice))).conditions).toEqual(now.conditions)
 })
 
+test('a hit that the other phone has made good is not taken back once more', () => {
+  const struck = hit(begun)
+  const mended = hull(-1)(struck)
+  expect(takeBack(mended, stepOf(begun, struck))).toBe(mended)
+})
+
 test('what is taken back on a unit leaves what the other phone has marked there', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)

@@ -83,7 +83,8 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
   const changes = parts.filter(([name]) => name !== 'log')
   // Its line is there as well.
   const isThere = changes.length > 0 && changes.every(([, how, field]) => isMade(how, field))
-  if (!isBack && (isThere || isBeyond(step, now))) return
+  // A hit that the other phone has made good has nothing left to take back.
+  if ((isThere && !isBack) || isBeyond(step, now)) return now
   const changed = parts.map(([name, how, field]) => [name, joined(how, field, redoing)] as const)
   const both = withWreck(withFields(now, Object.fromEntries(changed)), step, now)
   const next = readHH3Session(both, true)
