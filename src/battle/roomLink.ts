@@ -318,6 +318,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       openAnew()
     },
     hear,
+    /** For the state of the battle, where this phone has missed it. */
+    ask: askForState,
     /** What the others are told of this phone has changed. */
     sendHere,
     /** What others take for a sign of life saves the next one. */

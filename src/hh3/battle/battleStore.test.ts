@@ -481,6 +481,22 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
+test('a watcher who has missed a change gets it with the next sign of life', async () => {
+  const { channels, one, two, code } = await linked()
+  const watcher = phone(channels)
+  await wait()
+  watcher.store.joinLink(code, 'watch')
+  await wait(2000)
+  // It reaches the first of the others alone.
+  const ways = [[1], []]
+  channels.weather = () => ways.shift() ?? SOUND()
+  await step(one, advance(TEST_PACK))
+  await wait(500)
+  expect([two, watcher].map(({ session }) => session.turn.step)).toEqual([1, 0])
+  await wait(60_000)
+  expect(watcher.session).toEqual(one.session)
+})
+
 test('who ends the battle leaves the other player with it, on his own side', async () => {
   const { one, two } = await linked()
   await two.restart()
