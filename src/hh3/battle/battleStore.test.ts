@@ -16,8 +16,9 @@ import {
   setCondition,
   setMarkerControl,
   suddenDeath,
+  takeBackSecondary,
 } from './session'
-import { applyStatus, newCondition } from './statuses'
+import { applyStatus, newCondition, toggleMark } from './statuses'
 import { conditionOf } from './units'
 
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -580,6 +581,33 @@ test('who taps just as the other phone has moved the battle on has not seen that
   expect([one, two].map(({ store }) => store.hasJustMoved())).toEqual([false, true])
   await wait(1000)
   expect(two.store.hasJustMoved()).toBe(false)
+})
+
+test('what both players mark one right after the other stays marked', async () => {
+  const { one, two } = await linked()
+  const casualty = (session: HH3BattleSession) =>
+    logged({ key: 'Lost.' })(
+      setCondition(PACK_KEY, toggleMark(conditionOf(session, PACK_KEY), 'destroyed'))(session),
+    )
+  const warlord = ({ mission }: HH3BattleSession) =>
+    (mission.secondaries[0].length ? takeBackSecondary : scoreSecondaryOf)(
+      TEST_PACK,
+      0,
+      'slayTheWarlord',
+      'Wolves',
+    )
+  const both = (session: HH3BattleSession) => warlord(session)(casualty(session))
+  await step(one, both)
+  await wait(200)
+  await step(two, both)
+  await wait(500)
+  expect(one.session).toMatchObject({
+    conditions: { [PACK_KEY]: { destroyed: true } },
+    mission: { vp: [3, 0] },
+  })
+  await step(two, both)
+  await wait(500)
+  expect(one.session).toMatchObject({ conditions: { [PACK_KEY]: { statuses: [] } }, mission: { vp: [0, 0] } })
 })
 
 test('a battle that is over doesn’t come along into the next room', async () => {

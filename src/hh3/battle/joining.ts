@@ -126,14 +126,17 @@ export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): bo
   return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
 }
 
-/** Whether the other phone has made the very same change. What counts on happens twice. */
-export function isMade(how: HH3Joining, field: Field): boolean {
-  const [was, became, is] = field
-  if (isSame(was, became)) return true
-  if (typeof how === 'string') return how !== 'count' && isSame(became, is)
-  if ('inTurn' in how) return isMade(how.inTurn, field)
-  return partsOf(how, field).every(([, rule, part]) => isMade(rule, part))
+/** The single fields that a change has changed, each with its rule. */
+export function changedIn(how: HH3Joining, field: Field): (readonly [Rule, Field])[] {
+  if (isSame(field[0], field[1])) return []
+  if (typeof how === 'string') return [[how, field]]
+  if ('inTurn' in how) return changedIn(how.inTurn, field)
+  return partsOf(how, field).flatMap(([, rule, part]) => changedIn(rule, part))
 }
+
+/** Whether the other phone has made the very same change. What counts on happens twice. */
+export const isMade = (how: HH3Joining, field: Field): boolean =>
+  changedIn(how, field).every(([rule, [, became, is]]) => rule !== 'count' && isSame(became, is))
 
 export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {
   const [was, became, is] = field

@@ -1,7 +1,7 @@
 import { isSame, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { isBeyond, withWreck } from './hits'
-import { isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
+import { changedIn, isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
 import {
   HH3_JOINING,
@@ -118,6 +118,21 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
 /** Takes a step back, and leaves what the other phone has done since. Nothing where it has moved on from there. */
 export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
   redone(now, reversed(step), true)
+
+/** Whether a change takes away again what was `heard`, a change from the first state to the second. Numbers alone don't tell. */
+export function revokes(
+  before: HH3BattleSession,
+  after: HH3BattleSession,
+  heard: readonly [HH3BattleSession, HH3BattleSession],
+): boolean {
+  const changes = STEPPED.filter(([name]) => name !== 'log').flatMap(([name, how]) => [
+    ...changedIn(how, [before[name], after[name], heard[0][name]]),
+    ...changedIn(how, [after[name], before[name], heard[1][name]]),
+  ])
+  return (
+    changes.some(([rule]) => rule !== 'count') && changes.every(([, [, became, is]]) => isSame(became, is))
+  )
+}
 
 /** A step of this phone that was done anew, with the state on which. */
 export interface HH3Redone {
