@@ -79,8 +79,13 @@ export function joinedLog(
     if (hit && later.has(line) && isSame(line.said?.vars?.unit, hit.unit)) return withHull(line, hit.regained)
     return withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)
   }
-  return [
-    ...present.filter((line) => !gone.has(line)).map(retold),
-    ...next.filter((line) => !old.some(isOf(line))).map((line) => withHull(scored(line), counted)),
-  ]
+  const kept = present.filter((line) => !gone.has(line)).map(retold)
+  const added = next.filter((line) => !old.some(isOf(line)))
+  const replaced = present[from]
+  const [then, told] = [replaced && scoreIn(old.find(isOf(replaced))), scoreIn(replaced)]
+  if (!then || !told) return [...kept, ...added.map((line) => withHull(scored(line), counted))]
+  // Another line for the same correction stands where that was told.
+  const scorer = vp && vpNext && vp[0] === vpNext[0] ? 1 : 0
+  const instead = added.map((line) => withPoints(line, pointsMore(then, told), scorer))
+  return [...kept.slice(0, from), ...instead, ...kept.slice(from)]
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { readHH3Session } from './readSession'
@@ -189,6 +189,25 @@ test('what the other phone has scored since is told without the points that are 
   expect(takeBack(both, stepOf(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
     'Machines scores 2 VP for Giant Killer (0 : 2).',
   ])
+})
+
+test('a correction of two taps that is taken back tap by tap leaves the right score in the lines after it', () => {
+  vi.useFakeTimers()
+  const correct: Change = (session) => {
+    vi.advanceTimersByTime(1)
+    return correctPoints(0, 1, 'Wolves')(session)
+  }
+  const once = correct(begun)
+  const twice = correct(once)
+  const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(twice)
+  const less = takeBack(both, stepOf(once, twice))!
+  expect([less, takeBack(less, stepOf(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText))).toEqual(
+    [
+      ['Wolves has 1 VP by the book (1 : 0).', 'Machines scores 2 VP for Giant Killer (1 : 2).'],
+      ['Machines scores 2 VP for Giant Killer (0 : 2).'],
+    ],
+  )
+  vi.useRealTimers()
 })
 
 test('a vehicle is no wreck once it gets a hull point back, though the other phone has hit it last', () => {
