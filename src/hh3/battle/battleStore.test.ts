@@ -511,6 +511,24 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
+test('who has ended the battle by mistake comes back to it on the side that it had', async () => {
+  const { one, two, code } = await linked()
+  await step(one, setMarkerControl('m1', 0))
+  await wait(500)
+  one.store.end()
+  await wait(500)
+  for (const { store } of [one, two]) {
+    store.joinLink(code, store.sideIn(code))
+    await wait(2000)
+  }
+  expect([one, two].map(({ state }) => state.ownSide)).toEqual([0, 1])
+  await step(one, setMarkerControl('m2', 0))
+  await step(two, setMarkerControl('m3', 1))
+  await wait(500)
+  expect(one.session.mission.control).toEqual({ m1: 0, m2: 0, m3: 1 })
+  expect(two.session).toEqual(one.session)
+})
+
 test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {
   const table = phone()
   await wait()

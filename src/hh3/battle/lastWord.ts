@@ -110,6 +110,8 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
       if (ended.record) amend(ended.record, ended.session)
       link.enter(ended.room, ended.as, device)
     },
+    /** The side that this phone had in a room, as long as it waits there. */
+    sideIn: (room: string): HH3Side | undefined => (last?.room === room ? last.as : undefined),
     /** The room has another battle now. */
     leave(room: string): void {
       if (last?.room === room) leave()

@@ -47,17 +47,12 @@ export function LinkPanel() {
 }
 
 function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => void }) {
-  const { session, ownSide, hydrated } = useHH3Battle(({ session, ownSide, hydrated }) => ({
-    session,
-    ownSide,
-    hydrated,
-  }))
+  const { session, hydrated } = useHH3Battle(({ session, hydrated }) => ({ session, hydrated }))
   // Whoever comes back to a room finds its code here.
   const [typed, setTyped] = useState(left)
   const code = typed ?? session?.linkCode ?? ''
   const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE
-  // Back in the room of its battle, a phone plays the side that it had.
-  const seat = session && isOfRoom(session, code, ownSide) ? ownSide : 1
+  const seat = hh3Battle.sideIn(code)
   const create = () => {
     const go = () => void hh3Battle.createLink()
     if (session?.turn.over) askToReplace(session, go)
