@@ -77,11 +77,17 @@ export const saidByOthers = (pairings: readonly Pairing[], player: string): stri
     }),
   ])
 
-/** Whether a player's phone has reported the game as this battle of its log. */
-export const isReportedAs = (
-  { battleId, p1Report, p2Report }: Pick<Pairing, 'battleId' | 'p1Report' | 'p2Report'>,
+/** Whether the player's phone has reported the game as this battle of its log. The opponent's could name any. */
+export function isReportedAs(
+  { p1, battleId, p1Report, p2Report }: Pick<Pairing, 'p1' | 'battleId' | 'p1Report' | 'p2Report'>,
+  player: string,
   id: string,
-): boolean => [battleId, p1Report?.battleId, p2Report?.battleId].includes(id)
+): boolean {
+  const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
+  // Earlier reports name none: only the battle of whoever reported first is known.
+  const first = own && other?.battleId !== battleId ? battleId : undefined
+  return id === (own?.battleId ?? first)
+}
 
 /** A phone's clock may be wrong by so much; no two games of a player end within it. */
 const CLOCK_SLIP_MS = 3_600_000
@@ -115,14 +121,14 @@ export function countsByHand(
   battle: TrackedGame,
   log: readonly TrackedGame[],
 ): boolean {
-  const isReported = ({ id }: TrackedGame) => pairings.some((game) => isReportedAs(game, id))
+  const isReported = ({ id }: TrackedGame) => pairings.some((game) => isReportedAs(game, player, id))
   // Reported under its own name, it is corrected.
   if (isReported(battle)) return false
   const unreported = oldestFirst(log).filter((game) => !isReported(game))
   const counted = new Set<string>()
   for (const game of oldestFirst(pairings)) {
     const typed = typedScores(game, player)
-    const isTracked = log.some(({ id }) => isReportedAs(game, id))
+    const isTracked = log.some(({ id }) => isReportedAs(game, player, id))
     if (!typed || isTracked || opponentIn(game, player) !== opponent) continue
     const isSince = ({ createdAt }: TrackedGame) =>
       Date.parse(game.createdAt ?? '') >= Date.parse(createdAt) - CLOCK_SLIP_MS

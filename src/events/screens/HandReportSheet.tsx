@@ -106,7 +106,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
       key,
     })
     if (answer.error === null) {
-      if (game) followReport(game, scores)
+      if (game) followReport(game, me.id, scores)
       onSent(handReportDone(answer.effect, name))
     }
     if (!isOpen.current) return

@@ -40,7 +40,7 @@ export interface EventGame {
   /** Hears of an entrant's games, whose results the organizer may have set. */
   followRulings: (games: readonly Pairing[], entrant: string) => void
   /** Hears what the player has typed in for a game, which may have been tracked. */
-  followReport: (game: Pairing, scores: HandScores) => void
+  followReport: (game: Pairing, entrant: string, scores: HandScores) => void
   /** Those that the player keeps without an organizer. */
   OwnTournaments: ComponentType
 }

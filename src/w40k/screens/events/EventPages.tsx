@@ -35,7 +35,7 @@ const game: EventGame = {
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
   followRulings: (games, entrant) => void followRulings(games, entrant),
-  followReport: (game, scores) => void followReport(game, scores),
+  followReport: (game, entrant, scores) => void followReport(game, entrant, scores),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }
 

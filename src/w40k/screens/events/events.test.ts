@@ -50,12 +50,15 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'agreed', battleId: 'c', p1Score: 36, p2Score: 37, result: 'p2' },
     // Reported first by the opponent's phone.
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
+    // The opponent's phone names another battle of the player's.
+    { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
   ] as Pairing[]
   const log = [
     logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
     logged('b', { eventPairingId: 'reported' }),
     logged('c', {}),
     logged('d', {}),
+    logged('e', {}),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
   expect(overruled(log, games, 'ben')).toStrictEqual([
@@ -73,7 +76,7 @@ test('what a player types in at the event counts in their log, and a concession 
     { id: 'd', myScore: 10, opponentScore: 15, result: 'loss' },
   ] as BattleRecord[]
   const typed = { myScore: 20, opponentScore: 15 }
-  expect(retyped(log, game, { mine: 20, theirs: 15 })).toEqual([
+  expect(retyped(log, game, 'kim', { mine: 20, theirs: 15 })).toEqual([
     [log[0], { ...typed, result: 'win' }],
     [log[1], { ...typed, result: 'loss' }],
   ])

@@ -12,8 +12,8 @@ import type { BattleRecord } from '@/w40k/battle/records'
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
 
 /** The player's records of an event's game. */
-const recordsOf = (log: readonly BattleRecord[], game: Pairing): BattleRecord[] =>
-  log.filter(({ id, eventPairingId }) => eventPairingId === game.id || isReportedAs(game, id))
+const recordsOf = (log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] =>
+  log.filter(({ id, eventPairingId }) => eventPairingId === game.id || isReportedAs(game, entrant, id))
 
 /** Logged battles of an entrant that say something else than the organizer, with what counts. */
 export function overruled(
@@ -30,7 +30,7 @@ export function overruled(
     const ruled: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
     const fields = Object.keys(ruled) as (keyof Scores)[]
     return (
-      recordsOf(log, game)
+      recordsOf(log, game, entrant)
         .filter((battle) => fields.some((field) => battle[field] !== ruled[field]))
         // A concession explains the result that it gave, and no other.
         .map((battle) => [battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }])
@@ -42,9 +42,10 @@ export function overruled(
 export const retyped = (
   log: readonly BattleRecord[],
   game: Pairing,
+  entrant: string,
   { mine, theirs }: HandScores,
 ): [battle: BattleRecord, typed: Partial<Scores>][] =>
-  recordsOf(log, game)
+  recordsOf(log, game, entrant)
     .filter(({ myScore, opponentScore }) => myScore !== mine || opponentScore !== theirs)
     .map((battle) => {
       const result = resultFromScores(mine, theirs, battle.conceded)
@@ -71,5 +72,5 @@ export async function followEventOf(battle: BattleRecord): Promise<void> {
 }
 
 /** So does what the player has typed in at the event. */
-export const followReport = (game: Pairing, scores: HandScores): Promise<void> =>
-  correctLog((log) => retyped(log, game, scores))
+export const followReport = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
+  correctLog((log) => retyped(log, game, entrant, scores))
