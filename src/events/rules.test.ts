@@ -22,6 +22,7 @@ import {
 } from './handReports'
 import type { EventStatus } from './kinds'
 import {
+  awaitsResult,
   computeLeagueStandings,
   countingGames,
   currentGameFor,
@@ -311,7 +312,9 @@ describe('leagues', () => {
     const reported = [{ ...rounds[2]!, p2Report: { p1: 1, p2: 2 } }]
     expect(unplayedRoundsOf(reported, 'A')).toEqual([])
     expect(unplayedRoundsOf(reported, 'C')).toHaveLength(1)
-    expect(unplayedRoundsOf([{ ...reported[0]!, disputed: true }], 'A')).toHaveLength(1)
+    // The next game against the same opponent is another one, unless the player tracks this one anew.
+    const disputed = { ...reported[0]!, disputed: true }
+    expect([unplayedRoundsOf([disputed], 'A'), awaitsResult(disputed, 'A')]).toEqual([[], true])
   })
 
   test('who has sat out least sits out; rounds before joining don’t count', () => {
