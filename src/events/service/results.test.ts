@@ -133,6 +133,48 @@ test('a league game that both phones report is one game, whatever each of them s
   expect([await hears(bob), await hears(eve)]).toEqual([true, false])
 })
 
+test('what two trackers say of league games is joined by when these ended, whenever it is told', async () => {
+  const event = await newEvent()
+  const tell = (player: Player, scores: [number, number], hoursAgo: number) => {
+    const id = `${player.id} ${scores}`
+    const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
+    const opponent = player === ann ? event.bob : event.ann
+    const battle: ReportedBattle = {
+      ...BATTLE,
+      id,
+      createdAt,
+      result: scores[0] > scores[1] ? 'win' : 'loss',
+    }
+    return by(player, () => reportLeagueGame(event.id, opponent, ...scores, `solo:${id}`, battle))
+  }
+  const told = async () =>
+    (await games(event.id)).map(({ p1Report, p2Report }) => [p1Report?.p1, p2Report?.p1]).sort()
+  // Ann’s phone had no connection all evening, and Bob has tracked the second and the third game.
+  await tell(bob, [50, 60], 3)
+  await tell(bob, [80, 70], 0)
+  await tell(ann, [40, 30], 6)
+  await tell(ann, [62, 50], 3.1)
+  expect(await told()).toEqual([
+    [40, undefined],
+    [50, 50],
+    [80, undefined],
+  ])
+  // A round that was paired while they played, and a ruling before the second phone has told, make no further game.
+  const round = await newPairing(event)
+  await tell(bob, [10, 20], 9)
+  expect((await tell(ann, [22, 10], 9)).data).toBe(round)
+  await got(host, () => updatePairing(round, { p1Score: 20, p2Score: 10, result: 'p1' }))
+  await tell(bob, [11, 21], 12)
+  const ruled = (await games(event.id)).find(({ p1Report }) => p1Report?.p1 === 11)!
+  await got(host, () => updatePairing(ruled.id, { p1Score: 11, p2Score: 22, result: 'p2' }))
+  expect((await tell(ann, [23, 11], 12)).error).toMatch('The organizer has ruled')
+  // The organizer was told at the table, and was faster than both phones.
+  await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
+  expect((await tell(ann, [90, 33], 0)).error).toMatch('The organizer has ruled')
+  expect((await tell(bob, [33, 90], 0)).error).toMatch('The organizer has ruled')
+  expect(await games(event.id)).toHaveLength(6)
+})
+
 test('a round’s game that its players type in is that game, also where both do at once', async () => {
   const event = await newEvent()
   const round = await newPairing(event)

@@ -15,16 +15,22 @@ import { attempt, type EventResult, missingColumn, touched } from './answers'
 /** What the service keeps of a tracked battle, from its player's side. */
 export interface ReportedBattle {
   id: string
+  /** When it ended. */
+  createdAt?: string
   result: GameResult
   myFactionId: string
   opponentFactionId: string
   rosterName: string
 }
 
-const told = (battle?: ReportedBattle): ReportedBattle | null =>
+/** By this phone's clock, whatever time it shows. */
+const secondsSince = (time: string): number => Math.max(0, Math.round((Date.now() - Date.parse(time)) / 1000))
+
+const told = (battle?: ReportedBattle) =>
   battle
     ? {
         id: battle.id,
+        secondsAgo: battle.createdAt && secondsSince(battle.createdAt),
         result: battle.result,
         myFactionId: battle.myFactionId,
         opponentFactionId: battle.opponentFactionId,
