@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pauseClock, startClock } from '@/battle/clockStore'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import type { PulledRow } from '@/sync/records'
 import type { CpLogEntry } from '../records'
 import { battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
@@ -196,6 +197,33 @@ test('a battle that is gone on with stays the same game, with the list that was 
   store.reopenBattle(id)
   store.deleteBattle(id)
   expect([store.endSession({}, list), store.data.getState().battles.length]).toEqual([id, 1])
+})
+
+test('a battle that is gone on with is recorded, also where a phone whose clock is ahead has deleted its record', async () => {
+  const rows: PulledRow[] = []
+  const store = createBattleStore(createMemoryStore(), {
+    pull: async () => rows,
+    version: async () => null,
+    push: async (_, items) => ({ landed: items.map(({ id }) => id), settled: true }),
+    softDelete: async () => true,
+    keepRefused() {},
+  })
+  stops.push(store.stop)
+  const sync = async () => {
+    for (const userId of [null, 'user']) store.follow('user', userId)
+    await event()
+  }
+  await sync()
+  store.startSession(battle())
+  const id = store.endSession()!
+  await sync()
+  store.reopenBattle(id)
+  rows.push({ id, data: {}, updated_at: '2026-03-01T12:10:00.000Z', deleted: true })
+  await sync()
+  expect(store.getBattle(id)).toBeUndefined()
+  store.endSession()
+  await sync()
+  expect(store.getBattle(id)).toBeDefined()
 })
 
 test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {

@@ -7,6 +7,7 @@ import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
+import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
@@ -50,7 +51,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   })
 
   function addBattle(fields: NewRecord, id = genBattleId()): string {
-    const now = new Date().toISOString()
+    // A record of this id may have been deleted where the clock is ahead, and a deletion wins a tie.
+    const now = stampAfter(stampAfter(log.data.getState().seen.get(id)?.version, 0))
     const record = withFields<BattleRecord>({ ...fields, id, createdAt: now, updatedAt: now })
     log.change({ items: [record, ...log.data.getState().items] })
     logged.emit(record)
