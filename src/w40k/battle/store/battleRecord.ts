@@ -154,7 +154,13 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
     clock: next.clock ?? clock,
     myList,
     myListCode,
-    ...(opponentListAdded && { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments }),
+    ...(opponentListAdded && {
+      opponentListAdded,
+      opponentList,
+      opponentListPrivate,
+      opponentFactionId,
+      opponentDetachments,
+    }),
   }
 }
 

@@ -1,8 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { startServer } from '../../../../server/server'
 import { connect, signUp } from '../../../../server/testing'
+import { listAddedAfterGame, withListAfterGame } from '../report/armies'
 import { battle } from '../testing'
 import { recordFromSession } from './battleRecord'
 import { createBattleStore } from './battleStore'
@@ -84,7 +86,8 @@ test('a game named and corrected on one phone and noted on the other keeps all',
 
   b.signOut()
   b.updateBattle(id, { title: 'Final', notes: 'close, they began', myScore: 70 })
-  a.updateBattle(id, { notes: 'close, we began' })
+  const army = { faction: 'orks', factionName: 'Orks', points: 80, units: [{ name: 'Boyz' }] } as SharedArmy
+  a.updateBattle(id, { ...withListAfterGame(a.getBattle(id)!, army), notes: 'close, we began' })
   await eventually(stored).toBe('close, we began')
   b.signIn()
   const both = 'close, we began\n\nclose, they began'
@@ -92,7 +95,10 @@ test('a game named and corrected on one phone and noted on the other keeps all',
   a.signOut()
   a.signIn()
   await eventually(a.log).toEqual({ X: both })
-  for (const { getBattle } of [a, b]) expect(getBattle(id)).toMatchObject({ title: 'Final', myScore: 70 })
+  for (const { getBattle } of [a, b]) {
+    expect(getBattle(id)).toMatchObject({ title: 'Final', myScore: 70 })
+    expect(listAddedAfterGame(getBattle(id)!)).toBe(true)
+  }
 
   // A phone that only names the game brings no older notes back.
   b.signOut()
