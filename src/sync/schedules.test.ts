@@ -161,6 +161,8 @@ function createDevice({ kind }: Store, cloud: ItemCloud<Item>, clock: number) {
   }
 }
 
+type Device = ReturnType<typeof createDevice>
+
 /** The edit that an item's name tells, also of a version that was kept apart. */
 const editIn = ({ name }: Item) => /\be\d+\b/.exec(name)![0]
 
@@ -311,6 +313,27 @@ test('what joins two versions by itself is no later than what a player changes n
   }
   for (const device of [phone, tablet]) {
     expect(device.items().map((item) => [item.name, store.additions!(item)])).toEqual([['e3', ['game']]])
+    device.stop()
+  }
+})
+
+test('of an item whose time is ahead of their clocks, two devices make versions of one time: a third one keeps both', async () => {
+  const store = STORES.find(({ title }) => title === 'gangs') as Store
+  const cloud = createCloud()
+  const devices = [0, 0, 0].map(() => createDevice(store, cloud, 0))
+  const [first, second, ahead] = devices as [Device, Device, Device]
+  const rename = (device: Device, name: string) => device.edit('i', (item) => ({ ...item, name }))
+  vi.setSystemTime(new Date('2026-03-01T10:00:00.000Z'))
+  await first.follow()
+  first.add(store.make('i', 'e1', '2026-03-01T11:00:00.000Z'))
+  for (const device of devices) await device.follow()
+  rename(first, 'e2')
+  rename(second, 'e3')
+  vi.setSystemTime(new Date('2026-03-01T11:10:00.000Z'))
+  rename(ahead, 'e4')
+  for (const device of [...devices, ...devices]) await device.follow()
+  for (const device of devices) {
+    expect(device.items().map(editIn).sort()).toEqual(['e2', 'e3', 'e4'])
     device.stop()
   }
 })

@@ -14,11 +14,17 @@ export interface SeenVersion {
  * Tells versions of an item apart that two devices made at one time: where an item's time is ahead of all clocks, the
  * next edit has the same time everywhere.
  */
-export function markOf(item: object): string {
+export const markOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
+
+function sumOf(item: object): number {
   let sum = 0
   for (const character of JSON.stringify(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
-  return `${(item as SyncedItem).updatedAt}#${sum}`
+  return sum
 }
+
+/** An id for a version that is kept apart: the same on every device and in every window, so that it is there once. */
+export const idOfVersion = (item: SyncedItem): string =>
+  `${item.id}-${(instant(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
 /** By the ids of the items. */
 export type Seen = ReadonlyMap<string, SeenVersion>

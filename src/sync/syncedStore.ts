@@ -8,6 +8,7 @@ import { lostVersions, seenIn, withRests } from './rivals'
 import {
   type HeldRow,
   heldRows,
+  idOfVersion,
   markOf,
   type Seen,
   type SeenVersion,
@@ -16,7 +17,6 @@ import {
   withSeen,
 } from './seen'
 import { createSyncRunner } from './syncRunner'
-import { instant } from './times'
 
 export interface PushAnswer {
   /** The ids of the items that the cloud took. */
@@ -44,10 +44,6 @@ export interface ItemCloud<T> {
   /** Nothing more is said of refused items that are no longer among these. */
   keepRefused(items: readonly T[]): void
 }
-
-/** The same on every device and in every window, so that a version is kept once. */
-const idOfVersion = ({ id, updatedAt }: SyncedItem): string =>
-  `${id}-${(instant(updatedAt) || 0).toString(36)}`
 
 /** Keeps a device's items and those of the cloud in step while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
