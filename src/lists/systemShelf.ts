@@ -7,7 +7,7 @@ import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { sameTime } from '@/sync/seen'
+import { idOfVersion, sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
@@ -208,18 +208,24 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   }
 
   /**
-   * Where another device's version takes an item's place, its battle goes on with the one that it began with, which stays
-   * in use.
+   * Where another device's version takes an item's place, its battles go on with the one that they began with, which
+   * stays in use.
    */
   const endMoves = data.subscribe(({ items }, before) => {
-    if (items === before.items || !form.playedOnWith) return
-    const { battle, played, active } = viewOf(before)
-    if (!battle || !played) return
-    // The version that is set apart keeps its time.
-    const apart = items.find((item) => isApartFrom(item, played) && item.updatedAt === played.updatedAt)
-    if (!apart) return
-    setBattle(form.playedOnWith(battle, apart.id))
-    if (active === played) change(extrasWith({ active: apart.id }))
+    const { playedOnWith } = form
+    if (items === before.items || !playedOnWith) return
+    const { battle, waiting, played, active } = viewOf(before)
+    const apartOf = (item: T | undefined) =>
+      item && items.find((other) => isApartFrom(other, item) && other.id === idOfVersion(item))
+    const moved = (one: B): B => {
+      const apart = apartOf(before.items.find(({ id }) => id === form.playedWith(one)))
+      return apart ? playedOnWith(one, apart.id) : one
+    }
+    const next = waiting.map(moved)
+    const apart = apartOf(played)
+    if (apart || next.some((one, at) => one !== waiting[at]))
+      setBattle(battle && moved(battle), waitingText(next))
+    if (apart && active === played) change(extrasWith({ active: apart.id }))
   })
 
   /** A window that opens while another one stores a battle has neither heard nor read it. */

@@ -1,6 +1,7 @@
 import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { idOfVersion } from './seen'
 import { instant, stampAfter } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
@@ -65,12 +66,21 @@ export function mergeItems<T extends SyncedItem>(
   rows: readonly PulledRow[],
 ): T[] {
   const merged = new Map(items.map((item) => [item.id, item]))
+  const rules: MergedKind<T> = {
+    ...kind,
+    outlives(item, version) {
+      if (!kind.outlives?.(item, version)) return false
+      // Who deleted it without having seen this version of it has set that apart.
+      const apart = idOfVersion(item)
+      return !rows.some(({ id, deleted }) => id === apart && !deleted)
+    },
+  }
   for (const row of rows) {
     const mine = merged.get(row.id)
     const deletion = mine ? undefined : heldBy(pending, row)
     const unseen = deletion && lost.find(({ id }) => id === row.id)
     if (deletion && !(unseen && kind.outlives?.(unseen, deletion.from))) continue
-    const left = mergeItem(kind, mine, row, mine && lost.includes(mine))
+    const left = mergeItem(rules, mine, row, mine && lost.includes(mine))
     if (left) merged.set(row.id, left)
     else merged.delete(row.id)
   }

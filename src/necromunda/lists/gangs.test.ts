@@ -58,5 +58,21 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
   expect(phones.map((phone) => phone.view().active?.credits)).toEqual([10, 20])
   expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (from another device)'])
+
+  // Deleted by who hasn't seen its last version, that is there once, and so is its battle.
+  a.edit('gang-1', (now) => ({ ...now, credits: 30 }))
+  a.setBattle(testBattle(a.get('gang-1')!))
+  const { updatedAt } = a.get('gang-1')!
+  await syncedUntil([a], user, () =>
+    expect(a.data.getState().seen.get('gang-1')).toEqual({ version: updatedAt }),
+  )
+  b.remove('gang-1')
+  await synced(() => {
+    for (const phone of phones)
+      expect(phone.view().items.map(({ credits }) => credits)).toEqual(expect.arrayContaining([10, 30]))
+    expect(a.get('gang-1')).toBeUndefined()
+  })
+  expect(phones.map((phone) => phone.view().items.length)).toEqual([2, 2])
+  expect(a.get(a.view().battle!.gangId)?.credits).toBe(30)
   for (const phone of phones) phone.stop()
 })
