@@ -338,6 +338,32 @@ test('of an item whose time is ahead of their clocks, two devices make versions 
   }
 })
 
+test('who deletes an item before hearing that the cloud has it loses nothing that was made of it elsewhere', async () => {
+  const store = STORES.find(({ title }) => title === 'gangs') as Store
+  const cloud = createCloud()
+  const [phone, tablet] = [createDevice(store, cloud, 0), createDevice(store, cloud, 0)]
+  const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
+  at('10:00')
+  await phone.follow()
+  phone.link.hears = false
+  phone.add(store.make('i', 'e1', new Date().toISOString()))
+  await phone.settle()
+  await tablet.follow()
+  at('10:10')
+  tablet.edit('i', (item) => ({ ...item, name: 'e2' }))
+  await tablet.settle()
+  at('10:20')
+  phone.edit('i', (item) => ({ ...item, name: 'e3' }))
+  phone.remove(phone.items()[0]!)
+  await phone.settle()
+  phone.link.hears = true
+  for (const device of [phone, tablet, phone]) await device.follow()
+  for (const device of [phone, tablet]) {
+    expect(device.items().map(editIn)).toEqual(['e2'])
+    device.stop()
+  }
+})
+
 test.each(STORES as Store[])(
   'two devices with faults, wrong clocks and sign-outs lose none of the $title',
   async (store) => {

@@ -135,8 +135,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   async function sendDeletion(userId: string, entry: PendingDelete) {
     // Ahead of a new item's own push the deletion would find no row, and the item would come back.
     await pushing
-    const { seen } = data.getState()
-    if (await cloud.softDelete(userId, entry, seen.get(entry.id)?.version)) dropDeletion(userId, entry.id)
+    const version = data.getState().seen.get(entry.id)?.version
+    if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry.id)
     // The cloud may hold a version that this device has not seen: reading it tells which of the two counts.
     else if (runner.isSynced(userId)) syncAnew()
   }
