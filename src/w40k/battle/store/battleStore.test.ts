@@ -223,7 +223,23 @@ test('a battle that is gone on with is recorded, also where a phone whose clock 
   expect(store.getBattle(id)).toBeUndefined()
   store.endSession()
   await sync()
-  expect(store.getBattle(id)).toBeDefined()
+  const former = store.getBattle(id)!
+  expect(former).toBeDefined()
+
+  // A third phone notes something in the record as it was.
+  store.reopenBattle(id)
+  store.deleteBattle(id)
+  store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
+  store.endSession()
+  const updatedAt = '2026-03-01T12:40:00.000Z'
+  rows.splice(0, 1, {
+    id,
+    data: { ...former, notes: 'Close!', updatedAt },
+    updated_at: updatedAt,
+    deleted: false,
+  })
+  await sync()
+  expect(store.getBattle(id)).toMatchObject({ myScore: 20, notes: 'Close!' })
 })
 
 test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {

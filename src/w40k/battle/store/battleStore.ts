@@ -50,10 +50,15 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ...listAsPlayed(roster),
   })
 
-  function addBattle(fields: NewRecord, id = genBattleId()): string {
-    // A record of this id may have been deleted where the clock is ahead, and a deletion wins a tie.
-    const now = stampAfter(stampAfter(log.data.getState().seen.get(id)?.version, 0))
-    const record = withFields<BattleRecord>({ ...fields, id, createdAt: now, updatedAt: now })
+  /** `former` is the id of a record of the same battle that is gone from this log. */
+  function addBattle(fields: NewRecord, former?: string): string {
+    const id = former ?? genBattleId()
+    const now = new Date().toISOString()
+    // It may have been deleted where the clock is ahead, and a deletion wins a tie. On another device it may be there
+    // still: these scores are later.
+    const updatedAt = former ? stampAfter(stampAfter(log.data.getState().seen.get(former)?.version)) : now
+    const scoredAt = former && updatedAt
+    const record = withFields<BattleRecord>({ ...fields, scoredAt, id, createdAt: now, updatedAt })
     log.change({ items: [record, ...log.data.getState().items] })
     logged.emit(record)
     return record.id
