@@ -166,7 +166,7 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
     turn(ANY, [10, 'Each enemy CHARACTER destroyed in this turn or the one before.', 'per']),
     atTheEnd([10, 'No enemy CHARACTER is left.']),
   ]),
-  ardmob: mission("Duff 'em Up!", [command(SECOND, ONE_AWAY, ENEMY_HOME), turn(ANY, A_KILL)]),
+  ardmob: mission("Duff 'em Up!", [command(SECOND, ONE_AWAY, more(ENEMY_HOME)), turn(ANY, A_KILL)]),
   'assault-force': mission('Honour the Chapter', [
     command(
       SECOND,
