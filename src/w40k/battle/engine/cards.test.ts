@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent } from '../records'
-import { roundKey, roundTicks } from '../rules/cards/primaryWindows'
+import { roundTicks } from '../rules/cards/primaryWindows'
 import { cardKey, cardTicks, turnKey } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
@@ -123,15 +123,19 @@ test('points that an older phone told without their rounds stay', () => {
   expect(game.session.opponent.primary).toBe(20)
 })
 
-test('whoever goes on by hand finds the lines ticked that the round has scored', () => {
+test('whoever goes on by hand finds the lines ticked that the round has scored, until its score is cleared', () => {
   const game = table({ round: 2, primaryMission: 'Immovable Object' })
   const at = { round: 2, side: 'me' } as const
+  const ticked = () => roundTicks(game.session, 'me', 2)
   game.play('scoreWindow', 5, { ...at, window: 'command' }, { '0-0': 1 })
   game.play('scoreWindow', 3, { ...at, window: 'turn' }, { '0-0': 1 })
-  expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 1, '1-0': 1 })
-  game.play('keepTicks', roundKey(2, 'me'), { '0-0': 0, '1-0': 2 })
-  game.play('scorePrimary', 10, 2, 'me')
-  expect(roundTicks(game.session, 'me', 2)).toEqual({ '0-0': 0, '1-0': 2 })
+  expect(ticked()).toEqual({ '0-0': 1, '1-0': 1 })
+  game.play('scorePrimary', 9, 2, 'me')
+  expect(ticked()).toEqual({ '0-0': 1, '1-0': 1 })
+  game.play('scorePrimary', 10, 2, 'me', { ticks: { '0-0': 0, '1-0': 2 } })
+  expect(ticked()).toEqual({ '0-0': 0, '1-0': 2 })
+  game.play('scorePrimary', 0, 2, 'me')
+  expect(ticked()).toEqual({})
 })
 
 test('whoever goes on by hand finds a card’s lines ticked until its score is cleared', () => {

@@ -8,7 +8,10 @@ import {
   primaryInRound,
   primaryRoundLimit,
   primaryRoundMost,
+  roundKey,
+  roundTicks,
   type ScoringWindow,
+  tickedWindows,
   windowKey,
   windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
@@ -25,22 +28,31 @@ import { takeBack } from './discards'
 
 const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
-/**
- * Sets what the side's primary mission gave in a whole round. `uncapRound`: only the cap of the battle holds.
- * `windows`: whose lines the points come from.
- */
+interface WholeRound {
+  /** Only the cap of the battle holds. */
+  uncapRound?: boolean
+  /** What is ticked to make the points; where they are entered as a number, it stays as it was. */
+  ticks?: TickCounts
+  /** The window in which they were entered, where nobody knows the mission's lines. */
+  window?: PrimaryTiming
+}
+
+/** Sets what the side's primary mission gave in a whole round. What it holds must not be asked for once more. */
 function scorePrimary(
   battle: Battle,
   vp: number,
   round = battle.session.round,
   side = actingSide(battle),
-  { uncapRound = false, windows = [] }: { uncapRound?: boolean; windows?: readonly PrimaryTiming[] } = {},
+  { uncapRound = false, ticks, window }: WholeRound = {},
 ): Change {
   const { session } = battle
+  const at = { round, side }
   const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMost(session, side)
+  const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
-    windowPoints: windowPointsReplaced(session, { round, side }, windows),
+    windowPoints: windowPointsReplaced(session, at, window ? [window] : tickedWindows(session, at, ticked)),
+    ticks: { ...session.ticks, [roundKey(round, side)]: ticked },
   }
 }
 

@@ -4,10 +4,12 @@ import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import { isSame } from '../sessionPatch'
 import {
+  effectivePrimaryCounts,
   lineKey,
   missionOf,
   type PrimaryTiming,
   primaryBlocksAt,
+  primaryBlockTiming,
   primaryInfo,
   primaryTurnCap,
 } from './primaryMissions'
@@ -82,6 +84,19 @@ export function roundTicks(battle: BattleSession, side: Side, round: number): Ti
     )
   })
   return { ...battle.ticks?.[roundKey(round, side)], ...Object.fromEntries(counts) }
+}
+
+/** The windows of the lines that are ticked for the whole round. */
+export function tickedWindows(
+  battle: BattleSession,
+  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
+  ticked: TickCounts,
+): PrimaryTiming[] {
+  const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
+  const counts = effectivePrimaryCounts(blocks, ticked)
+  return blocks
+    .filter(({ lines }, b) => lines.some((_, l) => counts[lineKey(b, l)]))
+    .map((block) => primaryBlockTiming(block, round))
 }
 
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>

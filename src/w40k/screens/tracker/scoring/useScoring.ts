@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
-import { roundKey } from '@/w40k/battle/rules/cards/primaryWindows'
 import { cardKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
@@ -17,8 +16,9 @@ export function useScoring(side: Side, round: number) {
   }))
   return useMemo(() => {
     // What the end of the battle gives comes on top of the last round.
-    const options = { uncapRound: round === LAST_ROUND }
-    const primary = (vp: number) => changeInSheet(() => scorePrimary(Math.max(0, vp), round, side, options))
+    const uncapRound = round === LAST_ROUND
+    const primary = (vp: number, ticks?: TickCounts) =>
+      changeInSheet(() => scorePrimary(Math.max(0, vp), round, side, { uncapRound, ticks }))
     const secondary = (name: string, vp: number) =>
       changeInSheet(() =>
         vp > 0 ? scoreSecondary(name, vp, round, side) : unscoreSecondary(name, round, side),
@@ -26,10 +26,7 @@ export function useScoring(side: Side, round: number) {
     return {
       primary,
       secondary,
-      tickPrimary(form: ScoringForm, counts: TickCounts) {
-        changeInSheet(() => keepTicks(roundKey(round, side), counts))
-        primary(pointsOf(form, counts))
-      },
+      tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOf(form, counts), counts),
       tickSecondary(form: ScoringForm, counts: TickCounts, card: { id: string; name: string }) {
         changeInSheet(() => keepTicks(cardKey(round, side, card.id), counts))
         secondary(card.name, pointsOf(form, counts))

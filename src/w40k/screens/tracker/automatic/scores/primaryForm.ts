@@ -1,14 +1,8 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import {
-  lineKey,
-  missionOf,
-  primaryBlocksAt,
-  primaryBlockTiming,
-  primaryInfo,
-} from '@/w40k/battle/rules/cards/primaryMissions'
+import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import { primaryBaseFor, primaryRoundCap, primaryRoundLimit } from '@/w40k/battle/rules/cards/primaryWindows'
-import { countTicks, pointsOf, type ScoringForm } from '../../scoring/scoringForm'
+import { pointsOf, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf } from '../flow/sheets'
 import { scoredAtEnd } from './endRun'
@@ -52,17 +46,12 @@ interface Answer {
 export function scorePrimarySheet(
   flow: Pick<FlowStore, 'change' | 'close'>,
   engine: Pick<BattleEngine, 'scorePrimary' | 'scoreWindow'>,
-  { sheet: { side, round, window, due }, form, points, ticks }: Answer,
+  { sheet: { side, round, window, adjust, due }, form, points, ticks }: Answer,
 ): void {
-  if (window === 'all' || !form.blocks.length) {
-    // What is ticked here must not be asked for once more.
-    const counts = countTicks(form, ticks)
-    const ticked = form.blocks
-      .filter(({ lines }, b) => lines.some((_, l) => counts[lineKey(b, l)]))
-      .map((block) => primaryBlockTiming(block, round))
-    const windows = window === 'all' ? ticked : [window]
-    engine.scorePrimary(points, round, side, { uncapRound: true, windows })
-  } else engine.scoreWindow(points, { round, side, window }, ticks)
+  if (window === 'all')
+    engine.scorePrimary(points, round, side, { uncapRound: true, ticks: adjust ? undefined : ticks })
+  else if (!form.blocks.length) engine.scorePrimary(points, round, side, { uncapRound: true, window })
+  else engine.scoreWindow(points, { round, side, window }, ticks)
   flow.change((now) => (window === 'endgame' ? scoredAtEnd(now, side) : answered(now, due)))
   flow.close()
 }

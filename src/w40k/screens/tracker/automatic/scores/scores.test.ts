@@ -8,6 +8,7 @@ import { adoptState } from '@/w40k/battle/link/adopt'
 import { requestOutcome } from '@/w40k/battle/link/answers'
 import { type Parting, partingOutcome } from '@/w40k/battle/link/partings'
 import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
+import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import { turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
@@ -200,6 +201,24 @@ test('a score for the whole round takes the place of its windows, and is what th
   expect(await game.sheet()).toMatchObject({ ...end, window: 'all', adjust: true })
   await game.score(9)
   expect([game.vp(), await game.sheet()]).toEqual([9, null])
+})
+
+test('what was ticked for the whole round is ticked for whoever goes on by hand, and is not asked for once more', async () => {
+  const game = await play({})
+  const ticks = { '0-0': 1, '1-0': 1 }
+  await game.tap(() => game.flow.open(wholeRound('me', 2, 0)))
+  await game.score(8, ticks)
+  expect(roundTicks(game.session, 'me', 2)).toEqual(ticks)
+
+  const byHand = await play({ tracking: 'manual' })
+  await byHand.tap(() => byHand.engine.scorePrimary(8, 2, 'me', { ticks }))
+  await byHand.tap(() => byHand.engine.setTracking('automatic'))
+  for (const tracker of [game, byHand]) {
+    await tracker.next()
+    expect(await tracker.sheet()).toMatchObject({ ...end, window: 'all', adjust: true })
+    await tracker.score(8)
+    expect(tracker.vp()).toBe(8)
+  }
 })
 
 test('a Command phase asks for each score once, and ends after the last', async () => {
