@@ -7,6 +7,7 @@ import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { pushCp } from '../rules/ledger'
+import { recordFromSession } from '../store/battleRecord'
 import { army, battle } from '../testing'
 import { randomCard } from './cards'
 import { IDLE_LINK } from './link'
@@ -167,8 +168,11 @@ test('missions that players bring along have the limits of their edition, and no
     (vp, at) => game.play('scoreSecondary', FREE_SECONDARY, vp, at + 1).me.secondary,
   )
   expect(secondary).toEqual([18, 40])
-  // The rounds of the report add up to what counts.
-  expect(game.session.secondaryEvents.map(({ points }) => points)).toEqual([18, 22])
+  // The rounds of the report add up to what counts, and what is cut off counts once another round is corrected.
+  const logged = () => recordFromSession(game.session).secondaryEvents?.map(({ points }) => points)
+  expect(logged()).toEqual([18, 22])
+  expect(game.play('scoreSecondary', FREE_SECONDARY, 8, 1).me.secondary).toBe(33)
+  expect(logged()).toEqual([8, 25])
 })
 
 // ---- Cards ----

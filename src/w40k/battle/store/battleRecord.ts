@@ -11,6 +11,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare } from '@/w40k/lists/shareCode'
 import type { BattleRecord, BattleResult, BattleSession } from '../records'
+import { loggedEvents } from '../rules/cards/secondaryEvents'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
@@ -122,7 +123,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     completed: wasCompleted(session),
     roundsPlayed: highWaterOf(session).round,
     primaryByRound: session.primaryByRound,
-    secondaryEvents: session.secondaryEvents,
+    secondaryEvents: loggedEvents(session),
     cpLog: session.cpLog.slice(-LEDGER_KEPT),
     destroyedLog: session.destroyedLog ?? [],
     armyChoices: session.armyChoices ?? [],

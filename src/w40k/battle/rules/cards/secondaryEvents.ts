@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import type { BattleSession, SecondaryEvent } from '../../records'
-import { missionLimits } from '../formats/gameTypes'
+import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 
 /** The name under which secondary points scored without a card are kept, one event for each side and round. */
 export const FREE_SECONDARY = trk('Secondary Points')
@@ -37,6 +37,22 @@ export const secondaryTotal = (
   battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>,
   side: Side,
 ): number => Math.min(missionLimits(battle).secondary, pointsOf(counted(battle.secondaryEvents, side)))
+
+/**
+ * The events as the log keeps them. Points without cards can be entered beyond what the battle gives, since they count
+ * once an earlier round is corrected; the rounds of the log add up to what counts.
+ */
+export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>): SecondaryEvent[] {
+  const { secondaryEvents: events } = battle
+  if (hasMissionCards(battle)) return events
+  const most = missionLimits(battle).secondary
+  return events.map((event) => {
+    const { side, roundScored = 0, points = 0 } = event
+    const earlier = counted(events, side).filter((other) => (other.roundScored ?? 0) < roundScored)
+    const left = Math.max(0, most - pointsOf(earlier))
+    return points > left ? { ...event, points: left } : event
+  })
+}
 
 export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
   pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))

@@ -12,7 +12,6 @@ import {
   isActive,
   isFreeSecondary,
   otherCardsInRound,
-  otherSecondaryPoints,
 } from './secondaryEvents'
 
 /** The secondary cards of a side as a battle round shows them. */
@@ -39,12 +38,9 @@ export interface SecondaryRow {
 
 /** What the side may still score in the round with a card; what the card scored there already is replaced. */
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
-  const { secondaryEvents: events } = battle
-  // What players bring along may have any limit for a round; that of the battle holds.
-  const left = hasMissionCards(battle)
-    ? SECONDARY_ROUND_MAX - otherCardsInRound(events, side, round, name)
-    : missionLimits(battle).secondary - otherSecondaryPoints(events, side, round, name)
-  return Math.max(0, left)
+  // What players bring along may have any limit for a round.
+  const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
+  return Math.max(0, most - otherCardsInRound(battle.secondaryEvents, side, round, name))
 }
 
 /** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
