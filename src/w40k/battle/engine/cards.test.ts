@@ -74,6 +74,20 @@ test('a card that scored in an earlier round after all was never discarded, and 
   expect(rounds.map((names) => names.filter((name) => name === 'Cleanse'))).toEqual([['Cleanse'], []])
 })
 
+test('a card that was swapped away and drawn again stands where it scored, also in an earlier round', () => {
+  const game = table(holding(['Cleanse'], { deck: ['Beacon'], round: 2 }))
+  const nextRound = () => ['endTurn', 'endTurn'].forEach((end) => void game.play(end as 'endTurn'))
+  nextRound()
+  game.play('swapSecondary', 'Cleanse', 'me', { replacement: 'none' })
+  nextRound()
+  expect(game.hand).toContain('Cleanse')
+  game.play('scoreSecondary', 'Cleanse', 5, 2)
+  expect([game.vp, roundSecondaries(game.session, 2).map(({ scored }) => scored)]).toEqual([
+    5,
+    [undefined, 5],
+  ])
+})
+
 test.each<[string, Partial<BattleSession>, string, number, number]>([
   [
     'a round holds 15 for all cards together',

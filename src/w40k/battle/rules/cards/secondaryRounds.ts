@@ -103,7 +103,8 @@ export function roundSecondaries(
       (card) =>
         card.side === side &&
         !isFreeSecondary(card.name) &&
-        card.roundDrawn <= round &&
+        // It may have been drawn once more since it scored.
+        (card.roundDrawn <= round || card.roundScored === round) &&
         (card.roundScored ?? round) >= round &&
         (discardRound(card) ?? round) >= round,
     )
