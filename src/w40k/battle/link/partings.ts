@@ -4,6 +4,7 @@ import { answeredThere, closedLink } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
 import type { BattlePosition } from '../records'
 import { windowKey } from '../rules/cards/primaryWindows'
+import { isKotcGame } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 
 /** The other phone leaves the battle: this one keeps both players from then on. */
@@ -17,9 +18,13 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
     case 'abandon':
       return {
         title: tr('Battle ended'),
-        message: tr(
-          'Your opponent ended the battle. Live sync has been disconnected. You can keep scoring and end when done; your own final score still counts in the community stats.',
-        ),
+        message: isKotcGame(session)
+          ? tr(
+              'Your opponent ended the battle. Live sync has been disconnected. You can keep scoring and end when done.',
+            )
+          : tr(
+              'Your opponent ended the battle. Live sync has been disconnected. You can keep scoring and end when done; your own final score still counts in the community stats.',
+            ),
       }
     case 'concede':
       return {

@@ -5,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
+import { isKotcGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { playerNames } from './names'
 import { useSession } from './useSession'
 
@@ -17,6 +18,8 @@ interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
   isPlayed: boolean
   /** Its end has been taken back: the log has it as it was then. */
   isLogged: boolean
+  /** Not counted in the community stats. */
+  isKotc: boolean
   /** Led phase by phase, where an end at the current scores is asked for once more. */
   byPhase: boolean
 }
@@ -29,6 +32,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
   const router = useRouter()
   const oppName = useSession((session) => playerNames(session).opponent)
   const isLogged = useSession(({ endedAs }) => endedAs !== undefined)
+  const isKotc = useSession(isKotcGame)
   const { endBattle, abandonBattle, isPlayed, linked, connected } = useBattleEngine((engine) => ({
     endBattle: engine.endBattle,
     abandonBattle: engine.abandonBattle,
@@ -37,7 +41,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
     connected: engine.connected,
   }))
   // What is handed down stays the same, so that nothing is drawn anew for a question that nobody asks.
-  const ending: Ending = { isPlayed, isLogged, byPhase, linked, connected, oppName }
+  const ending: Ending = { isPlayed, isLogged, isKotc, byPhase, linked, connected, oppName }
   const latest = useRef(ending)
   latest.current = ending
   /** The page is on its way to another one, and the battle may go. */
@@ -69,7 +73,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
   }, [router, endBattle, abandonBattle])
 }
 
-function endLines({ isPlayed, linked, oppName }: Ending): string {
+function endLines({ isPlayed, linked, isKotc, oppName }: Ending): string {
   const lines = [
     tr('The game will be saved to your Battle Log with the current scores.'),
     !isPlayed &&
@@ -77,10 +81,12 @@ function endLines({ isPlayed, linked, oppName }: Ending): string {
         'The battle hasn’t reached the end of the final round. The result is recorded as it stands right now.',
       ),
     linked &&
-      tr(
-        '{oppName}’s tracker will continue solo and can finish scoring. The community stats record each player’s own final score.',
-        { oppName },
-      ),
+      (isKotc
+        ? tr('{oppName}’s tracker will continue solo and can finish scoring.', { oppName })
+        : tr(
+            '{oppName}’s tracker will continue solo and can finish scoring. The community stats record each player’s own final score.',
+            { oppName },
+          )),
   ]
   return lines.filter(Boolean).join('\n\n')
 }
