@@ -224,6 +224,14 @@ test('two phones disagree on a linked game: one player settles it', async () => 
   await shown(page, 'Result confirmed: you accepted')
   const claimed = () => ann.client.from('game_claims').select('status').eq('game_key', gameKey).single()
   await expect.poll(async () => (await claimed()).data?.status).toBe('agreed')
+
+  // Bob corrects his end once more: the scores stay, but it was Ann who conceded.
+  const corrected = toStatsDbRow({ ...theirs, result: 'a', conceded: 'b' })
+  await bob.client.rpc('post_game_claim', { in_key: gameKey, in_claim: corrected }).throwOnError()
+  await page.reload()
+  await shown(page, '84-70 · Defeat')
+  await shot('stats/claim-again')
+  expect(await page.getByText(/^Result confirmed/).count()).toBe(0)
   expect(errors).toEqual([])
 })
 

@@ -33,14 +33,15 @@ export function wtcLine(battle: BattleRecord): string | undefined {
   return points && tr('WTC {me} to {opponent}', { ...points })
 }
 
-/** How the result came about, where the scores alone don't tell. */
-export function outcomeLines(battle: BattleRecord): string[] {
+/** How the result came about, where the scores alone don't tell. A result that is disputed again isn't confirmed. */
+export function outcomeLines(battle: BattleRecord, isDisputed = false): string[] {
   const { conceded, reconciledAt, disputeDismissedAt } = battle
   const oppName = playerNames(battle).opponent
   const lines: (string | undefined)[] = []
   if (conceded === 'me') lines.push(tr('By concession: you conceded the battle.'))
   if (conceded === 'opponent') lines.push(tr('By concession: {oppName} conceded the battle.', { oppName }))
-  if (reconciledAt) lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
+  if (reconciledAt && !isDisputed)
+    lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
   else if (disputeDismissedAt)
     lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
   lines.push(wtcLine(battle))

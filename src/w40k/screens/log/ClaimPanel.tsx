@@ -9,6 +9,7 @@ import { Text } from '@/ui/Text'
 import { claims, useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
+import { RESULT_META } from '@/w40k/battle/rules/results'
 import { followEventOf } from '../events/followRulings'
 
 /** A linked game on whose result the other phone disagrees: one of the two players settles it, or their event. */
@@ -33,13 +34,16 @@ export function ClaimPanel({ battle }: { battle: BattleRecord }) {
         { text: tr('Keep Mine'), onPress: () => claims.dismiss(id) },
       ],
     })
-  const { myScore: mine, opponentScore: theirs } = claim
+  const { myScore: mine, opponentScore: theirs, result } = claim
+  // Where both have the same scores, they disagree on who won.
+  const isSameScore = mine === myScore && theirs === opponentScore
+  const ending = isSameScore && result ? ` · ${tr(RESULT_META[result].label)}` : ''
   return (
     <Panel title={tr('Opponent Reports a Different Result')} accent accentColor={Palette.warning}>
       <View style={styles.rows}>
         <Text variant="bodySm">
           {tr('{oppName}’s device reports this game ended', { oppName: playerNames(battle).opponent })}{' '}
-          <Text variant="bodySm" tone="warning">{`${mine}-${theirs}`}</Text>{' '}
+          <Text variant="bodySm" tone="warning">{`${mine}-${theirs}${ending}`}</Text>{' '}
           {tr(
             '(you have {myScore}-{opponentScore}). Until one of you accepts the other’s tally, the game is disputed and doesn’t count in community stats.',
             { myScore, opponentScore },

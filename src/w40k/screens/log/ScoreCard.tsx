@@ -11,6 +11,7 @@ import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import { useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { outcomeLines } from '@/w40k/battle/report/facts'
 import { seatName } from '@/w40k/battle/report/moves'
@@ -41,6 +42,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
   useThemeRepaint()
   const { scrim } = Palette
   const { tints } = sideColours(battle)
+  const isDisputed = useClaimOn(battle.id) !== undefined
   const seats = told?.seats ?? { me: seatName('me'), opponent: seatName('opponent') }
   return (
     <Panel accent padded={false} testID="score-card">
@@ -77,7 +79,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
           </Text>
           <SideScore atEnd name={seats.opponent} score={battle.opponentScore} tint={tints.opponent} />
         </View>
-        {(told?.lines ?? outcomeLines(battle)).map((line) => (
+        {(told?.lines ?? outcomeLines(battle, isDisputed)).map((line) => (
           <Text key={line} variant="label" color={Palette.onArtDim} style={styles.shadow}>
             {line}
           </Text>
