@@ -113,12 +113,15 @@ async function propose(page: Page) {
   await page.getByTestId('begin-battle').click()
 }
 
-/** Ticks off the moves before the first turn, and confirms. */
-async function confirm(page: Page) {
-  await page
+/** The moves before the first turn. */
+const tickMoves = (page: Page) =>
+  page
     .getByTestId('proposal')
     .getByRole('checkbox', { name: /^Flayed Ones/ })
     .click()
+
+async function confirm(page: Page) {
+  await tickMoves(page)
   await press(page, 'That’s Right: Begin')
 }
 
@@ -150,7 +153,12 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await look(ana, 'waiting')
   await look(bo, 'proposal')
   await bo.page.getByRole('checkbox', { name: 'Critical Objectives' }).click()
-  await confirm(bo.page)
+  // Whoever ticks and then begins at once finds the button where it was.
+  const begin = bo.page.getByText('That’s Right: Begin')
+  const place = await begin.boundingBox()
+  await tickMoves(bo.page)
+  expect(await begin.boundingBox()).toEqual(place)
+  await begin.click()
   for (const { page } of [ana, bo]) {
     await page.waitForURL('**/battle/round/1')
     await page.getByText('● LIVE').waitFor()
@@ -276,13 +284,7 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
     await press(page, 'Done')
   }
   await propose(ana.page)
-  const moves = [bo, bea].map(({ page }) =>
-    page
-      .getByTestId('proposal')
-      .getByRole('checkbox', { name: /^Flayed Ones/ })
-      .click(),
-  )
-  await Promise.all(moves)
+  await Promise.all([bo, bea].map(({ page }) => tickMoves(page)))
   const offered = (page: Page) => page.getByRole('button', { name: 'Watch the Battle Live' })
   // Whoever is a moment late finds the question answered.
   await Promise.all(

@@ -66,7 +66,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
             {tr('Before you can confirm: {need}', { need: tr(need.label) })}
           </Text>
         )}
-        {movesLeft && <OwnMoves />}
+        {!proposal.late && <OwnMoves isLeft={movesLeft} />}
         {/* Once the battle has begun, its agendas and blessings stay as they are. */}
         <CrusadeSection />
       </ScrollView>
@@ -114,28 +114,29 @@ function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differ
   )
 }
 
-function OwnMoves() {
+/** They stay once they are ticked off: the buttons below would move under a finger that is on its way to them. */
+function OwnMoves({ isLeft }: { isLeft: boolean }) {
   const colours = useSideColours()
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
+  const moves = movesInOrder(setup).filter((move) => canTick(setup, move))
+  if (!moves.length) return null
   return (
     <View>
-      <Text variant="bodySm" tone="warning">
+      <Text variant="bodySm" tone={isLeft ? 'warning' : 'muted'}>
         {tr('Tick off your moves before the first turn, then confirm.')}
       </Text>
-      {movesInOrder(setup)
-        .filter((move) => canTick(setup, move))
-        .map((move) => (
-          <MoveRow
-            key={move.id}
-            move={move}
-            whose={tr('You')}
-            on={isTicked(setup, move.id)}
-            tint={colours.me.accent}
-            disabled={false}
-            onToggle={() => change((now) => withMoveTicked(now, move.id))}
-          />
-        ))}
+      {moves.map((move) => (
+        <MoveRow
+          key={move.id}
+          move={move}
+          whose={tr('You')}
+          on={isTicked(setup, move.id)}
+          tint={colours.me.accent}
+          disabled={false}
+          onToggle={() => change((now) => withMoveTicked(now, move.id))}
+        />
+      ))}
     </View>
   )
 }
