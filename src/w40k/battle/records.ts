@@ -314,6 +314,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   armyChoices?: ArmyChoicePick[]
   spawned?: SpawnedUnit[]
   conceded?: Side
+  /** The id that its record will have, also where two windows end the battle at once. */
+  recordId?: string
   /** The id of its record: its end has been taken back. The next one changes that record. */
   endedAs?: string
   turnOrderAsk?: TurnOrderAsk

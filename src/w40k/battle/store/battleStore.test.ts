@@ -145,6 +145,20 @@ test('a battle that the device could not store as ended is open after the next s
   expect([after.data.getState().session?.round, names(after)]).toEqual([1, []])
 })
 
+test('two windows that end a battle at once make one record of it', async () => {
+  const device = createMemoryStore()
+  const first = await start(device)
+  first.startSession(battle())
+  await event()
+  const second = createBattleStore(device)
+  stops.push(second.stop)
+  second.follow('anon', null)
+  await event()
+  const id = first.endSession()!
+  second.endSession()
+  expect(second.getBattle(id)).toBeDefined()
+})
+
 test('who takes the end of a battle back corrects its record, also after a restart', async () => {
   const device = createMemoryStore()
   const before = await start(device)

@@ -68,9 +68,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
    * A battle whose end was taken back has a record already. Where that is gone, or still with those made signed out, the
    * new one has its id: others know the game by it, and would count another one.
    */
-  function keepRecord({ endedAs }: BattleSession, fields: NewRecord): string {
-    const known = endedAs && log.get(endedAs)
-    if (!known) return addBattle(fields, endedAs)
+  function keepRecord({ endedAs, recordId }: BattleSession, fields: NewRecord): string {
+    const id = endedAs ?? recordId
+    const known = id && log.get(id)
+    if (!known) return addBattle(fields, id)
     operations.updateBattle(known.id, { ...fields, ...keptFromLog(known, fields) })
     return known.id
   }
@@ -132,7 +133,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       const record = log.get(id)
       if (record) log.remove(record)
     },
-    startSession: running.start,
+    startSession: (session: BattleSession, steps?: readonly BattleSession[]): void =>
+      running.start({ ...session, recordId: genBattleId() }, steps),
     /** A change that `isStep` denies is none that the player would take back. */
     updateSession: (change: SessionChange, isStep?: boolean) =>
       running.update((session) => applySessionPatch(session, change), isStep),
