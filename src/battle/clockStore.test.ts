@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/testing/storage'
-import { currentClock, hydrateClock, startClock } from './clockStore'
+import { currentClock, followPhase, hydrateClock, startClock } from './clockStore'
 
 const KEY = 'quorvel.battleClock.v1'
 
@@ -16,4 +16,15 @@ test('a clock that could not be read at first keeps the time that was used', asy
   startClock('b', 'opponent')
   await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"opponent"'))
   expect(currentClock()).toMatchObject({ running: 'opponent', used: { me: 60_000 } })
+})
+
+test('a clock that another window has started goes on here, too', async () => {
+  const clock = { battle: 'c', used: { me: 60_000, opponent: 0 }, running: 'me', since: Date.now(), at: '1' }
+  const other = new BroadcastChannel('quorvel')
+  other.postMessage({ store: KEY, clock })
+  await vi.waitFor(() => expect(currentClock()).toEqual(clock))
+  other.close()
+  followPhase('c', '2', 'opponent')
+  await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"opponent"'))
+  expect(currentClock()?.used.me).toBeGreaterThanOrEqual(60_000)
 })

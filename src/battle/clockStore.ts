@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import { asRecord, finite } from '@/basics/readers'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import {
   afterStored,
   atPhase,
@@ -49,6 +50,8 @@ export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
     .then(([text = null]) => {
+      // Another window has told of a newer one.
+      if (isRead) return
       isRead = true
       const stored = readClock(text)
       const started = currentClock()
@@ -64,8 +67,10 @@ export function hydrateClock(): Promise<void> {
 
 /** Writes nothing over a clock that nobody has seen. */
 function save(): void {
-  if (isRead) queue.put(KEY, JSON.stringify(currentClock()))
-  else void hydrateClock()
+  if (!isRead) return void hydrateClock()
+  const clock = currentClock()
+  queue.put(KEY, JSON.stringify(clock))
+  tellOtherWindows({ store: KEY, clock })
 }
 
 function change(battle: string, next: (clock: BattleClock) => BattleClock): void {
@@ -75,6 +80,14 @@ function change(battle: string, next: (clock: BattleClock) => BattleClock): void
   store.setState({ clock })
   save()
 }
+
+// Each window writes the whole clock, and would write its own over the time that another one has counted.
+onOtherWindow((message) => {
+  const told = message as { store: string; clock: BattleClock }
+  if (told.store !== KEY) return
+  isRead = true
+  store.setState({ clock: told.clock })
+})
 
 export const startClock = (battle: string, side: Side): void =>
   change(battle, (clock) => startedOn(clock, side, Date.now()))
