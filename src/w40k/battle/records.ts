@@ -346,6 +346,8 @@ export interface BattleRecord extends EventTags {
   myList?: ArchivedList
   /** The same list with its whole loadouts and attachments, as a share code. */
   myListCode?: string
+  /** The uids of its units, by which their Crusade force knows who fought. */
+  myUnits?: string[]
   opponentFactionId: string
   opponentDetachments?: string[]
   opponentList?: ArchivedList

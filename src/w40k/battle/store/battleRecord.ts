@@ -9,6 +9,7 @@ import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/ar
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
+import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { encodeRosterShare } from '@/w40k/lists/shareCode'
 import type { BattleRecord, BattleResult, BattleSession } from '../records'
 import { loggedEvents } from '../rules/cards/secondaryEvents'
@@ -131,10 +132,16 @@ export function recordFromSession(session: BattleSession): NewRecord {
 }
 
 /** The player's list as it stands; a record can do without it. */
-export function listAsPlayed(roster: Roster | undefined): Pick<BattleRecord, 'myList' | 'myListCode'> {
+export function listAsPlayed(
+  roster: Roster | undefined,
+): Pick<BattleRecord, 'myList' | 'myListCode' | 'myUnits'> {
   if (!roster) return {}
   try {
-    return { myList: archiveRoster(roster, rosterPoints(roster)), myListCode: encodeRosterShare(roster) }
+    return {
+      myList: archiveRoster(roster, rosterPoints(roster)),
+      myListCode: encodeRosterShare(roster),
+      ...(isCrusadeList(roster) && { myUnits: roster.units.map(({ uid }) => uid) }),
+    }
   } catch (error) {
     console.warn('The list could not be archived with its battle', error)
     return {}
@@ -147,7 +154,7 @@ export function listAsPlayed(roster: Roster | undefined): Pick<BattleRecord, 'my
  */
 export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record
-  const { myList, myListCode } = record.myList && record.rosterId === next.rosterId ? record : next
+  const { myList, myListCode, myUnits } = record.myList && record.rosterId === next.rosterId ? record : next
   const { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments } = record
   return {
     date,
@@ -155,6 +162,7 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
     clock: next.clock ?? clock,
     myList,
     myListCode,
+    myUnits,
     ...(opponentListAdded && {
       opponentListAdded,
       opponentList,
@@ -222,6 +230,7 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     ...optionalTexts(stored),
     myDetachments: readNames(stored.myDetachments),
     myList: readList(stored.myList),
+    myUnits: readNames(stored.myUnits),
     opponentDetachments: readNames(stored.opponentDetachments),
     opponentList: readList(stored.opponentList),
     primaryMission: textOr(stored.primaryMission, ''),

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { archiveRoster } from '@/w40k/lists/archive'
 import { type CrusadeLogEntry, newCard } from '@/w40k/lists/crusade/records'
-import type { Roster } from '@/w40k/lists/records'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { table } from '../../engine/testing'
 import type { BattleCrusade, BattleRecord } from '../../records'
-import { recordFromSession } from '../../store/battleRecord'
+import { listAsPlayed, recordFromSession } from '../../store/battleRecord'
 import { army, battle, myList } from '../../testing'
 import {
   allowedFor,
@@ -66,6 +66,18 @@ test('a unit that joined the list after a battle gains nothing from it', () => {
   const game = logged({ myList: archiveRoster(mustered, 0), createdAt: '2026-03-02T12:00:00.000Z' })
   const { fielded } = crusadeGameOf(game, (id) => (id === 'f' ? force : now))!
   expect(fielded.map(({ uid }) => uid)).toEqual(mustered.units.map(({ uid }) => uid))
+})
+
+test('the record of a battle names who fought it, whatever its army has become since', () => {
+  const [reds, boyz, nobz] = mustered.units as [RosterUnit, RosterUnit, RosterUnit]
+  const changed = { ...mustered, units: [reds, { ...boyz, uid: 'bought since' }, boyz] }
+  const now = { ...force, units: [...changed.units, nobz] }
+  const { fielded } = crusadeGameOf(logged(listAsPlayed(mustered)), (id) => (id === 'f' ? now : changed))!
+  expect(fielded.map(({ uid, name }) => [uid, name])).toEqual([
+    ['u1', 'Boyz #1'],
+    ['u2', 'Boyz #2'],
+    ['u3', 'Nobz'],
+  ])
 })
 
 test.each([

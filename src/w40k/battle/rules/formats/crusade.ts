@@ -174,6 +174,13 @@ function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: C
   return myList ? units.filter(inCopy(myList)) : units
 }
 
+/** Whoever fought, also if the army was changed since. */
+function unitsFought(record: BattleRecord, force: CrusadeList, army: Roster | undefined) {
+  if (!record.myUnits) return army ? unitsFielded(record, army) : unitsMustered(record, force)
+  const units = new Map([...force.units, ...(army?.units ?? [])].map((unit) => [unit.uid, unit]))
+  return record.myUnits.flatMap((uid) => units.get(uid) ?? [])
+}
+
 /** The army that fought, unless it is gone, and its force. */
 function foughtBy({ rosterId, crusadeGame }: BattleRecord, find: FindList) {
   if (rosterId === undefined) return undefined
@@ -187,7 +194,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   if (!by) return undefined
   const { army, force } = by
   const marks = finalMarks(record, 'me')
-  const fought = army ? unitsFielded(record, army) : unitsMustered(record, force)
+  const fought = unitsFought(record, force, army)
   const numbers = unitNumbers(fought)
   return {
     force,
