@@ -42,8 +42,9 @@ export function withCrusade(
     return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, told) }
   if (!game || !crusade) return choices
   // What the player has set since the army came stays, also when the setup is opened again.
-  const isNew = before && opponentArmy !== before.opponentArmy && told !== undefined
-  const theirPoints = isNew ? told : game.theirPoints
+  const isNew = before && opponentArmy !== before.opponentArmy
+  const isOfFormer = isNew && game.theirPoints === theirCrusadePoints(before.opponentArmy)
+  const theirPoints = isOfFormer || (isNew && told !== undefined) ? told : game.theirPoints
   // Another list of the same force has points of its own.
   const points = battle ? game.points : crusade.points
   if (points === game.points && theirPoints === game.theirPoints) return choices

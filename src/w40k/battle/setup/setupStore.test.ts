@@ -66,6 +66,9 @@ test('a Crusade army has a record; other Crusade points of either army take the 
   store.change({ crusadeGame: { ...record()!, blessings: ['High Strategy'] } })
   store.surround(withForce({ ...force, units: [entry('u', { crusade: crusadeCard({ honours: [{}] }) })] }))
   expect(record()).toMatchObject({ points: 1, theirPoints: 20, blessings: [] })
+  // Their next army is in no Crusade.
+  store.change({ opponentArmy: army('orks', []) })
+  expect(record()?.theirPoints).toBeUndefined()
 
   // As for all choices, the player may look something up meanwhile, or the app may end.
   store.change({
