@@ -200,18 +200,23 @@ describe('changes', () => {
 
   test('a mustered army has the cards that its units have in the force, but not in the middle of a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
-    const army = (id: string) => list([unit(1), entry('gone')], { id, locked: true, crusadeArmyOf: 'f' })
+    // What "new" has earned went with a version of the force that another device has replaced.
+    const others = [
+      entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
+      entry('new', { crusade: crusadeCard({ xp: 3 }) }),
+    ]
+    const army = (id: string) => list([unit(1), ...others], { id, locked: true, crusadeArmyOf: 'f' })
     await startWith(list([unit(1)], { id: 'f', crusade: crusadeForce() }), army('a'), army('b'))
-    app.updateCrusade('f', (force) => ({ ...force, units: [unit(7)] }))
+    app.updateCrusade('f', (force) => ({ ...force, units: [unit(7), entry('new')] }))
     const before = app.getRoster('a')!
     const seen = () => ['a', 'b'].map((id) => app.getRoster(id)!.units.map(({ crusade }) => crusade?.xp))
     app.settleCrusadeCards('b')
     expect(seen()).toEqual([
-      [7, undefined],
-      [1, undefined],
+      [7, 2, 0],
+      [1, 2, 3],
     ])
     app.settleCrusadeCards(null)
-    expect(seen()[1]).toEqual([7, undefined])
+    expect(seen()[1]).toEqual([7, 2, 0])
     expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
   })
 

@@ -164,9 +164,10 @@ export function withCards(roster: Roster, time: string): Roster {
 
 /** A mustered army with the cards that its units have in the force now; the very same where none has changed. */
 export const withCardsOf = rememberPair((force: CrusadeList, army: Roster): Roster => {
-  const cards = new Map(force.units.map(({ uid, crusade }) => [uid, crusade]))
+  const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
-    const card = cards.get(unit.uid)
+    const now = listed.get(unit.uid)
+    const card = now && (now.crusade ?? newCard(unit.crusade?.addedAt ?? ''))
     return !card || JSON.stringify(card) === JSON.stringify(unit.crusade) ? unit : { ...unit, crusade: card }
   })
   return units.every((unit, place) => unit === army.units[place]) ? army : { ...army, units }
