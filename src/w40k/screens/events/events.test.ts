@@ -32,7 +32,7 @@ test.each<[string, Event['pairing'], Pairing | undefined, object]>([
 
 test.each<[Event['kind'], object]>([
   ['tournament', { gameType: undefined, doubles: undefined, pointsLimit: 1500 }],
-  ['combat-patrol', { gameType: 'combat-patrol', doubles: undefined }],
+  ['combat-patrol', { gameType: 'combat-patrol', doubles: undefined, pointsLimit: 500 }],
   ['doubles', { gameType: undefined, doubles: true, pointsLimit: 1500 }],
 ])('a game of a %s event is played in its format, by equals', (kind, expected) => {
   const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)

@@ -3,6 +3,7 @@ import type { Event, EventPlayer, Pairing } from '@/events/records'
 import { todayIso } from '@/ui/dates'
 import type { LayoutLetter } from '@/w40k/battle/records'
 import { getSetupDraft, type SetupDraft, setSetupDraft } from '@/w40k/battle/store/setupDraft'
+import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
 
@@ -13,11 +14,12 @@ export function eventDraft(
   opponent: EventPlayer | undefined,
   before: SetupDraft | null,
 ): SetupDraft {
+  const isPatrol = event.kind === 'combat-patrol'
   const layout = LAYOUTS.has(game?.layout) ? (game!.layout as LayoutLetter) : before?.terrainLayout
   return {
     army: before?.army,
-    pointsLimit: leaguePointsOn(event, todayIso()),
-    gameType: event.kind === 'combat-patrol' ? event.kind : undefined,
+    pointsLimit: isPatrol ? PATROL.points : leaguePointsOn(event, todayIso()),
+    gameType: isPatrol ? 'combat-patrol' : undefined,
     doubles: event.kind === 'doubles' || undefined,
     opponentName: opponent?.name ?? '',
     opponentFactionId: opponent?.factionId ?? '',
