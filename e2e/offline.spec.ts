@@ -185,6 +185,7 @@ test('a phone’s browser hears how to install the app, until that is put away',
   await page.waitForTimeout(500)
   await shot('offline/install')
   await button(page, 'Not now').click()
+  await page.waitForTimeout(500)
   await open('/settings')
   await page.getByText('Full screen, offline, no store needed').scrollIntoViewIfNeeded()
   await shot('offline/settings')
