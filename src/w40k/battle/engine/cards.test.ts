@@ -164,6 +164,15 @@ test('whoever goes on by hand finds a card’s lines ticked until its score is c
   expect(cardTicks(game.session, { ...card, scored: 5 })).toEqual({ '0-1': 1 })
 })
 
+test('a Fixed mission scores once in a round, also after its score in another one was cleared', () => {
+  const game = table({ round: 2, secondaryMode: 'fixed', secondaries: ['Assassination'] })
+  const play = (vp: number, round: number) => game.play('scoreSecondary', 'Assassination', vp, round)
+  play(3, 1)
+  play(6, 2)
+  game.play('unscoreSecondary', 'Assassination', 1)
+  expect(play(9, 2).me.secondary).toBe(9)
+})
+
 test('only the end of the battle passes the cap of a round', () => {
   const early = {
     round: 5,

@@ -146,7 +146,9 @@ function scoreSecondary(
   // A drawn card scores once in the battle: scored in another round, its points move.
   const scoresOnce = mode === 'tactical' && !isFreeSecondary(name)
   const known =
-    cards.find(({ roundScored }) => (roundScored ?? round) === round) ?? (scoresOnce ? cards[0] : undefined)
+    cards.find(({ roundScored }) => roundScored === round) ??
+    cards.find(({ roundScored }) => roundScored === undefined) ??
+    (scoresOnce ? cards[0] : undefined)
   const before = known?.roundScored ?? round
   const score = { roundScored: round, points }
   const next = known
