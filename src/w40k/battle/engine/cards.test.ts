@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
-import type { BattleSession, SecondaryEvent } from '../records'
+import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
 import { roundTicks } from '../rules/cards/primaryWindows'
-import { cardKey, cardTicks, turnKey } from '../rules/cards/scoringWindows'
+import { cardTicks, turnKey } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -153,15 +153,31 @@ test('whoever goes on by hand finds the lines ticked that the round has scored, 
   expect(ticked()).toEqual({})
 })
 
-test('whoever goes on by hand finds a card’s lines ticked until its score is cleared', () => {
-  const game = table({ round: 2 })
-  const card = { round: 2, side: 'me', name: 'Assassination', id: 'se-1' } as const
-  game.play('keepTicks', turnKey(card, 'me'), { '0-0': 1, '0-1': 1 })
-  game.play('keepTicks', turnKey(card, 'opponent'), { '0-0': 2 })
-  expect(cardTicks(game.session, { ...card, scored: 5 })).toEqual({ '0-0': 3, '0-1': 1 })
-  expect(cardTicks(game.session, card)).toEqual({})
-  game.play('keepTicks', cardKey(2, 'me', 'se-1'), { '0-1': 1 })
-  expect(cardTicks(game.session, { ...card, scored: 5 })).toEqual({ '0-1': 1 })
+test('whoever goes on by hand finds a card’s lines ticked, whenever it scored, until its score is cleared', () => {
+  const card = { round: 2, side: 'me', name: 'Assassination' } as const
+  const game = table({ round: 2, secondaryMode: 'fixed', secondaries: [card.name] })
+  const score = (vp: number, ticks: TickCounts, ended?: Side) => {
+    game.play('keepTicks', card, ticks, ended)
+    game.play('scoreSecondary', card.name, vp, 2)
+  }
+  const ticked = () => {
+    const [row] = roundSecondaries(game.session, 2)
+    return row && cardTicks(game.session, { ...card, ...row })
+  }
+  score(3, { '0-0': 1 })
+  score(7, { '0-0': 1, '0-1': 1 }, 'me')
+  expect(ticked()).toEqual({ '0-0': 2, '0-1': 1 })
+  // The turn's end is played again, and the other turn follows.
+  score(9, { '0-0': 2 }, 'me')
+  score(12, { '0-0': 1 }, 'opponent')
+  expect(ticked()).toEqual({ '0-0': 4, '0-1': 0 })
+  game.play('unscoreSecondary', card.name, 2)
+  game.play('scoreSecondary', card.name, 3, 2)
+  expect(ticked()).toEqual({})
+  const ofTurns = { [turnKey(card, 'me')]: { '0-0': 1 }, [turnKey(card, 'opponent')]: { '0-0': 2 } }
+  expect(cardTicks({ ...game.session, ticks: ofTurns }, { ...card, id: card.name, scored: 9 })).toEqual({
+    '0-0': 3,
+  })
 })
 
 test('a Fixed mission scores once in a round, also after its score in another one was cleared', () => {

@@ -15,6 +15,7 @@ import {
   windowKey,
   windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
+import { type CardInRound, ticksWith } from '../rules/cards/scoringWindows'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
 import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
@@ -185,13 +186,17 @@ function unscoreSecondary(
   const hand = withoutCard(heldBy(session, side), name)
   return {
     ...scoredPatch(session, side, events, [removal(name, round)]),
+    ticks: ticksWith(session, { side, round, name }, {}),
     ...(returns && handPatch(side, [...hand, name])),
   }
 }
 
-/** Keeps what is ticked on a scoring form. In one event with the score that it makes, both are undone together. */
-const keepTicks = ({ session }: Battle, form: string, counts: TickCounts): Change => ({
-  ticks: { ...session.ticks, [form]: counts },
+/**
+ * Keeps what is ticked for a card, in the whole round or as the turn of `ended` is over. In one event with the score that
+ * it makes, both are undone together.
+ */
+const keepTicks = ({ session }: Battle, card: CardInRound, counts: TickCounts, ended?: Side): Change => ({
+  ticks: ticksWith(session, card, counts, ended),
 })
 
 export const scoringOperations = { scorePrimary, scoreWindow, scoreSecondary, unscoreSecondary, keepTicks }

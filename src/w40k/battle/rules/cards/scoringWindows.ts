@@ -147,33 +147,59 @@ export function commandEndQueue(
 
 // ---- One card ----
 
+export interface CardInRound {
+  side: Side
+  round: number
+  name: string
+}
+
 /** Under which the battle keeps what was ticked for a card as that side's turn ended. */
-export const turnKey = ({ side, round, name }: { side: Side; round: number; name: string }, ended: Side) =>
+export const turnKey = ({ side, round, name }: CardInRound, ended: Side) =>
   [round, side, name, ended].join('|')
 
-/** Under which the battle keeps what is ticked for a card in the whole round at once. */
+/** Under which the battle keeps what is ticked for a card in the whole round. */
 export const cardKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
 
+type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
+
 /**
- * What is ticked for a card in the whole round, or else in its two turns together. A score that was cleared leaves the
- * ticks of its turn behind: they count no more.
+ * What is ticked for a card in the whole round. Earlier versions kept it for the two turns alone. A score that was
+ * cleared leaves the ticks of its turn behind: they count no more.
  */
-export function cardTicks(
-  { ticks = {} }: BattleSession,
-  {
-    side,
-    round,
-    id,
-    name,
-    scored,
-  }: { side: Side; round: number } & Pick<SecondaryRow, 'id' | 'name' | 'scored'>,
-): TickCounts {
-  const whole = ticks[cardKey(round, side, id)]
-  if (whole || !scored) return whole ?? {}
-  const card = { side, round, name }
+export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
+  if (!card.scored) return {}
   const [own = {}, other = {}] = [ticks[turnKey(card, 'me')], ticks[turnKey(card, 'opponent')]]
-  const both = Object.entries(other).map(([line, count]) => [line, count + (own[line] ?? 0)])
-  return { ...own, ...Object.fromEntries(both) }
+  return ticks[cardKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
+}
+
+/** The counts with others added (1) or taken away (-1). */
+const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickCounts => ({
+  ...counts,
+  ...Object.fromEntries(
+    Object.entries(others).map(([line, count]) => [line, Math.max(0, (counts[line] ?? 0) + sign * count)]),
+  ),
+})
+
+/**
+ * The battle's ticks once a card has others: in the whole round, or as the turn of `ended` is over. Those take the place
+ * of what the same turn gave before, and come on top of the rest of the round.
+ */
+export function ticksWith(
+  battle: BattleSession,
+  card: CardInRound,
+  counts: TickCounts,
+  ended?: Side,
+): BattleSession['ticks'] {
+  const { ticks } = battle
+  const { side, round, name } = card
+  const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
+  const inTurn = ended && { [turnKey(card, ended)]: counts }
+  if (!row) return { ...ticks, ...inTurn }
+  const before = (ended && row.scored && ticks?.[turnKey(card, ended)]) || {}
+  const whole = ended
+    ? countsWith(countsWith(cardTicks(battle, { ...row, side, round }), before, -1), counts, 1)
+    : counts
+  return { ...ticks, ...inTurn, [cardKey(round, side, row.id)]: whole }
 }
 
 /** Whether the card can be scored right now, and when it can. */

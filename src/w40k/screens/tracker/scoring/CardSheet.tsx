@@ -86,7 +86,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
           <FormLines
             form={form}
             ticked={impliedCounts(form, scored) ?? kept}
-            onChange={(counts) => scoring.tickSecondary(form, counts, row)}
+            onChange={(counts) => scoring.tickSecondary(form, counts, name)}
           />
           {max !== undefined && <Muted text={tr('Maximum {max} VP', { max })} />}
         </>

@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
-import { cardKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 
@@ -27,9 +26,9 @@ export function useScoring(side: Side, round: number) {
       primary,
       secondary,
       tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOf(form, counts), counts),
-      tickSecondary(form: ScoringForm, counts: TickCounts, card: { id: string; name: string }) {
-        changeInSheet(() => keepTicks(cardKey(round, side, card.id), counts))
-        secondary(card.name, pointsOf(form, counts))
+      tickSecondary(form: ScoringForm, counts: TickCounts, name: string) {
+        changeInSheet(() => keepTicks({ side, round, name }, counts))
+        secondary(name, pointsOf(form, counts))
       },
     }
   }, [side, round, scorePrimary, scoreSecondary, unscoreSecondary, keepTicks])

@@ -62,7 +62,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOf(form, ticked)
-  const score = (vp: number, ticks = ticked) => {
+  const score = (vp: number, ticks = onPad ? undefined : ticked) => {
     scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }

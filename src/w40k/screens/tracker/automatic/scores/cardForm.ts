@@ -36,13 +36,21 @@ export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): 
   return { ...printed, cap: Math.max(0, most - base), countCap: printed.cap, base, ticked }
 }
 
+interface Answer {
+  base: number
+  points: number
+  /** Absent where the points are entered as a number: then what was ticked stays. */
+  ticks?: TickCounts
+  ended?: Side
+}
+
 export function scoreCardSheet(
   engine: Pick<BattleEngine, 'keepTicks' | 'scoreSecondary' | 'unscoreSecondary'>,
   card: Card,
-  { base, points, ticks, ended }: { base: number; points: number; ticks: TickCounts; ended?: Side },
+  { base, points, ticks, ended }: Answer,
 ): void {
   const { side, round, name } = card
-  if (ended) engine.keepTicks(turnKey(card, ended), points ? ticks : {})
+  if (ended || ticks) engine.keepTicks({ side, round, name }, (points && ticks) || {}, ended)
   if (base + points) engine.scoreSecondary(name, base + points, round, side)
   else engine.unscoreSecondary(name, round, side)
 }
