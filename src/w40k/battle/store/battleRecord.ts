@@ -3,7 +3,7 @@ import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
-import { flip, isSide } from '@/battle/sides'
+import { type BySide, flip, isSide } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -171,6 +171,18 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
       opponentDetachments,
     }),
   }
+}
+
+/** Scores that the log has corrected stay for each side to which the battle gives what it gave at its `last` end. */
+export function correctedScores(
+  record: BattleRecord,
+  next: NewRecord,
+  last: BySide<number>,
+): Partial<BattleRecord> {
+  const me = next.myScore === last.me ? record.myScore : next.myScore
+  const opponent = next.opponentScore === last.opponent ? record.opponentScore : next.opponentScore
+  if (me === next.myScore && opponent === next.opponentScore) return {}
+  return { myScore: me, opponentScore: opponent, result: resultOf(next, { me, opponent }) }
 }
 
 // ---- From storage ----

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pauseClock, startClock } from '@/battle/clockStore'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PulledRow } from '@/sync/records'
-import type { CpLogEntry } from '../records'
+import type { CpLogEntry, SessionPatch } from '../records'
 import { battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
 import { sessionText } from './sessionText'
@@ -184,6 +184,24 @@ test('who takes the end of a battle back corrects its record, also after a resta
   const { battles } = store.data.getState()
   expect(battles).toMatchObject([{ id, date, clock, notes: 'Close!', myScore: 20, result: 'win' }])
   expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
+})
+
+test('scores that the log has corrected outlive another end of the battle, unless it gives others by then', async () => {
+  const store = await start(createMemoryStore())
+  const scored = (primary: number) => ({ primary, secondary: 0, cp: 0 })
+  store.startSession(battle({ me: scored(30), opponent: scored(30), myBattleReady: true }))
+  const id = store.endSession()!
+  store.updateBattle(id, { myScore: 35, result: 'loss' })
+  const endAgain = (change: SessionPatch) => {
+    store.reopenBattle(id)
+    store.updateSession(change)
+    store.endSession()
+    const { myScore, opponentScore, result } = store.getBattle(id)!
+    return [myScore, opponentScore, result]
+  }
+  expect(endAgain({})).toEqual([35, 40, 'loss'])
+  expect(endAgain({ opponent: scored(20) })).toEqual([35, 30, 'win'])
+  expect(endAgain({ me: scored(31) })).toEqual([41, 30, 'win'])
 })
 
 test('a battle that is gone on with stays the same game, with the list that was played', async () => {

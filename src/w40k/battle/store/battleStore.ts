@@ -10,8 +10,16 @@ import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
+import { finalScores } from '../rules/results'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
-import { genBattleId, keptFromLog, listAsPlayed, type NewRecord, recordFromSession } from './battleRecord'
+import {
+  correctedScores,
+  genBattleId,
+  keptFromLog,
+  listAsPlayed,
+  type NewRecord,
+  recordFromSession,
+} from './battleRecord'
 import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
@@ -72,7 +80,12 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const id = endedAs ?? recordId
     const known = id && log.get(id)
     if (!known) return addBattle(fields, id)
-    operations.updateBattle(known.id, { ...fields, ...keptFromLog(known, fields) })
+    const last = ended.get()
+    operations.updateBattle(known.id, {
+      ...fields,
+      ...keptFromLog(known, fields),
+      ...(last?.id === known.id && correctedScores(known, fields, finalScores(last.session))),
+    })
     return known.id
   }
 
