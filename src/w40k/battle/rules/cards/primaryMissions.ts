@@ -128,3 +128,15 @@ export function effectivePrimaryCounts(
   })
   return effective
 }
+
+/** What the ticked lines give in the round, and what at the end of the battle. */
+export function linePoints(blocks: readonly PrimaryBlock[], counts: TickCounts) {
+  const points = { inRound: 0, atEnd: 0 }
+  blocks.forEach((block, b) => {
+    const part = primaryBlockTiming(block, LAST_ROUND) === 'endgame' ? 'atEnd' : 'inRound'
+    block.lines.forEach(({ vp }, l) => {
+      points[part] += vp * (counts[lineKey(b, l)] ?? 0)
+    })
+  })
+  return points
+}

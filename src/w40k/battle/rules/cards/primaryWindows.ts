@@ -6,6 +6,7 @@ import { isSame } from '../sessionPatch'
 import {
   effectivePrimaryCounts,
   lineKey,
+  linePoints,
   missionOf,
   type PrimaryTiming,
   primaryBlocksAt,
@@ -132,6 +133,14 @@ export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
     ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
+/** What the round holds of the end of the battle, also where a score for the whole round stands for it. */
+function givenAtEnd(battle: BattleSession, { round, side }: Pick<ScoringWindow, 'round' | 'side'>): number {
+  const given = windowPointsOf(battle, { round, side, window: 'endgame' })
+  if (given !== null) return given ?? 0
+  const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
+  return linePoints(blocks, effectivePrimaryCounts(blocks, roundTicks(battle, side, round))).atEnd
+}
+
 interface RoundScore {
   round: number
   side: Side
@@ -143,7 +152,7 @@ export function primaryRoundLimit(battle: BattleSession, { round, side, window }
   const mission = primaryInfo(missionOf(battle, side))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
   if (window === 'endgame' || (window === 'all' && endsBattle)) return missionLimits(battle).primary
-  return primaryRoundMost(battle, side) + (windowPointsOf(battle, { round, side, window: 'endgame' }) ?? 0)
+  return primaryRoundMost(battle, side) + givenAtEnd(battle, { round, side })
 }
 
 /** The most that the round can add to what the others hold. */

@@ -60,6 +60,7 @@ test('of alternatives one counts, and a second tap clears it', () => {
 test('only the points of the end of the battle go past what a round gives', () => {
   const caps = [4, 5].map((round) => primaryForm('Inescapable Dominion', round)?.cap)
   expect([...caps, primaryForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
+  expect(pointsOf(primaryForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
   expect([primaryForm('', 1), primaryForm('constructor', 1), secondaryForm('Nothing', 'fixed')]).toEqual([
     undefined,
     undefined,

@@ -2,6 +2,7 @@ import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
 import {
   effectivePrimaryCounts,
   lineKey,
+  linePoints,
   primaryBlocksAt,
   primaryInfo,
   primaryLineMax,
@@ -17,6 +18,8 @@ export interface ScoringForm {
   blocks: readonly PrimaryBlock[]
   /** The most that it gives. */
   cap: number
+  /** The most that it gives without what is scored at the end of the battle. */
+  turnCap?: number
   /** How far its lines can be counted, where earlier points have lowered the cap. */
   countCap?: number
   /** Holds what is scored at the end of the battle. */
@@ -41,7 +44,8 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
   const blocks = primaryBlocksAt(info, round, 'all')
   if (!blocks.length) return undefined
   const endgame = round >= LAST_ROUND && primaryBlocksAt(info, round, 'endgame').length > 0
-  return { blocks, cap: endgame ? PRIMARY_MAX : primaryTurnCap(info), endgame }
+  const turnCap = primaryTurnCap(info)
+  return { blocks, cap: endgame ? PRIMARY_MAX : turnCap, turnCap, endgame }
 }
 
 /** The ticks that count: a line that refers to another one counts no further than that. */
@@ -49,14 +53,9 @@ export const countTicks = ({ blocks, cap, countCap = cap }: ScoringForm, ticked:
   effectivePrimaryCounts(blocks, ticked, countCap)
 
 export function pointsOf(form: ScoringForm, ticked: TickCounts): number {
-  const counts = countTicks(form, ticked)
-  const sums = form.blocks.flatMap(({ lines }, b) =>
-    lines.map(({ vp }, l) => vp * (counts[lineKey(b, l)] ?? 0)),
-  )
-  return Math.min(
-    form.cap,
-    sums.reduce((sum, vp) => sum + vp, 0),
-  )
+  const { blocks, cap, turnCap = cap } = form
+  const { inRound, atEnd } = linePoints(blocks, countTicks(form, ticked))
+  return Math.min(cap, Math.min(turnCap, inRound) + atEnd)
 }
 
 /** Ticks one of the lines that exclude each other, or clears the one that is ticked. */

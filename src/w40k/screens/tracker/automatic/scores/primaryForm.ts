@@ -1,7 +1,12 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryBaseFor, primaryRoundCap, primaryRoundLimit } from '@/w40k/battle/rules/cards/primaryWindows'
+import {
+  primaryBaseFor,
+  primaryRoundCap,
+  primaryRoundLimit,
+  primaryRoundMost,
+} from '@/w40k/battle/rules/cards/primaryWindows'
 import { pointsOf, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { SheetOf } from '../flow/sheets'
@@ -28,7 +33,15 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
   const roundCap = primaryRoundCap(battle, { round, side, window })
   const base = window === 'all' ? 0 : Math.min(roundCap, primaryBaseFor(battle, { round, side, window }))
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
-  return { mission, blocks, countCap, roundCap, base, cap: roundCap - base }
+  return {
+    mission,
+    blocks,
+    countCap,
+    roundCap,
+    base,
+    cap: roundCap - base,
+    turnCap: primaryRoundMost(battle, side),
+  }
 }
 
 /** All that is ticked, also what counts only once another round is corrected. */

@@ -173,6 +173,10 @@ test('a window keeps what the caps have left of its points', async () => {
   ] as const)
     await last.tap(() => last.engine.scoreWindow(vp, { round: 5, side: 'me', window }, {}))
   expect(last.vp()).toBe(17)
+  const ticks = { '3-0': 1 }
+  await last.tap(() => last.engine.scorePrimary(5, 5, 'me', { uncapRound: true, ticks }))
+  await last.tap(() => last.engine.scoreWindow(18, { round: 5, side: 'me', window: 'turn' }, {}))
+  expect(last.vp()).toBe(20)
 })
 
 test('points beyond the limit of the battle count once an earlier round is corrected', async () => {
