@@ -46,8 +46,8 @@ async function newEvent(more: Partial<NewEvent> = {}) {
 
 const games = async (eventId: string) => (await got(host, () => getEventBundle(eventId))).pairings
 
-async function newPairing(event: Awaited<ReturnType<typeof newEvent>>): Promise<string> {
-  const row = { event_id: event.id, round: 1, stage: 'swiss', p1: event.ann, p2: event.bob }
+async function newPairing(event: Awaited<ReturnType<typeof newEvent>>, round = 1): Promise<string> {
+  const row = { event_id: event.id, round, stage: 'swiss', p1: event.ann, p2: event.bob }
   const { data, error } = await host.client.from('event_pairings').insert(row).select('id').single()
   expect(error).toBeNull()
   return data!.id
@@ -135,14 +135,14 @@ test('a league game that both phones report is one game, whatever each of them s
 
 test('what two trackers say of league games is joined by when these ended, whenever it is told', async () => {
   const event = await newEvent()
+  const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
   const tell = (player: Player, scores: [number, number], hoursAgo: number) => {
     const id = `${player.id} ${scores}`
-    const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
     const opponent = player === ann ? event.bob : event.ann
     const battle: ReportedBattle = {
       ...BATTLE,
       id,
-      createdAt,
+      createdAt: time(hoursAgo),
       result: scores[0] > scores[1] ? 'win' : 'loss',
     }
     return by(player, () => reportLeagueGame(event.id, opponent, ...scores, `solo:${id}`, battle))
@@ -173,6 +173,10 @@ test('what two trackers say of league games is joined by when these ended, whene
   expect((await tell(ann, [90, 33], 0)).error).toMatch('The organizer has ruled')
   expect((await tell(bob, [33, 90], 0)).error).toMatch('The organizer has ruled')
   expect(await games(event.id)).toHaveLength(6)
+  // Bob’s phone knew of the next round, and Ann’s did not.
+  const next = await newPairing(event, 2)
+  await got(bob, () => reportPairingResult(next, 45, 55, { ...BATTLE, createdAt: time(15) }))
+  expect((await tell(ann, [57, 45], 15.1)).data).toBe(next)
 })
 
 test('a round’s game that its players type in is that game, also where both do at once', async () => {
