@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { isReportedAs } from '../handReports'
 import type { Event } from '../records'
 import { STALE_WRITE } from './answers'
 import { joinEvent } from './entries'
@@ -167,11 +168,15 @@ test('what two trackers say of league games is joined by when these ended, whene
   await tell(bob, [11, 21], 12)
   const ruled = (await games(event.id)).find(({ p1Report }) => p1Report?.p1 === 11)!
   await got(host, () => updatePairing(ruled.id, { p1Score: 11, p2Score: 22, result: 'p2' }))
-  expect((await tell(ann, [23, 11], 12)).error).toMatch('The organizer has ruled')
+  await tell(ann, [23, 11], 12)
+  // The ruling stays, and the report tells which battle of Ann’s log it concerns.
+  const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
+  expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
+  expect(isReportedAs(late, event.ann, `${ann.id} 23,11`)).toBe(true)
   // The organizer was told at the table, and was faster than both phones.
   await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
-  expect((await tell(ann, [90, 33], 0)).error).toMatch('The organizer has ruled')
-  expect((await tell(bob, [33, 90], 0)).error).toMatch('The organizer has ruled')
+  await tell(ann, [90, 33], 0)
+  await tell(bob, [33, 90], 0)
   expect(await games(event.id)).toHaveLength(6)
   // Bob’s phone knew of the next round, and Ann’s did not.
   const next = await newPairing(event, 2)
