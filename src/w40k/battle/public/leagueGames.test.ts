@@ -4,6 +4,7 @@ import { account } from '@/account/identity'
 import { joinEvent } from '@/events/service/entries'
 import { getEventBundle } from '@/events/service/reads'
 import { recordLeagueGame, reportLeagueGame } from '@/events/service/results'
+import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
 import { by, got, startPlayers } from '@/events/service/testing'
@@ -104,6 +105,16 @@ test.each(['player', 'organizer'])(
     expect(await games()).toEqual(['60:50', '70:50'])
   },
 )
+
+test('a league game whose round the organizer took back while it was played counts all the same', async () => {
+  const { eventId, player, opponent, battles, tell, games } = await playedOffline()
+  const pairs = [{ p1: player, p2: opponent }]
+  const [round] = await got(host, () => createRoundPairings(eventId, 1, pairs))
+  await got(host, () => deleteOrganizerRound(eventId, 1))
+  for (const myScore of [60, 65])
+    await by(ann, () => tell({ ...battles[0]!, eventPairingId: round!.id, myScore }))
+  expect(await games()).toEqual(['65:50'])
+})
 
 test('of two league games none is reported by itself while a typed one could be either', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()

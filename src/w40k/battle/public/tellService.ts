@@ -33,10 +33,13 @@ async function reportLeague(
 
 async function reportEventResult(battle: BattleRecord, log?: readonly BattleRecord[]): Promise<boolean> {
   const { eventId, eventPairingId, eventOpponentId, myScore, opponentScore } = battle
-  let report: Promise<{ error: string | null }> | undefined
-  if (eventPairingId) report = reportPairingResult(eventPairingId, myScore, opponentScore, battle)
-  else if (eventId && eventOpponentId) report = reportLeague(battle, log)
-  const error = (await report)?.error
+  const paired = eventPairingId
+    ? await reportPairingResult(eventPairingId, myScore, opponentScore, battle)
+    : undefined
+  // Of a round that the organizer took back while they played, the game of two players in a league still counts.
+  const isFree = !paired || /not a player in this pairing/i.test(paired.error ?? '')
+  const free = isFree && eventId && eventOpponentId ? await reportLeague(battle, log) : paired
+  const error = free?.error
   if (error) console.warn('The event did not take the result; its organizer can enter it:', error)
   return error !== notReached()
 }
