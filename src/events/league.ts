@@ -303,10 +303,10 @@ export const awaitsResult = (pairing: Pairing, player: string): boolean => {
   return isMeeting(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
 }
 
-/** The organizer's games that the player has still to report, the newest round first. A disputed one was played. */
+/** The organizer's games of the player that nobody has reported, the newest round first. A disputed one was played. */
 export const unplayedRoundsOf = (pairings: readonly Pairing[], player: string): UnplayedRound[] =>
   organizerRounds(pairings)
-    .filter((pairing) => awaitsResult(pairing, player) && !pairing.disputed)
+    .filter((pairing) => isMeeting(pairing, player) && !pairing.result && !pairing.disputed)
     .sort((a, b) => b.round - a.round)
     .map(({ id, round, p1, p2 }) => ({ id, round, opponentId: p1 === player ? p2! : p1 }))
 

@@ -309,12 +309,13 @@ describe('leagues', () => {
     ])
     expect(pickEventOpponent('B', open)).toEqual({ eventOpponentId: 'B', eventPairingId: rounds[0]!.id })
     expect(pickEventOpponent('X', open).eventPairingId).toBeUndefined()
-    const reported = [{ ...rounds[2]!, p2Report: { p1: 1, p2: 2 } }]
-    expect(unplayedRoundsOf(reported, 'A')).toEqual([])
-    expect(unplayedRoundsOf(reported, 'C')).toHaveLength(1)
-    // The next game against the same opponent is another one, unless the player tracks this one anew.
-    const disputed = { ...reported[0]!, disputed: true }
-    expect([unplayedRoundsOf([disputed], 'A'), awaitsResult(disputed, 'A')]).toEqual([[], true])
+    // Once one of the two has reported it, the next game is another one, unless it was begun before.
+    const reported: Pairing = { ...rounds[2]!, p2Report: { p1: 1, p2: 2 }, result: 'p2' }
+    const disputed: Pairing = { ...reported, result: undefined, disputed: true }
+    for (const game of [reported, disputed])
+      for (const player of ['A', 'C']) expect(unplayedRoundsOf([game], player)).toEqual([])
+    expect(['A', 'C'].map((player) => awaitsResult(reported, player))).toEqual([false, true])
+    expect(awaitsResult(disputed, 'A')).toBe(true)
   })
 
   test('who has sat out least sits out; rounds before joining don’t count', () => {
