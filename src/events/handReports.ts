@@ -101,11 +101,17 @@ interface TrackedGame {
   opponentScore: number
 }
 
-/** What the player or the organizer has entered for a game, the player's score first. */
+/**
+ * What the player or the organizer has entered for a game, the player's score first. One that the opponent's phone has
+ * tracked is none of these: the service knows when it ended.
+ */
 function typedScores(game: Pairing, player: string): HandScores | undefined {
-  const { p1, p1Score = 0, p2Score = 0, organizerRuled } = game
-  const ruled = player === p1 ? { mine: p1Score, theirs: p2Score } : { mine: p2Score, theirs: p1Score }
-  return reportBy(game, player, 'mine') ?? (organizerRuled ? ruled : undefined)
+  const { p1, p1Score = 0, p2Score = 0, organizerRuled, p1Report, p2Report } = game
+  const [ruled, opponents] =
+    player === p1
+      ? [{ mine: p1Score, theirs: p2Score }, p2Report]
+      : [{ mine: p2Score, theirs: p1Score }, p1Report]
+  return reportBy(game, player, 'mine') ?? (organizerRuled && !opponents?.battleId ? ruled : undefined)
 }
 
 const oldestFirst = <T extends { createdAt?: string }>(games: readonly T[]): T[] =>

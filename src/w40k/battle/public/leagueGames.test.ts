@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { joinEvent } from '@/events/service/entries'
 import { getEventBundle } from '@/events/service/reads'
-import { recordLeagueGame, reportLeagueGame } from '@/events/service/results'
+import { recordLeagueGame, reportLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
@@ -114,6 +114,18 @@ test('a league game whose round the organizer took back while it was played coun
   for (const myScore of [60, 65])
     await by(ann, () => tell({ ...battles[0]!, eventPairingId: round!.id, myScore }))
   expect(await games()).toEqual(['65:50'])
+})
+
+test('a league game that the opponent’s phone has told of, and the organizer corrected, is known by its battle', async () => {
+  const { eventId, player, battles, tell, tellAgain } = await playedOffline()
+  const [battle] = battles as [BattleRecord]
+  await by(offline, () => tell(battle))
+  const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
+  const game = await got(bob, () => reportLeagueGame(eventId, player, 50, 62, 'theirs', theirs))
+  await got(host, () => updatePairing(game!, { p1Score: 50, p2Score: 61, result: 'p2' }))
+  await by(ann, tellAgain)
+  const { pairings } = await got(host, () => getEventBundle(eventId))
+  expect(pairings).toMatchObject([{ p2Score: 61, organizerRuled: true, p2Report: { battleId: battle.id } }])
 })
 
 test('of two league games none is reported by itself while a typed one could be either', async () => {
