@@ -155,6 +155,9 @@ test('what two trackers say of league games is joined by when these ended, whene
   await tell(bob, [80, 70], 0)
   await tell(ann, [40, 30], 6)
   await tell(ann, [62, 50], 3.1)
+  // Each counts for the day on which it ended.
+  const oldest = (await games(event.id)).map(({ createdAt }) => createdAt!).sort()[0]!
+  expect(Math.abs(Date.parse(oldest) - Date.parse(time(6)))).toBeLessThan(600_000)
   expect(await told()).toEqual([
     [40, undefined],
     [50, 50],
