@@ -128,6 +128,17 @@ test('a league game that the opponent’s phone has told of, and the organizer c
   expect(pairings).toMatchObject([{ p2Score: 61, organizerRuled: true, p2Report: { battleId: battle.id } }])
 })
 
+test('two league games that a phone without a connection took for the same round’s count once each', async () => {
+  const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
+  const [round] = await got(host, () => createRoundPairings(eventId, 1, [{ p1: player, p2: opponent }]))
+  battles.splice(0, 2, ...battles.map((battle) => ({ ...battle, eventPairingId: round!.id })))
+  for (const battle of battles) await by(offline, () => tell(battle))
+  await by(ann, tellAgain)
+  expect(await games()).toEqual(['60:50', '70:50'])
+  await by(ann, () => tell({ ...battles[1]!, myScore: 75 }))
+  expect(await games()).toEqual(['60:50', '75:50'])
+})
+
 test('of two league games none is reported by itself while a typed one could be either', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await by(offline, () => tell(battle))
