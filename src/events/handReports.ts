@@ -102,16 +102,15 @@ interface TrackedGame {
 }
 
 /**
- * What the player or the organizer has entered for a game, the player's score first. One that the opponent's phone has
- * tracked is none of these: the service knows when it ended.
+ * What the player or the organizer has entered for a game, the player's score first. What a phone has tracked is none of
+ * these, also where that was the opponent's or another one of the player: the service knows when it ended.
  */
 function typedScores(game: Pairing, player: string): HandScores | undefined {
   const { p1, p1Score = 0, p2Score = 0, organizerRuled, p1Report, p2Report } = game
-  const [ruled, opponents] =
-    player === p1
-      ? [{ mine: p1Score, theirs: p2Score }, p2Report]
-      : [{ mine: p2Score, theirs: p1Score }, p1Report]
-  return reportBy(game, player, 'mine') ?? (organizerRuled && !opponents?.battleId ? ruled : undefined)
+  const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
+  if ((own ?? other)?.battleId) return undefined
+  const ruled = player === p1 ? { mine: p1Score, theirs: p2Score } : { mine: p2Score, theirs: p1Score }
+  return reportBy(game, player, 'mine') ?? (organizerRuled ? ruled : undefined)
 }
 
 const oldestFirst = <T extends { createdAt?: string }>(games: readonly T[]): T[] =>

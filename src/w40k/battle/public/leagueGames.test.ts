@@ -139,6 +139,15 @@ test('two league games that a phone without a connection took for the same round
   expect(await games()).toEqual(['60:50', '75:50'])
 })
 
+test('a league game is owed also where another phone of the player has told of the next one', async () => {
+  const { eventId, opponent, battles, tell, tellAgain, games } = await playedOffline()
+  const next = { ...battles.pop()!, id: 'elsewhere' }
+  await by(offline, () => tell(battles[0]!))
+  await got(ann, () => reportLeagueGame(eventId, opponent, 70, 50, 'elsewhere', next))
+  await by(ann, tellAgain)
+  expect(await games()).toEqual(['60:50', '70:50'])
+})
+
 test('of two league games none is reported by itself while a typed one could be either', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await by(offline, () => tell(battle))
