@@ -52,6 +52,8 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
     // The opponent's phone names another battle of the player's.
     { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
+    // Without a connection, the next battle was begun for the same game.
+    { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
   ] as Pairing[]
   const log = [
     logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
@@ -59,11 +61,14 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     logged('c', {}),
     logged('d', {}),
     logged('e', {}),
+    logged('f', { eventPairingId: 'twice' }),
+    logged('g', { eventPairingId: 'twice' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
   expect(overruled(log, games, 'ben')).toStrictEqual([
     [log[0], ruled],
     [log[3], ruled],
+    [log[5], ruled],
   ])
   expect(overruled(log, games, 'cleo')).toEqual([])
 })

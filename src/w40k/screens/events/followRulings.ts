@@ -11,9 +11,11 @@ import type { BattleRecord } from '@/w40k/battle/records'
 
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
 
-/** The player's records of an event's game. */
-const recordsOf = (log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] =>
-  log.filter(({ id, eventPairingId }) => eventPairingId === game.id || isReportedAs(game, entrant, id))
+/** The player's records of an event's game. Once one is reported, another that was begun for it is the next game's. */
+function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
+  const reported = log.filter(({ id }) => isReportedAs(game, entrant, id))
+  return reported.length ? reported : log.filter(({ eventPairingId }) => eventPairingId === game.id)
+}
 
 /** Logged battles of an entrant that say something else than the organizer, with what counts. */
 export function overruled(
