@@ -628,6 +628,17 @@ test('what both players mark one right after the other stays marked', async () =
   expect(one.session).toMatchObject({ conditions: { [PACK_KEY]: { statuses: [] } }, mission: { vp: [0, 0] } })
 })
 
+test('a hit right after the other player has taken one back counts', async () => {
+  const { one, two } = await linked()
+  await step(one, tap('Hit by one.'))
+  await wait(500)
+  one.store.undo()
+  await wait(200)
+  await step(two, tap('Hit by two.'))
+  await wait(500)
+  expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(1)
+})
+
 test('a battle that is over doesn’t come along into the next room', async () => {
   const { one, two } = await linked()
   await step(one, suddenDeath(1))

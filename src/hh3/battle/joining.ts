@@ -128,7 +128,9 @@ export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): bo
 
 /** The single fields that a change has changed, each with its rule. */
 export function changedIn(how: HH3Joining, field: Field): (readonly [Rule, Field])[] {
-  if (isSame(field[0], field[1])) return []
+  const [was, became] = field
+  // The first mark of a unit brings its empty list along.
+  if (isSame(was ?? [], became ?? [])) return []
   if (typeof how === 'string') return [[how, field]]
   if ('inTurn' in how) return changedIn(how.inTurn, field)
   return partsOf(how, field).flatMap(([, rule, part]) => changedIn(rule, part))
