@@ -15,7 +15,7 @@ type Points = BothSides<number>
 
 const pointsMore = (old: Points, next: Points): Points => [next[0] - old[0], next[1] - old[1]]
 
-function scoreIn(line: HH3LogEntry | undefined): Points | undefined {
+export function scoreIn(line: HH3LogEntry | undefined): Points | undefined {
   const { vp, vp2 } = line?.said?.vars ?? {}
   return typeof vp === 'number' && typeof vp2 === 'number' ? [vp, vp2] : undefined
 }

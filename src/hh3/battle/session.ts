@@ -28,6 +28,7 @@ import {
   type HH3ReactionLedger,
   type HH3Side,
   type HH3Sortie,
+  type HH3TurnState,
   type HH3UnitCondition,
   hh3LogLine,
   otherSide,
@@ -241,17 +242,18 @@ export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number 
 /** A line that older logs have. */
 trk('{scored} VP scored ({vp} : {vp2}).')
 
-/** Once in a player turn, and only where something is held. */
+/** Once in a player turn, and only where something is held. `passed` is one that the other phone has ended meanwhile. */
 export const scoreObjectives =
-  (data: HH3Data): Change =>
+  (data: HH3Data, passed?: HH3TurnState): Change =>
   (session) => {
     const record = missionOf(data, session.mission)
-    const stamp = stampOf(session)
+    const turn = passed ?? session.turn
+    const stamp = stampOf({ turn })
     if (!record || isScored(session, stamp)) return session
-    const { state, scored } = scoreVictory(session.mission, record, session.turn.activeSide, session.turn)
+    const { state, scored } = scoreVictory(session.mission, record, turn.activeSide, turn)
     if (!scored) return session
     const [vp, vp2] = state.vp
-    const label = nameOfSide(session, session.turn.activeSide)
+    const label = nameOfSide(session, turn.activeSide)
     const line = phrase('{label} scores {scored} VP ({vp} : {vp2}).', { label, scored, vp, vp2 })
     return logged(line)({
       ...session,

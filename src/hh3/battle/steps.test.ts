@@ -70,6 +70,16 @@ test.each<[string, Change[], Change[], object]>([
     [score],
     { mission: { vp: [3, 3] } },
   ],
+  [
+    'a turn that one phone passes, and the other scores and passes',
+    turn,
+    [...turn.slice(1), (session) => next(score(session))],
+    {
+      turn: { activeSide: 1, step: 0 },
+      mission: { vp: [3, 0] },
+      log: [{}, {}, { text: 'Wolves scores 3 VP (3 : 0).' }],
+    },
+  ],
   ['one secondary objective scored by both', [warlord], [warlord], { mission: { vp: [3, 0] } }],
   [
     'points scored and corrected twice, which one line tells',

@@ -10,6 +10,7 @@ import {
   type HH3LogEntry,
   type HH3Step,
 } from './records'
+import { scoreIn } from './retelling'
 import { stampOf } from './session'
 
 /** Steps: what a change has done to a battle, done anew where that has changed meanwhile, or taken back from there. */
@@ -91,8 +92,22 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
   return next && sharing(now, next)
 }
 
+/** What a step has scored that has passed the turn as well. */
+function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
+  if (!after.turn || !after.scored) return
+  const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
+    withFields({ mission, lastScored, scored, log: log.filter(scoreIn) })
+  return { at, before: scoring(before), after: scoring(after) }
+}
+
 /** Does a step anew in a battle that has changed meanwhile, unless it's overtaken. */
-export const redo = (now: HH3BattleSession, step: HH3Step): HH3BattleSession => redone(now, step) ?? now
+export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
+  const next = redone(now, step)
+  if (next) return next
+  // Where the other phone has passed the turn first, its points still count.
+  const scoring = scoringIn(step)
+  return (scoring && redone(now, scoring)) ?? now
+}
 
 /**
  * The steps but those that were taken back at once: where the other phone has done the same, only its own step would be

@@ -98,9 +98,9 @@ export function leadOn(
   const { turn } = session
   const goOn = (scores: boolean) => () =>
     hh3Battle.change((now) => {
+      const scored = scores ? scoreObjectives(data, turn)(now) : now
       // The other phone may have gone on while the question stood.
-      if (stampOf(now) !== stampOf(session)) return now
-      return next(scores ? scoreObjectives(data)(now) : now)
+      return stampOf(now) === stampOf(session) ? next(scored) : scored
     })
   confirm({
     eyebrow: tr('Victory Sub-Phase'),
