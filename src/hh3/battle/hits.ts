@@ -1,29 +1,41 @@
 import { ownValue } from '@/basics/ownValue'
 import type { HH3BattleSession, HH3Step } from './records'
+import { newCondition } from './statuses'
 import { wreckedBy } from './vehicles'
 
 /** Hull points that both phones take from a vehicle, or give back. */
 
-export const lostIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string): number =>
-  ownValue(conditions, key)?.hullPointsLost ?? 0
+const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
+  ownValue(conditions, key) ?? newCondition()
 
-/** The vehicle that a step has hit or mended, with what its line tells of it. */
+export const lostIn = (session: Partial<HH3BattleSession>, key: string): number =>
+  vehicleIn(session, key).hullPointsLost ?? 0
+
+/** The vehicle that a step has hit or mended. */
 export function hitIn({ before, after }: HH3Step) {
   const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
     (each) => lostIn(before, each) !== lostIn(after, each),
   )
   if (key === undefined) return
-  const lines = [...(before.log ?? []), ...(after.log ?? [])]
-  const { unit, max } = lines.find(({ said }) => typeof said?.vars?.max === 'number')?.said?.vars ?? {}
-  return { key, unit, max: Number(max ?? 0), regained: lostIn(before, key) - lostIn(after, key) }
+  const [was, became] = [vehicleIn(before, key), vehicleIn(after, key)]
+  return {
+    key,
+    max: became.hullPoints ?? was.hullPoints,
+    regained: lostIn(before, key) - lostIn(after, key),
+    /** The hits that it has made good. */
+    mended: was.hits?.filter((id) => !became.hits?.includes(id)) ?? [],
+  }
 }
 
-/** A wreck has nothing left to lose, and a whole vehicle nothing to get back. */
+/** A wreck has nothing left to lose, a whole vehicle nothing to get back, and no hit is made good twice. */
 export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
   const hit = hitIn(step)
-  if (!hit?.max) return false
-  const lost = lostIn(now, hit.key) - hit.regained
-  return lost < 0 || lost > hit.max
+  if (!hit) return false
+  const { hullPointsLost = 0, hits = [] } = vehicleIn(now, hit.key)
+  const lost = hullPointsLost - hit.regained
+  if (lost < 0 || (hit.max !== undefined && lost > hit.max)) return true
+  // A phone of an earlier version doesn't tell all of them.
+  return hits.length === hullPointsLost && hit.mended.some((id) => !hits.includes(id))
 }
 
 /** A vehicle that both phones have hit is destroyed by what it has lost in all, and no longer once it gets some back. */
@@ -31,7 +43,7 @@ export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleS
   const hit = hitIn(step)
   const condition = hit && ownValue(next.conditions, hit.key)
   if (!condition || !hit.max) return next
-  const destroyed = ownValue(now.conditions, hit.key)?.destroyed
+  const { destroyed } = vehicleIn(now, hit.key)
   const changed = wreckedBy({ ...condition, destroyed }, hit.max, lostIn(now, hit.key))
   return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
 }

@@ -64,6 +64,7 @@ const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unkn
   latest: ([, became, is], { isBack }) => (isBack ? is : became),
   count: ([was, became, is]) => Number(is ?? 0) + Number(became ?? 0) - Number(was ?? 0),
   entries: joinedList,
+  hull: (field, redoing) => (field.some(Array.isArray) ? joinedList(field) : JOINED.count(field, redoing)),
   once: (field) => (field.some(Array.isArray) ? joinedList(field) : field[1]),
   turn: (field) => {
     const [was, became, is] = field as Field<HH3TurnState>
@@ -136,9 +137,12 @@ export function changedIn(how: HH3Joining, field: Field): (readonly [Rule, Field
   return partsOf(how, field).flatMap(([, rule, part]) => changedIn(rule, part))
 }
 
-/** Whether the other phone has made the very same change. What counts on happens twice. */
+/** What counts on happens twice where both phones have done it. */
+export const countsOn = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
+
+/** Whether the other phone has made the very same change. */
 export const isMade = (how: HH3Joining, field: Field): boolean =>
-  changedIn(how, field).every(([rule, [, became, is]]) => rule !== 'count' && isSame(became, is))
+  changedIn(how, field).every(([rule, [, became, is]]) => !countsOn(rule) && isSame(became, is))
 
 export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {
   const [was, became, is] = field

@@ -1,5 +1,5 @@
-import { everyField } from '@/basics/fields'
-import { asRecord, type Fields, finite, isNumber } from '@/basics/readers'
+import { everyField, unlessEmpty } from '@/basics/fields'
+import { asRecord, asText, type Fields, finite, isNumber } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { phraseOf } from '@/i18n/phrase'
 import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
@@ -79,7 +79,7 @@ const readLedger = remember((ledger: Fields): HH3ReactionLedger | undefined =>
 )
 
 const cleanCondition = remember((record: Fields): HH3UnitCondition => {
-  const { statuses, hullPointsLost } = record
+  const { statuses, hullPointsLost, hullPoints, hits } = record
   const gained = Array.isArray(statuses) ? statuses : []
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
   const isLost = isNumber(hullPointsLost) && (hullPointsLost as number) >= 0
@@ -91,6 +91,8 @@ const cleanCondition = remember((record: Fields): HH3UnitCondition => {
     destroyed: readTrue(record.destroyed),
     embarked: readTrue(record.embarked),
     hullPointsLost: isLost ? whole(hullPointsLost, 0, 99) : undefined,
+    hullPoints: isNumber(hullPoints) ? whole(hullPoints, 1, 99) : undefined,
+    hits: Array.isArray(hits) ? unlessEmpty(hits.flatMap((id) => asText(id) ?? []).slice(-99)) : undefined,
   })
 })
 

@@ -24,6 +24,8 @@ export type HH3Joining =
   | 'count'
   /** A list gains and loses entries. */
   | 'entries'
+  /** Hull points count on within what the vehicle has, with what has taken them: `hits.ts` says when a step is too late. */
+  | 'hull'
   /** What is set, or stands in a list, counts once: the step of who comes second doesn't count. */
   | 'once'
   /** From where it was. */
@@ -120,6 +122,10 @@ export interface HH3UnitCondition {
   destroyed?: boolean
   embarked?: boolean
   hullPointsLost?: number
+  /** Those that the vehicle has, once it was hit. Phones of earlier versions tell neither these nor the hits. */
+  hullPoints?: number
+  /** What has taken hull points, oldest first: each hit by an id of its own. */
+  hits?: string[]
 }
 
 const CONDITION = {
@@ -128,7 +134,9 @@ const CONDITION = {
   lockedInCombat: 'latest',
   destroyed: 'latest',
   embarked: 'latest',
-  hullPointsLost: 'count',
+  hullPointsLost: 'hull',
+  hullPoints: 'latest',
+  hits: 'hull',
 } as const satisfies JoiningOf<HH3UnitCondition>
 
 /** Where a flyer stands. */

@@ -61,6 +61,7 @@ export function joinedLog(
 ): HH3LogEntry[] {
   const scored = rescored(step, now)
   const hit = hitIn(step)
+  const unit = [...old, ...next].find(({ said }) => said?.vars?.left !== undefined)?.said?.vars?.unit
   const counted = hit ? lostIn(step.before, hit.key) - lostIn(now, hit.key) : 0
   const here = (line: HH3LogEntry) => present.findLast(isOf(line))
   const gone = new Set(old.filter((line) => !next.some(isOf(line))).map(here))
@@ -76,7 +77,7 @@ export function joinedLog(
   }
   const one = now.linkedRosters?.[0].name
   const retold = (line: HH3LogEntry): HH3LogEntry => {
-    if (hit && later.has(line) && isSame(line.said?.vars?.unit, hit.unit)) return withHull(line, hit.regained)
+    if (hit && later.has(line) && isSame(line.said?.vars?.unit, unit)) return withHull(line, hit.regained)
     return withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)
   }
   const kept = present.filter((line) => !gone.has(line)).map(retold)

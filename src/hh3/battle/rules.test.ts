@@ -354,7 +354,8 @@ test.each<[string, number, Partial<HH3UnitCondition>, Partial<HH3UnitCondition>]
   ['is back with the first that it gets', -1, { hullPointsLost: 3, destroyed: true }, { hullPointsLost: 2 }],
   ['stays as it was marked', -1, { hullPointsLost: 1, destroyed: true }, { destroyed: true }],
 ])('a vehicle %s', (_, by, before, after) => {
-  expect(loseHullPoints(tank('Vehicle'), { statuses: [], ...before }, by)).toEqual({ statuses: [], ...after })
+  const { hullPointsLost, destroyed } = loseHullPoints(tank('Vehicle'), { statuses: [], ...before }, by)
+  expect({ hullPointsLost, destroyed }).toEqual(after)
 })
 
 test('damage: a status twice costs a hull point, and so does every roll for a flyer', () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
+import { model, unit } from '../testing/records'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, hh3LogText } from './records'
 import {
@@ -19,7 +20,8 @@ import {
   takeBackSecondary,
 } from './session'
 import { lasting, redo, stepOf, takeBack } from './steps'
-import { wreckedBy } from './vehicles'
+import { conditionOf } from './units'
+import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
@@ -36,16 +38,17 @@ const next = advance(TEST_PACK)
 const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
 const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
-/** A vehicle with four hull points loses one, or gets one back. */
+const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
+/** The tank loses a hull point, or gets one back. */
 const hull =
   (by: number): Change =>
   (session) => {
-    const before = session.conditions[PACK]?.hullPointsLost ?? 0
-    const condition = wreckedBy({ statuses: [], hullPointsLost: before + by }, 4, before)
-    const line = { key: '{left} of {max} left.', vars: { left: 4 - by - before, max: 4 } }
+    const condition = loseHullPoints(tank, conditionOf(session, PACK), by)
+    const line = { key: '{left} of {max} left.', vars: { left: hullPointsLeft(tank, condition), max: 4 } }
     return logged(line)(setCondition(PACK, condition)(session))
   }
 const hit = hull(1)
+const mend = hull(-1)
 const land: Change = (session) => logged({ key: 'It returns.' })(setSortie(PACK, { tn: 4 })(session))
 /** A state from before the last change, as "Undo" brings it back after a restart. */
 const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), true)!
@@ -225,15 +228,23 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   const twice = hit(once)
   const thrice = hit(twice)
   const now = takeBack(hit(thrice), stepOf(once, twice))!
-  expect(now.conditions).toEqual({ [PACK]: { statuses: [], hullPointsLost: 3 } })
+  const { hullPointsLost, destroyed } = conditionOf(now, PACK)
+  expect([hullPointsLost, destroyed]).toEqual([3, undefined])
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
-  expect(redo(hull(-1)(thrice), stepOf(thrice, hit(thrice))).conditions).toEqual(now.conditions)
+  const both = conditionOf(redo(mend(thrice), stepOf(thrice, hit(thrice))), PACK)
+  expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
-test('a hit that the other phone has made good is not taken back once more', () => {
-  const struck = hit(begun)
-  const mended = hull(-1)(struck)
-  expect(takeBack(mended, stepOf(begun, struck))).toBe(mended)
+test.each<[string, Change[], Change[]]>([
+  ['on a whole vehicle', [], [mend]],
+  ['on one that was hit before', [hit], [mend]],
+  ['before it has noted one of its own', [], [mend, hit]],
+])('a hit that the other phone has made good is made good once: %s', (_, earlier, later) => {
+  const before = earlier.reduce((session, change) => change(session), begun)
+  const struck = hit(before)
+  const now = later.reduce((session, change) => change(session), struck)
+  expect(takeBack(now, stepOf(before, struck))).toBe(now)
+  expect(redo(now, stepOf(struck, mend(struck)))).toBe(now)
 })
 
 test('what is taken back on a unit leaves what the other phone has marked there', () => {

@@ -1,7 +1,7 @@
 import { isSame, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { isBeyond, withWreck } from './hits'
-import { changedIn, isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
+import { changedIn, countsOn, isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
 import {
   HH3_JOINING,
@@ -145,7 +145,7 @@ export function revokes(
     ...changedIn(how, [after[name], before[name], heard[1][name]]),
   ])
   return (
-    changes.some(([rule]) => rule !== 'count') && changes.every(([, [, became, is]]) => isSame(became, is))
+    changes.some(([rule]) => !countsOn(rule)) && changes.every(([, [, became, is]]) => isSame(became, is))
   )
 }
 

@@ -1,4 +1,5 @@
-import { withFields } from '@/basics/fields'
+import { unlessEmpty, withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Battle, HH3Cells, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
@@ -76,7 +77,15 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
   // Two phones may have counted more than there were.
   const before = Math.min(max, condition.hullPointsLost ?? 0)
   const lost = Math.min(max, Math.max(0, before + by))
-  return wreckedBy(withFields(condition, { hullPointsLost: lost || undefined }), max, before)
+  if (lost === before) return condition
+  const { hits = [] } = condition
+  const changed = withFields(condition, {
+    hullPointsLost: lost || undefined,
+    hullPoints: max,
+    // What is made good is the last hit.
+    hits: unlessEmpty(by > 0 ? [...hits, randomText(6)] : hits.slice(0, -1)),
+  })
+  return wreckedBy(changed, max, before)
 }
 
 /* ---- Damage ---- */
