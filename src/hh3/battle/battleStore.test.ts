@@ -511,22 +511,34 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
-test('who has ended the battle by mistake comes back to it on the side that it had', async () => {
+test.each([
+  ['first', 0],
+  ['after the other player', 1],
+])('who has ended the battle by mistake comes back to it %s, on the side that it had', async (_, first) => {
   const { one, two, code } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
   one.store.end()
   await wait(500)
-  for (const { store } of [one, two]) {
+  const comeBack = async ({ store }: typeof one) => {
     store.joinLink(code, store.sideIn(code))
-    await wait(2000)
+    await wait(60_000)
   }
-  expect([one, two].map(({ state }) => state.ownSide)).toEqual([0, 1])
+  await comeBack(first === 0 ? one : two)
+  expect([one, two][first]!.state.link).toMatchObject({ peers: 0 })
+  await comeBack(first === 0 ? two : one)
+  expect([one, two].map(({ state }) => [state.ownSide, state.link?.peers])).toEqual([
+    [0, 1],
+    [1, 1],
+  ])
   await step(one, setMarkerControl('m2', 0))
   await step(two, setMarkerControl('m3', 1))
   await wait(500)
   expect(one.session.mission.control).toEqual({ m1: 0, m2: 0, m3: 1 })
   expect(two.session).toEqual(one.session)
+  one.store.end()
+  await wait(500)
+  expect(two.state).toMatchObject({ link: null, endedByOther: true })
 })
 
 test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {
