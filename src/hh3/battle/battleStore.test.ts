@@ -541,6 +541,19 @@ test.each([
   expect(two.state).toMatchObject({ link: null, endedByOther: true })
 })
 
+test('a battle that was given up by mistake comes back with what the other phone never heard', async () => {
+  const { one, two, code } = await linked()
+  two.online(false)
+  await step(one, setMarkerControl('m1', 0))
+  one.store.end()
+  await wait(500)
+  one.store.joinLink(code, one.store.sideIn(code))
+  two.online(true)
+  await wait(60_000)
+  expect(two.session.mission.control.m1).toBe(0)
+  expect(two.session).toEqual(one.session)
+})
+
 test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {
   const table = phone()
   await wait()

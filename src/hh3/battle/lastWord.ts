@@ -112,6 +112,9 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
     },
     /** The side that this phone had in a room, as long as it waits there. */
     sideIn: (room: string): HH3Side | undefined => (last?.room === room ? last.as : undefined),
+    /** The battle that this phone has given up in a room, perhaps by mistake. */
+    givenUp: (room: string, as: unknown): Synced | undefined =>
+      last?.room === room && last.as === as && !last.record ? last : undefined,
     /** The room has another battle now. */
     leave(room: string): void {
       if (last?.room === room) leave()
