@@ -61,10 +61,12 @@ export function joinedLog(
 ): HH3LogEntry[] {
   const scored = rescored(step, now)
   const hit = hitIn(step)
-  const unit = [...old, ...next].find(({ said }) => said?.vars?.left !== undefined)?.said?.vars?.unit
+  const added = next.filter((line) => !old.some(isOf(line)))
+  const dropped = old.filter((line) => !next.some(isOf(line)))
+  const unit = [...dropped, ...added].find(({ said }) => said?.vars?.left !== undefined)?.said?.vars?.unit
   const counted = hit ? lostIn(step.before, hit.key) - lostIn(now, hit.key) : 0
   const here = (line: HH3LogEntry) => present.findLast(isOf(line))
-  const gone = new Set(old.filter((line) => !next.some(isOf(line))).map(here))
+  const gone = new Set(dropped.map(here))
   const from = present.findIndex((line) => gone.has(line))
   /** What is told after a line that goes, is told without what that has changed from then on. */
   const later = new Set(from < 0 ? [] : present.slice(from))
@@ -81,7 +83,6 @@ export function joinedLog(
     return withPoints(line, more.get(line) ?? [0, 0], line.said?.vars?.label === one ? 0 : 1)
   }
   const kept = present.filter((line) => !gone.has(line)).map(retold)
-  const added = next.filter((line) => !old.some(isOf(line)))
   const replaced = present[from]
   const [then, told] = [replaced && scoreIn(old.find(isOf(replaced))), scoreIn(replaced)]
   if (!then || !told) return [...kept, ...added.map((line) => withHull(scored(line), counted))]

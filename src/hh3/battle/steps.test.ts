@@ -3,7 +3,7 @@ import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { model, unit } from '../testing/records'
 import { readHH3Session } from './readSession'
-import { type HH3BattleSession, hh3LogText } from './records'
+import { type HH3BattleSession, hh3LogLine, hh3LogText } from './records'
 import {
   advance,
   correctPoints,
@@ -245,6 +245,19 @@ test.each<[string, Change[], Change[]]>([
   const now = later.reduce((session, change) => change(session), struck)
   expect(takeBack(now, stepOf(before, struck))).toBe(now)
   expect(redo(now, stepOf(struck, mend(struck)))).toBe(now)
+})
+
+test('a hit that is taken back leaves what the log tells of another vehicle', () => {
+  const line = (unit: string, left: number) =>
+    hh3LogLine({ key: '{unit} has {left} of {max}.', vars: { unit, left, max: 4 } }, unit)
+  const before = { ...begun, log: [line('Walker', 4)] }
+  // The other phone's hits have told the walker's line anew.
+  const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
+  const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
+  expect(takeBack(now, stepOf(before, struck))!.log.map(hh3LogText)).toEqual([
+    'Walker has 3 of 4.',
+    'Walker has 1 of 4.',
+  ])
 })
 
 test('what is taken back on a unit leaves what the other phone has marked there', () => {
