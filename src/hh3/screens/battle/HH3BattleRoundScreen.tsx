@@ -135,6 +135,7 @@ const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
   const endedByOther = useHH3Battle((state) => state.endedByOther)
+  const isOver = useHH3Battle(({ session }) => session?.turn.over)
   return (
     <Screen
       scrollViewRef={page}
@@ -150,9 +151,13 @@ const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
       {endedByOther && (
         <Panel>
           <Text>
-            {tr(
-              'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
-            )}
+            {isOver
+              ? tr(
+                  'The other player has ended the battle. Record it here, too, to keep it in your Battle Log.',
+                )
+              : tr(
+                  'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
+                )}
           </Text>
         </Panel>
       )}
