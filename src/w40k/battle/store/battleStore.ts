@@ -59,8 +59,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   })
 
   /** `former` is the id of a record of the same battle that is gone from this log. */
-  function addBattle(fields: NewRecord, former?: string): string {
-    const id = former ?? genBattleId()
+  function addBattle(fields: NewRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
     // It may have been deleted where the clock is ahead, and a deletion wins a tie. On another device it may be there
     // still: these scores are later.
@@ -79,7 +78,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewRecord): string {
     const id = endedAs ?? recordId
     const known = id && log.get(id)
-    if (!known) return addBattle(fields, id)
+    if (!known) return addBattle(fields, endedAs, id)
     const last = ended.get()
     operations.updateBattle(known.id, {
       ...fields,
