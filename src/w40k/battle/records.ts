@@ -412,6 +412,8 @@ export interface BattleRecord extends EventTags {
   followsOpponent?: true | 'conceded'
   /** Of a linked battle: so many rounds were played until this phone ended it, or heard that the other one had left. */
   linkedRounds?: number
+  /** Whether the player's army has earned the points of a painted one, whatever the scores were set to since. */
+  battleReady?: boolean
   reconciledAt?: string
   disputeDismissedAt?: string
   title?: string

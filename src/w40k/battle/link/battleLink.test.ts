@@ -792,7 +792,12 @@ test('scores that a player has corrected in the log stay; rounds that were playe
     bo.store.updateSession({ maxRound: 4, round: 4 })
     bo.now.endBattle()
     await wait(5000)
-    expect(outcome(recordOf(ana))).toEqual(['loss', 10, isCorrected ? 12 : 14])
+    const last = ['loss', 10, isCorrected ? 12 : 14]
+    expect(outcome(recordOf(ana))).toEqual(last)
+    // An organizer's ruling sets both scores, and each phone hears of it by itself.
+    bo.store.updateBattle(recordOf(bo).id, { myScore: 10, opponentScore: 24, result: 'loss' })
+    await wait(5000)
+    expect(outcome(recordOf(ana))).toEqual(last)
   }
 })
 

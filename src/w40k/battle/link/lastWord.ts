@@ -2,7 +2,7 @@ import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
-import type { Side } from '@/battle/sides'
+import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondaryTotal } from '../rules/cards/secondaryEvents'
 import { recordEdition } from '../rules/formats/gameTypes'
@@ -25,11 +25,17 @@ const WAIT_MS = 60 * 60_000
 
 const isMine = ({ side }: { side: string }) => side === 'me'
 
-/** What a side has scored with its missions. */
-function missionPoints(record: BattleRecord, side: Side): number {
+/** What the opponent has scored with their missions. */
+function missionPoints(record: BattleRecord): number {
   const { primaryByRound, secondaryEvents = [] } = record
-  const primary = (primaryByRound?.[side] ?? []).reduce((total, vp) => total + vp, 0)
-  return primary + secondaryTotal({ edition: recordEdition(record), secondaryEvents }, side)
+  const primary = (primaryByRound?.opponent ?? []).reduce((total, vp) => total + vp, 0)
+  return primary + secondaryTotal({ edition: recordEdition(record), secondaryEvents }, 'opponent')
+}
+
+/** What else is in their score. */
+function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
+  if (battleReady === undefined) return record.opponentScore - missionPoints(record)
+  return battleReady ? BATTLE_READY_VP : 0
 }
 
 /** This phone's own side as its record has it. */
@@ -39,14 +45,14 @@ export const endingOf = (record: BattleRecord): Ending =>
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],
     rounds: record.linkedRounds,
-    otherPoints: record.myScore - missionPoints(record, 'me'),
+    battleReady: record.battleReady,
     conceded: record.conceded === 'me' || undefined,
     isSettled: !record.awaitsOpponent || undefined,
   })
 
 /** All of it that decides who has won. */
-const pointsOf = ({ primaryRounds, secondaryEvents, otherPoints, conceded }: Ending): string =>
-  JSON.stringify([primaryRounds, secondaryEvents, otherPoints, conceded])
+const pointsOf = ({ primaryRounds, secondaryEvents, battleReady, conceded }: Ending): string =>
+  JSON.stringify([primaryRounds, secondaryEvents, battleReady, conceded])
 
 /**
  * What changes in the record of a battle that ended here first. What the other player scored alone after that doesn't
@@ -68,10 +74,9 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
   const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
   const events = withTheirs(secondaryEvents, cards)
   const scored = { primaryByRound: { ...primaryByRound, opponent: rounds }, secondaryEvents: events }
-  const others = ending.otherPoints ?? record.opponentScore - missionPoints(record, 'opponent')
   const scores = {
     me: record.myScore,
-    opponent: missionPoints({ ...record, ...scored }, 'opponent') + others,
+    opponent: missionPoints({ ...record, ...scored }) + otherPoints(record, ending),
   }
   // Whoever has conceded there can take it back.
   const known = record.followsOpponent === 'conceded' ? undefined : record.conceded

@@ -80,8 +80,8 @@ export interface Ending {
   primaryRounds: number[]
   /** So many were played together. Earlier versions don't tell it. */
   rounds?: number
-  /** Points of no mission, such as for a painted army. Earlier versions don't tell them. */
-  otherPoints?: number
+  /** Whether their army has earned the points of a painted one. Earlier versions don't tell it. */
+  battleReady?: boolean
   /** They have conceded. */
   conceded?: true
   /** That phone knows all of the receiver's side. */

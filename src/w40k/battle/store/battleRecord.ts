@@ -16,7 +16,7 @@ import { loggedEvents } from '../rules/cards/secondaryEvents'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
-import { finalScores, resultOf } from '../rules/results'
+import { battleReadySides, finalScores, resultOf } from '../rules/results'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
 export const LEDGER_KEPT = 1000
@@ -101,6 +101,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     roomCode: session.roomCode ?? session.linkRoomCode,
     awaitsOpponent: session.roomCode !== undefined || undefined,
     linkedRounds: session.roomCode ? highWaterOf(session).round : session.linkedRounds,
+    battleReady: battleReadySides(session).me,
     crusadeGame: session.crusadeGame,
 
     result: resultOf(session, scores),
