@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, TickCounts } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
@@ -33,21 +34,23 @@ export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number
   battle.windowPoints?.[windowKey(at)]
 
 /**
- * A score for the whole round stands for all that its windows have given, and for those whose lines it holds. The same
- * record where there are none.
+ * A score for the whole round stands for all that its windows have given, and for those whose lines it holds; one whose
+ * lines it no longer holds is asked for again. The same record where there are none.
  */
 export function windowPointsReplaced(
   battle: BattleSession,
-  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
+  at: Pick<ScoringWindow, 'round' | 'side'>,
   held: readonly PrimaryTiming[],
 ) {
-  const { windowPoints } = battle
-  const scored = WINDOWS.filter(
-    (window) => held.includes(window) || typeof windowPointsOf(battle, { round, side, window }) === 'number',
-  ).map((window) => windowKey({ round, side, window }))
-  return scored.length
-    ? { ...windowPoints, ...Object.fromEntries(scored.map((key) => [key, null])) }
-    : windowPoints
+  const { windowPoints, ticks } = battle
+  const heldBefore = tickedWindows(battle, at, ticks?.[roundKey(at.round, at.side)] ?? {})
+  const replaced = WINDOWS.flatMap((window) => {
+    const stands = held.includes(window) || typeof windowPointsOf(battle, { ...at, window }) === 'number'
+    return stands || heldBefore.includes(window)
+      ? [[windowKey({ ...at, window }), stands ? null : undefined]]
+      : []
+  })
+  return replaced.length ? withFields({ ...windowPoints }, Object.fromEntries(replaced)) : windowPoints
 }
 
 /** Under which the battle keeps what is ticked for the whole round at once. */

@@ -225,6 +225,24 @@ test('what was ticked for the whole round is ticked for whoever goes on by hand,
   }
 })
 
+test('a line that was ticked by hand and cleared again is asked for', async () => {
+  const game = await play({ tracking: 'manual', round: 5, phase: 'end', primaryMission: 'Unstoppable Force' })
+  for (const count of [1, 0])
+    await game.tap(() =>
+      game.engine.scorePrimary(5 * count, 5, 'me', {
+        uncapRound: true,
+        ticks: { '2-0': count, '3-0': count },
+      }),
+    )
+  await game.tap(() => game.engine.setTracking('automatic'))
+  await game.tap(() => game.flow.change((flow) => endPlayed(flow, null)))
+  for (const window of ['turn', 'endgame']) {
+    expect(await game.sheet()).toMatchObject({ kind: 'primary', side: 'me', window })
+    await game.score(5)
+  }
+  expect(game.vp()).toBe(10)
+})
+
 test('a Command phase asks for each score once, and ends after the last', async () => {
   const cards = ['Dawn', 'Dusk']
   const game = await play({
