@@ -39,8 +39,8 @@ export const secondaryTotal = (
 ): number => Math.min(missionLimits(battle).secondary, pointsOf(counted(battle.secondaryEvents, side)))
 
 /**
- * The events as the log keeps them. Points without cards can be entered beyond what the battle gives, since they count
- * once an earlier round is corrected; the rounds of the log add up to what counts.
+ * The events as the log and the score sheet have them. Points without cards can be entered beyond what the battle gives,
+ * since they count once an earlier round is corrected; the rounds there add up to what counts.
  */
 export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>): SecondaryEvent[] {
   const { secondaryEvents: events } = battle

@@ -11,7 +11,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleSession } from '@/w40k/battle/records'
-import { secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { loggedEvents, secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { cpAfterRound } from '@/w40k/battle/rules/ledger'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
@@ -31,7 +31,10 @@ const roundCells = ({ primaryByRound, secondaryEvents, cpLog }: BattleSession, r
     cpAfterRound(cpLog, side, round),
   ])
 
-const cellsByRound = remember((session: BattleSession) => ROUNDS.map((round) => roundCells(session, round)))
+const cellsByRound = remember((session: BattleSession) => {
+  const counted = { ...session, secondaryEvents: loggedEvents(session) }
+  return ROUNDS.map((round) => roundCells(counted, round))
+})
 
 /** All five rounds at once; a tap on one shows it. */
 export function ScoreSheet({ view, hold }: SectionProps) {
