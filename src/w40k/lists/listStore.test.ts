@@ -204,19 +204,21 @@ describe('changes', () => {
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
+      // Bought since the last battle: a card without a day would say that it fought in all.
+      entry('bought'),
     ]
     const army = (id: string) => list([unit(1), ...others], { id, locked: true, crusadeArmyOf: 'f' })
     await startWith(list([unit(1)], { id: 'f', crusade: crusadeForce() }), army('a'), army('b'))
-    app.updateCrusade('f', (force) => ({ ...force, units: [unit(7), entry('new')] }))
+    app.updateCrusade('f', (force) => ({ ...force, units: [unit(7), entry('new'), entry('bought')] }))
     const before = app.getRoster('a')!
     const seen = () => ['a', 'b'].map((id) => app.getRoster(id)!.units.map(({ crusade }) => crusade?.xp))
     app.settleCrusadeCards('b')
     expect(seen()).toEqual([
-      [7, 2, 0],
-      [1, 2, 3],
+      [7, 2, 0, undefined],
+      [1, 2, 3, undefined],
     ])
     app.settleCrusadeCards(null)
-    expect(seen()[1]).toEqual([7, 2, 0])
+    expect(seen()[1]).toEqual([7, 2, 0, undefined])
     expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
   })
 
