@@ -38,8 +38,8 @@ begin
     -- The organizer may have entered it at the table.
     if not found then
       select id into game from public.event_pairings
-        where event_id = in_event_id and organizer_ruled and stage is null and p1_report is null and p2_report is null
-          and created_at > ended - interval '30 minutes'
+        where event_id = in_event_id and organizer_ruled and stage is null
+          and case me.id when p1 then p1_report else p2_report end is null and created_at > ended - interval '30 minutes'
           and ((p1, p1_score, p2, p2_score) = (me.id, in_my_score, in_opponent, in_opp_score)
             or (p1, p1_score, p2, p2_score) = (in_opponent, in_opp_score, me.id, in_my_score))
         order by created_at limit 1;

@@ -176,9 +176,9 @@ test('what two trackers say of league games is joined by when these ended, whene
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedAs(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // The organizer was told at the table, and was faster than both phones.
+  // The organizer was told at the table, and was faster than both phones, of which one went on tracking for a while.
   await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
-  await tell(ann, [90, 33], 0)
+  await tell(ann, [90, 33], 0.9)
   await tell(bob, [33, 90], 0)
   expect(await games(event.id)).toHaveLength(6)
   // Bob’s phone knew of the next round, and Ann’s did not.
