@@ -26,10 +26,12 @@ begin
       in_my_score, in_opp_score, left('solo:' || (in_battle ->> 'id'), 64), in_battle);
     return;
   end if;
-  if event.pairing = 'open' and not exists (select from rights.logged_games where pairing_id = game.id) then
+  -- Of what is typed in, nobody knows when it was played.
+  if event.pairing = 'open' and in_battle is not null
+      and not exists (select from rights.logged_games where pairing_id = game.id) then
     insert into rights.logged_games values (game.event_id, 'round:' || game.id,
       array[least(game.p1, game.p2), greatest(game.p1, game.p2)], game.id,
-      now() - coalesce((in_battle ->> 'secondsAgo')::int, 0) * interval '1 second');
+      now() - coalesce((in_battle ->> 'secondsAgo')::int, 0) * interval '1 second') on conflict do nothing;
   end if;
   perform rights.take_report(game.id, me.id, in_my_score, in_opp_score, in_my_result, in_battle);
 end $$;

@@ -199,6 +199,11 @@ test('a round’s game that its players type in is that game, also where both do
   expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
   const [another, same] = await report('again')
   expect([another === round, another === same]).toEqual([false, true])
+  // The next game may be tracked to its end while that of an earlier round is typed in.
+  const earlier = await newPairing(event, 2)
+  await got(bob, () => reportPairingResult(earlier, 40, 30))
+  const next = await got(ann, () => reportLeagueGame(event.id, event.bob, 70, 20, 'next', BATTLE))
+  expect(next).not.toBe(earlier)
 })
 
 test('a round’s result that is typed once more replaces the first one, until both agree', async () => {
