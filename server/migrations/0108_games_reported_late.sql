@@ -1,5 +1,7 @@
--- When a tracked game ended. A phone without a connection tells of it later.
+-- When a tracked game ended. A phone without a connection tells of it later; those known so far were told of at once.
 alter table rights.logged_games add column ended_at timestamptz;
+update rights.logged_games l set ended_at = g.created_at
+  from public.event_pairings g where g.id = l.pairing_id and g.stage is null;
 
 -- Two phones that track one game end it at about the same time, whenever they tell of it. What the opponent has just
 -- reported may be another game; and a game that is a round’s, or was ruled on meanwhile, isn’t logged once more.
