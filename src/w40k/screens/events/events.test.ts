@@ -52,8 +52,9 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
     // The opponent's phone names another battle of the player's.
     { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
-    // Without a connection, the next battle was begun for the same game.
+    // Without a connection, the next battle was begun for the same game. The first one may be deleted.
     { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
+    { ...played, id: 'deleted', p2Report: { p1: 36, p2: 37, battleId: 'x' } },
   ] as Pairing[]
   const log = [
     logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
@@ -63,6 +64,7 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     logged('e', {}),
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
+    logged('h', { eventPairingId: 'deleted' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
   expect(overruled(log, games, 'ben')).toStrictEqual([

@@ -13,8 +13,10 @@ type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conce
 
 /** The player's records of an event's game. Once one is reported, another that was begun for it is the next game's. */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
-  const reported = log.filter(({ id }) => isReportedAs(game, entrant, id))
-  return reported.length ? reported : log.filter(({ eventPairingId }) => eventPairingId === game.id)
+  const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
+  return log.filter(
+    ({ id, eventPairingId }) => isReportedAs(game, entrant, id) || (!isNamed && eventPairingId === game.id),
+  )
 }
 
 /** Logged battles of an entrant that say something else than the organizer, with what counts. */
