@@ -35,13 +35,16 @@ begin
           or (p1, p2) = (in_opponent, me.id) and p2_report is null
             and p1_report @> jsonb_build_object('p1', in_opp_score, 'p2', in_my_score))
       order by created_at desc limit 1;
-    -- The organizer may have entered it at the table.
+    -- The organizer may have entered it at the table or corrected it, while a player went on tracking for a while.
     if not found then
       select id into game from public.event_pairings
-        where event_id = in_event_id and organizer_ruled and stage is null
-          and case me.id when p1 then p1_report else p2_report end is null and created_at > ended - interval '30 minutes'
-          and ((p1, p1_score, p2, p2_score) = (me.id, in_my_score, in_opponent, in_opp_score)
-            or (p1, p1_score, p2, p2_score) = (in_opponent, in_opp_score, me.id, in_my_score))
+        where event_id = in_event_id and organizer_ruled and stage is null and created_at > ended - interval '3 hours'
+          and ((p1, p2) = (me.id, in_opponent) and p1_report is null
+              and ((p1_score, p2_score) = (in_my_score, in_opp_score)
+                or p2_report @> jsonb_build_object('p1', in_my_score, 'p2', in_opp_score))
+            or (p1, p2) = (in_opponent, me.id) and p2_report is null
+              and ((p1_score, p2_score) = (in_opp_score, in_my_score)
+                or p1_report @> jsonb_build_object('p1', in_opp_score, 'p2', in_my_score)))
         order by created_at limit 1;
     end if;
     if not found then

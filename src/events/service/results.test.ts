@@ -176,11 +176,15 @@ test('what two trackers say of league games is joined by when these ended, whene
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedAs(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // The organizer was told at the table, and was faster than both phones, of which one went on tracking for a while.
+  // Both say the same of a game that the organizer has corrected, and one of them went on tracking for a while.
+  const corrected = (await tell(bob, [13, 24], 20)).data!
+  await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
+  expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
+  // The organizer was told at the table, and was faster than both phones.
   await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
   await tell(ann, [90, 33], 0.9)
   await tell(bob, [33, 90], 0)
-  expect(await games(event.id)).toHaveLength(6)
+  expect(await games(event.id)).toHaveLength(7)
   // Bob’s phone knew of the next round, and Ann’s did not.
   const next = await newPairing(event, 2)
   await got(bob, () => reportPairingResult(next, 45, 55, { ...BATTLE, createdAt: time(15) }))
