@@ -4,7 +4,9 @@ update rights.logged_games l set ended_at = g.created_at
   from public.event_pairings g where g.id = l.pairing_id and g.stage is null;
 
 -- Two phones that track one game end it at about the same time, whenever they tell of it. What the opponent has just
--- reported may be another game; and a game that is a round’s, or was ruled on meanwhile, isn’t logged once more.
+-- reported may be another game; and a game that is a round’s, or was ruled on meanwhile, isn’t logged once more. It counts
+-- for the day on which it ended, also where a phone without a connection tells of it after the season. Phones do so for a
+-- week.
 create or replace function public.report_league_game(in_event_id uuid, in_opponent uuid, in_my_score int, in_opp_score int,
   in_key text default null, in_battle json default null)
 returns uuid language plpgsql security definer set search_path = '' as $$
@@ -40,13 +42,16 @@ begin
           or (p1, p2) = (in_opponent, me.id) and p2_report is null
             and p1_report @> jsonb_build_object('p1', in_opp_score, 'p2', in_my_score))
       order by created_at desc limit 1;
-    -- The organizer may have entered it at the table.
+    -- The organizer may have entered it at the table or corrected it, while a player went on tracking for a while.
     if not found then
       select id into game from public.event_pairings
-        where event_id = in_event_id and organizer_ruled and stage is null and p1_report is null and p2_report is null
-          and created_at > ended - interval '30 minutes'
-          and ((p1, p1_score, p2, p2_score) = (me.id, in_my_score, in_opponent, in_opp_score)
-            or (p1, p1_score, p2, p2_score) = (in_opponent, in_opp_score, me.id, in_my_score))
+        where event_id = in_event_id and organizer_ruled and stage is null and created_at > ended - interval '3 hours'
+          and ((p1, p2) = (me.id, in_opponent) and p1_report is null
+              and ((p1_score, p2_score) = (in_my_score, in_opp_score)
+                or p2_report @> jsonb_build_object('p1', in_my_score, 'p2', in_opp_score))
+            or (p1, p2) = (in_opponent, me.id) and p2_report is null
+              and ((p1_score, p2_score) = (in_opp_score, in_my_score)
+                or p1_report @> jsonb_build_object('p1', in_opp_score, 'p2', in_my_score)))
         order by created_at limit 1;
     end if;
     if not found then
@@ -64,8 +69,11 @@ begin
         order by round desc limit 1;
     end if;
     if not found then
-      insert into public.event_pairings (event_id, round, p1, p2)
-        values (in_event_id, greatest(event.current_round, 1), me.id, in_opponent) returning id into game;
+      insert into public.event_pairings (event_id, round, p1, p2, created_at)
+        values (in_event_id, greatest(event.current_round, 1), me.id, in_opponent,
+          -- A phase of a campaign that has ended takes no new games.
+          case when event.campaign is null then least(greatest(ended, now() - interval '7 days'), now()) else now() end)
+        returning id into game;
     end if;
     if in_key is not null then
       insert into rights.logged_games values (in_event_id, in_key, pair, game, ended);
