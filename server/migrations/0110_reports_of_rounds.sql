@@ -17,8 +17,8 @@ begin
     where g.id = in_pairing_id and g.p2 is not null;
   if found then
     event := rights.hold_running_event(me.event_id);
-    -- The organizer may just have taken the round back.
-    select * into game from public.event_pairings where id = in_pairing_id for update;
+    -- The organizer may just have taken the round back, or paired the opponent with somebody else.
+    select * into game from public.event_pairings where id = in_pairing_id and me.id in (p1, p2) for update;
   end if;
   if not found then
     raise exception 'You are not a player in this pairing.' using errcode = '42501';
