@@ -202,4 +202,10 @@ test('in setup, whoever was played is chosen, and brings the open round', async 
   await press(page, 'Kim')
   await shown(page, 'This game counts as your Round 3 game against Kim.')
   await shot('events/setup-league')
+
+  // Where the two don’t agree on the result, they may track the game anew.
+  await host!.client.from('event_pairings').update({ disputed: true }).eq('event_id', event.id).throwOnError()
+  await open(`/events/${event.code}`)
+  await press(page, 'Track This Game in Battle Mode')
+  await shown(page, 'This game counts as your Round 3 game against Kim.')
 })

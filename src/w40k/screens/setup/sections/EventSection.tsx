@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { useAnswer } from '@/community/useAnswer'
 import { awaitsResult, pickEventOpponent, type UnplayedRound, unplayedRoundsOf } from '@/events/league'
-import type { EventPlayer } from '@/events/records'
+import type { EventPlayer, Pairing } from '@/events/records'
 import { getEventBundle, getEventById } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -19,8 +19,8 @@ interface Entrants {
   others: readonly EventPlayer[]
   /** The organizer's games that the player has still to report. */
   unplayed: readonly UnplayedRound[]
-  /** The games for which a battle can still count, by their ids. Unknown until it is known who plays. */
-  open?: readonly string[]
+  /** The games for which a battle can still count. Unknown until it is known who plays. */
+  open?: readonly Pairing[]
 }
 
 const NOBODY: Entrants = { others: [], unplayed: [] }
@@ -46,7 +46,7 @@ function useEntrants(eventId: string | undefined) {
       data: {
         others: players.filter((player) => !player.dropped && player !== me),
         unplayed: me ? unplayedRoundsOf(pairings, me.id) : [],
-        open: me && pairings.filter((game) => awaitsResult(game, me.id)).map(({ id }) => id),
+        open: me && pairings.filter((game) => awaitsResult(game, me.id)),
       },
       error: null,
     }
@@ -63,18 +63,18 @@ export function EventSection() {
   const { isGone, entrants } = useEntrants(eventId)
   const { others, unplayed, open } = entrants ?? NOBODY
   const opponent = others.find(({ id }) => id === eventOpponentId)
-  const round = unplayed.find(({ id }) => id === eventPairingId)?.round
+  const game = open?.find(({ id }) => id === eventPairingId)
 
   // The game may have been reported since the link was made: the next battle is another one.
-  const isStale = eventPairingId !== undefined && open?.includes(eventPairingId) === false
+  const isStale = eventPairingId !== undefined && open !== undefined && !game
   usePageEffect(() => {
     if (isStale) change(eventOpponentId ? pickEventOpponent(eventOpponentId, unplayed) : NO_LINK)
   }, [isStale, eventOpponentId, unplayed, change])
 
   const purpose = () => {
-    if (round !== undefined && eventOpponentId)
+    if (game && eventOpponentId)
       return tr('This game counts as your Round {round} game against {name}.', {
-        round,
+        round: game.round,
         name: opponent?.name ?? tr('n/a'),
       })
     if (!asksOpponent) return tr('The result reports to the bracket automatically.')
