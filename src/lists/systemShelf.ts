@@ -215,8 +215,9 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     const { playedOnWith } = form
     if (items === before.items || !playedOnWith) return
     const { battle, waiting, played, active } = viewOf(before)
+    // An earlier app names a version by its time alone, with which the id begins.
     const apartOf = (item: T | undefined) =>
-      item && items.find((other) => isApartFrom(other, item) && other.id === idOfVersion(item))
+      item && items.find((other) => isApartFrom(other, item) && idOfVersion(item).startsWith(other.id))
     const moved = (one: B): B => {
       const apart = apartOf(before.items.find(({ id }) => id === form.playedWith(one)))
       return apart ? playedOnWith(one, apart.id) : one

@@ -76,3 +76,25 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   expect(a.get(a.view().battle!.gangId)?.credits).toBe(30)
   for (const phone of phones) phone.stop()
 })
+
+test('a battle goes on with the gang that it began with, also where an earlier app has set that apart', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'earlier@example.com')
+  const earlier: typeof GANGS = {
+    ...GANGS,
+    setApart: (gang) => GANGS.setApart!(gang, `${gang.id}-${Date.parse(gang.updatedAt).toString(36)}`),
+  }
+  const phones = [GANGS, earlier].map((form) => createSystemShelf(createMemoryStore(), form))
+  const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
+  await syncedUntil(phones, user, () => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
+  a.add(testGang('gang-1', { credits: 0 }))
+  await syncedUntil(phones, user, () => expect(b.get('gang-1')).toBeDefined())
+  a.edit('gang-1', (now) => ({ ...now, credits: 10 }))
+  a.setBattle(testBattle(a.get('gang-1')!))
+  const version = a.get('gang-1')!.updatedAt
+  await syncedUntil([a], user, () => expect(a.data.getState().seen.get('gang-1')).toEqual({ version }))
+  b.edit('gang-1', (now) => ({ ...now, credits: 20 }))
+  await syncedUntil(phones, user, () => expect(a.get('gang-1')?.credits).toBe(20))
+  expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
+  for (const phone of phones) phone.stop()
+})
