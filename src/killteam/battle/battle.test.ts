@@ -55,6 +55,8 @@ test('the initiative brings points and, to the other side, a card; chosen anew, 
   const lost = setRollOff(setInitiative(second, 'us'), 'them')
   expect([cpOf(lost), lost.initiative, lost.cards?.us]).toEqual([[5, 4], 'them', ['mod2']])
   expect(cpOf(setInitiative(changeCp(setInitiative(second, 'us'), 'us', -3), 'them'))).toEqual([2, 4])
+  // What is spent is spent, whatever is chosen again.
+  expect(setRollOff(changeCp(setInitiative(second, 'us'), 'us', -4), 'us').us.cp).toBe(0)
 })
 
 test('who is left without the initiative gets the card, however it was settled', () => {

@@ -42,7 +42,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const gain = { us: cpGain(tp, side === 'us'), them: cpGain(tp, side === 'them') }
   const refreshed = (name: KTSideName) => ({
     ...battle[name],
-    cp: Math.max(0, battle[name].cp - before[name]) + gain[name],
+    cp: Math.max(0, battle[name].cp - before[name] + gain[name]),
   })
   const next: KTBattle = {
     ...battle,
