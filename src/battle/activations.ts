@@ -42,8 +42,10 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
 }
 
 /** Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. */
-export function turnNow({ turn }: Activations, { ready, theirs }: Models): ActingSide {
-  if (turn === 'them') return theirs > 0 ? 'them' : 'us'
+export function turnNow({ turn, acted }: Activations, { ready, theirs }: Models): ActingSide {
+  const last = acted?.at(-1)
+  const due = last === undefined ? turn : last ? 'them' : 'us'
+  if (due === 'them') return theirs > 0 ? 'them' : 'us'
   return ready.length > 0 ? 'us' : 'them'
 }
 
