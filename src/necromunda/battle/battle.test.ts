@@ -202,6 +202,9 @@ test('a fall counts for the round in which it happened', () => {
   expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
   expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
+  // A round that was begun too early has never been.
+  const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
+  expect(fallenNow(takeBack(early))).toBe(1)
 })
 
 test('the first of the best leaders that still stand takes the Bottle check', () => {

@@ -53,17 +53,21 @@ export function nextRound(battle: NecroBattle): NecroBattle {
   }
 }
 
+/** Whoever has fallen since the round was begun fell in the one that goes on. */
 function roundBack(battle: NecroBattle): NecroBattle {
   if (!battle.lastRound) return battle
   const { lastRound, priority: _, ...rest } = battle
   const { activated, ...ended } = lastRound
+  const round = battle.round - 1
   return {
     ...rest,
     ...ended,
-    round: battle.round - 1,
-    crew: battle.crew.map((entry) =>
-      activated.includes(entry.fighterId) ? { ...entry, activated: true } : entry,
-    ),
+    round,
+    crew: battle.crew.map((entry) => ({
+      ...entry,
+      ...(activated.includes(entry.fighterId) && { activated: true }),
+      ...(entry.ooaRound === battle.round && { ooaRound: round }),
+    })),
     ...(!isManualTracking(battle) && { step: 'end' }),
   }
 }
