@@ -81,11 +81,12 @@ test('a step that was begun too early is taken back, and what was noted since st
 })
 
 test('a turning point that was begun too early goes back with its initiative, and the one before is as it stood', () => {
-  const first = usePloy(startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us')), 'a')
+  const spend = (battle: KTBattle) => toggleSpent(usePloy(battle, 'a'), 'rule', 'tp')
+  const first = spend(startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us')))
   const acted = endActivation(activate(theyActivated(endActivation(activate(first, 'op0'))), 'op1'))
   const done = leaveStep('firefight')(acted)
   const next = leaveStep('initiative')(setRollOff(endTurningPoint(done), 'them'))
-  const spent = ['a', 'b', 'c', 'd'].reduce((now, name) => usePloy(now, name), next)
+  const spent = ['b', 'c', 'd'].reduce((now, name) => usePloy(now, name), spend(next))
   expect(spent.us.cp).toBe(0)
   const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(spent, 'op0', -1))))!
   const again = takeBack(takeBack(stored))

@@ -42,6 +42,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   ready: undefined,
   rollOff: undefined,
   ploys: undefined,
+  spent: undefined,
   theirActivations: undefined,
   theirFallen: undefined,
   acted: undefined,
@@ -51,8 +52,8 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
 /** Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
-  const { ops, cards, lastInitiative, ready, rollOff, ploys, theirActivations, theirFallen, acted, seen } =
-    battle
+  const { ops, cards, lastInitiative, ready, rollOff, ploys, spent } = battle
+  const { theirActivations, theirFallen, acted, seen } = battle
   const uidsOf = (state: 'expended' | 'counteracted') => ops.flatMap((op) => (op[state] ? op.uid : []))
   return withFields(battle, {
     lastTp: withFields({
@@ -60,6 +61,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
       ready,
       rollOff,
       ploys,
+      spent,
       dealt: cards?.dealt,
       theirActivations,
       theirFallen,

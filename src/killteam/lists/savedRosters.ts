@@ -194,6 +194,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
       ready: optional(isReady),
       rollOff: optional(isRollOff),
       ploys: optional(isPloys),
+      spent: optional(isRecord),
       dealt: optional(isDealt),
       theirActivations: optional(isNumber),
       theirFallen: optional(areFlags),
