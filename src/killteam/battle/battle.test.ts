@@ -125,6 +125,7 @@ test('a card is played from the hand and can be taken back in the same turning p
   expect([played.cards?.us, played.cardsPlayed?.us]).toEqual([['mod2'], ['reroll']])
   expect(playCard(played, 'us', 'reroll')).toBe(played)
   expect(unplayCard(played, 'us', 'reroll').cards?.us).toEqual(['mod2', 'reroll'])
+  expect(takeBack(played).cards?.us).toEqual(['reroll'])
   const later = endTurningPoint(played)
   expect(unplayCard(later, 'us', 'reroll')).toBe(later)
 })

@@ -58,13 +58,19 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   return card ? dealCard(next, card, otherSide(side)) : next
 }
 
-/** As before anybody had it this turning point: the points and the card that it brought go back. */
+/** As before anybody had it this turning point: what it brought goes back, and so do the cards played for it. */
 export function dropInitiative(battle: KTBattle): KTBattle {
-  const { tp, ready, cards, us, them } = battle
+  const { tp, ready, us, them } = battle
   const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }
+  const played = cardsPlayedNow(battle)
+  const unplayed = (['us', 'them'] as const).reduce(
+    (before, side) => played[side].reduce((now, card) => unplayCard(now, side, card), before),
+    battle,
+  )
+  const { cards } = unplayed
   const dealt = cards?.dealt?.tp === tp ? cards.dealt : undefined
   return {
-    ...battle,
+    ...unplayed,
     initiative: null,
     us: { ...us, cp: Math.max(0, us.cp - gained.us) },
     them: { ...them, cp: Math.max(0, them.cp - gained.them) },
