@@ -43,7 +43,7 @@ export interface RoomProtocol {
   /** The channel has been joined, for the first time or again. */
   onJoined?(): void
   /** What another phone told of itself with a sign of life. */
-  onHere?(about: Fields): void
+  onHere?(about: Fields, from: string): void
   /** Another number of other phones is there. */
   onPeers?(count: number): void
   /** For a link that gives way to any other part of this phone that has come into its room: a client has one channel of a name. */
@@ -171,7 +171,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
         logSync(`here: tracker ${id.slice(0, 4)}`)
         sendHere()
       }
-      protocol.onHere?.(about)
+      protocol.onHere?.(about, id)
     },
     [events.want]({ from }) {
       if (from === clientId) return

@@ -482,6 +482,41 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
+test('one phone holds a side, and another one that comes for it watches', async () => {
+  const { channels, one, two, code } = await linked()
+  const [mate, friend] = [phone(channels), phone(channels)]
+  const all = [one, two, mate, friend]
+  const seats = () => all.map(({ state }) => state.link?.seat)
+  const marked = () => all.flatMap(({ session }) => (session ? [session.mission.control] : []))
+  await wait()
+  mate.store.joinLink(code, 1)
+  await wait(2000)
+  expect(seats()).toEqual([0, 1, 'watch', undefined])
+  expect(mate.refuse.mock.calls).toEqual([[true]])
+
+  two.online(false)
+  await step(two, setMarkerControl('m1', 1), setMarkerControl('m1', null), setMarkerControl('m1', 1))
+  mate.store.unlink()
+  mate.store.joinLink(code, 1)
+  await wait(2000)
+  await step(mate, setMarkerControl('m2', 1))
+  await wait(500)
+  await mate.restart()
+  two.online(true)
+  await wait(60_000)
+  expect(seats()).toEqual([0, 'watch', 1, undefined])
+  expect(two.refuse.mock.calls).toEqual([[true]])
+  expect(marked()).toEqual(Array(3).fill({ m1: null, m2: 1, m3: null }))
+
+  for (const at of [two, mate]) at.store.unlink()
+  for (const at of [two, friend]) at.store.joinLink(code, 1)
+  await wait(2000)
+  expect(seats().sort()).toEqual([0, 1, 'watch', undefined])
+  await step(seats()[1] === 1 ? two : friend, setMarkerControl('m3', 1))
+  await wait(500)
+  expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
+})
+
 test('a watcher who has missed a change gets it with the next sign of life', async () => {
   const { channels, one, two, code } = await linked()
   const watcher = phone(channels)

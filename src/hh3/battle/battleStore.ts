@@ -154,14 +154,14 @@ export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
 
 /**
  * Owns the battle that is being played, with its way back and its link to other phones. `amend` brings into the record
- * of an ended battle what the other player had entered by then; `refuse` tells who only watches why nothing changes;
- * `isRecorded` tells whether the log has a record of this id.
+ * of an ended battle what the other player had entered by then; `refuse` tells who only watches why nothing changes, or
+ * why that is so, where another phone holds the side; `isRecorded` tells whether the log has a record of this id.
  */
 export function createHH3BattleStore(
   storage: TextStore,
   client: Channels,
   amend: AmendRecord = () => {},
-  refuse: () => void = () => {},
+  refuse: (isTaken?: boolean) => void = () => {},
   isRecorded: (id: string) => Promise<boolean> = async () => false,
 ) {
   const queue = createTextQueue(storage)
@@ -212,6 +212,10 @@ export function createHH3BattleStore(
       if (left === 'watch') running.close()
       else if (seat) putSeat({ ...seat, ended: true })
       show()
+    },
+    onTaken(room) {
+      enter(room, 'watch')
+      refuse(true)
     },
   })
   const lastWord = createHH3LastWord(queue, client, amend)

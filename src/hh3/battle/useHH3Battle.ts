@@ -16,7 +16,14 @@ export const hh3Battle = createHH3BattleStore(
   storage,
   backend,
   battleLog.amend,
-  () => confirm({ eyebrow: tr('Linked Battle'), title: tr('Watching'), message: watcherText() }),
+  (isTaken) =>
+    confirm({
+      eyebrow: tr('Linked Battle'),
+      title: tr('Watching'),
+      message: isTaken
+        ? tr('Another device holds this side, so you only watch the battle as it stands there.')
+        : watcherText(),
+    }),
   async (id) => {
     await whenLoaded(battleLog.data)
     return battleLog.get(id) !== undefined
