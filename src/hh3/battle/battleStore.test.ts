@@ -4,12 +4,14 @@ import { numbers } from '@/battle/testing/numbers'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
+import { model, unit } from '../testing/records'
 import type { HH3Choices } from './battleLink'
 import { createHH3BattleStore, type HH3BattleStore } from './battleStore'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
   advance,
+  correctPoints,
   logged,
   scoreObjectives,
   scoreSecondaryOf,
@@ -20,6 +22,7 @@ import {
 } from './session'
 import { applyStatus, newCondition, toggleMark } from './statuses'
 import { conditionOf } from './units'
+import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
@@ -46,6 +49,14 @@ const shootBack = TEST_PACK.battle!.reactions!.find(({ name }) => name === 'Shoo
 
 const begin = (store: HH3BattleStore) => store.start(TEST_PACK, [wolves, machines], 0, mission!)
 const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
+
+const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
+/** The tank loses a hull point. */
+const hit = (session: HH3BattleSession) => {
+  const condition = loseHullPoints(tank, conditionOf(session, PACK_KEY), 1)
+  const line = { key: '{left} of {max} left.', vars: { left: hullPointsLeft(tank, condition), max: 4 } }
+  return logged(line)(setCondition(PACK_KEY, condition)(session))
+}
 
 /** A phone with its own storage, which can be killed and opened again. */
 function phone(channels = createChannels()) {
@@ -301,6 +312,36 @@ test('what a phone did and took back while it was away stays as the other one ha
   await wait(60_000)
   expect(two.session).toEqual(one.session)
   expect(one.session).toMatchObject({ turn: { step: 1 }, mission: { vp: [3, 0], control: { m1: 0, m2: 1 } } })
+})
+
+test('what both players count while one phone is away counts once', async () => {
+  const { one, two } = await linked()
+  await step(one, setMarkerControl('m1', 0), correctPoints(1, 1, 'Machines'))
+  await wait(500)
+  two.online(false)
+  const more = correctPoints(0, 1, 'Wolves')
+  for (const change of [scoreObjectives(TEST_PACK), more, more, hit, hit])
+    for (const at of [one, two]) await step(at, change)
+  await step(two, correctPoints(1, 1, 'Machines'))
+  two.online(true)
+  await wait(60_000)
+  expect(two.session).toEqual(one.session)
+  expect(one.session.mission.vp).toEqual([5, 2])
+  expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
+  expect(lines(one.session).slice(-2)).toEqual(['2 of 4 left.', 'Machines has 2 VP by the book (5 : 2).'])
+  // What counts is the first player's to take back.
+  expect(two.state.canUndo).toBe(true)
+  two.store.undo()
+  await wait(500)
+  expect(two.state.canUndo).toBe(false)
+  one.store.undo()
+  await wait(500)
+  for (const at of [two, one]) {
+    await step(at, more, hit)
+    await wait(500)
+  }
+  expect(two.session.mission.vp).toEqual([7, 1])
+  expect(conditionOf(two.session, PACK_KEY).hullPointsLost).toBe(3)
 })
 
 test('what both did in the same moment is for that phone to take back whose step counts', async () => {

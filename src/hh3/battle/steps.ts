@@ -1,6 +1,6 @@
 import { isSame, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
-import { isBeyond, withWreck } from './hits'
+import { hitIn, isBeyond, lostIn, withWreck } from './hits'
 import { changedIn, countsOn, isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
 import {
@@ -134,16 +134,23 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
 export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
   redone(now, reversed(step), true)
 
+/** All that a change has changed but the log, with what is there now. */
+const changesIn = (
+  before: Partial<HH3BattleSession>,
+  after: Partial<HH3BattleSession>,
+  now: HH3BattleSession,
+) =>
+  STEPPED.filter(([name]) => name !== 'log').flatMap(([name, how]) =>
+    changedIn(how, [before[name], after[name], now[name]]),
+  )
+
 /** Whether a change takes away again what was `heard`, a change from the first state to the second. Numbers alone don't tell. */
 export function revokes(
   before: HH3BattleSession,
   after: HH3BattleSession,
   heard: readonly [HH3BattleSession, HH3BattleSession],
 ): boolean {
-  const changes = STEPPED.filter(([name]) => name !== 'log').flatMap(([name, how]) => [
-    ...changedIn(how, [before[name], after[name], heard[0][name]]),
-    ...changedIn(how, [after[name], before[name], heard[1][name]]),
-  ])
+  const changes = [...changesIn(before, after, heard[0]), ...changesIn(after, before, heard[1])]
   return (
     changes.some(([rule]) => !countsOn(rule)) && changes.every(([, [, became, is]]) => isSame(became, is))
   )
@@ -155,12 +162,23 @@ export interface HH3Redone {
   on: HH3BattleSession
 }
 
-/** Does steps anew, one on top of the other. */
-export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[]) {
+/** Whether a step counts to a number to which the other player has come as well: both have noted the same. */
+function isNoted(step: HH3Step, mine: HH3BattleSession, theirs: HH3BattleSession): boolean {
+  const hit = hitIn(step)
+  if (hit) return hit.max !== undefined && lostIn(mine, hit.key) === lostIn(theirs, hit.key)
+  const { before, after } = step
+  const [here, there] = [changesIn(before, after, mine), changesIn(before, after, theirs)]
+  return (
+    here.length > 0 && here.every(([rule, field], at) => rule === 'count' && field[2] === there[at]![1][2])
+  )
+}
+
+/** Does the steps anew that have led to this phone's battle, one on top of the other, in the one of the other phone. */
+export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
   const made: HH3Redone[] = []
   const next = lasting(steps).reduce((on, step) => {
     made.push({ step, on })
-    return redo(on, step)
+    return isNoted(step, mine, session) ? on : redo(on, step)
   }, session)
   return { session: next, redone: made }
 }

@@ -101,7 +101,7 @@ export function merged(
   }
   // Of two battles in one room the one that began later goes on.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
-  const next = redoAll(session, withoutKnown(own, version).made)
+  const next = redoAll(session, withoutKnown(own, version).made, mine.session)
   // From now on each is what it has changed there.
   const made = next.redone.map(({ on }, at, all) => stepOf(on, all[at + 1]?.on ?? next.session))
   return { ...next, sync: { ...both, made } }
