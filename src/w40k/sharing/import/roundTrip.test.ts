@@ -110,6 +110,20 @@ test.each([
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 
+test('an ally comes back with the Enhancement that the list’s detachment has for it', () => {
+  const enhancement = { enhancementName: 'Synaptic Auger', enhancementPoints: 15 }
+  const prime = unit('genestealer-cults', 'Winged Tyranid Prime', {
+    alliedFactionId: 'tyranids',
+    ...enhancement,
+  })
+  const cult = list([prime], {
+    factionId: 'genestealer-cults',
+    factionName: 'Genestealer Cults',
+    detachmentNames: ['Final Day'],
+  })
+  expect(readAgain(cult).units).toMatchObject([enhancement])
+})
+
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
   const captain = list([unit('black-templars', 'Captain')], {
