@@ -52,27 +52,30 @@ export function withPicksInPlace(
   config: HH3FillConfig,
   advantageName?: string,
 ): HH3FillConfig {
-  const isOpen = (group: HH3OptionGroup, name: string) => {
+  const isOpen = (group: HH3OptionGroup, name: string, beside: HH3FillConfig) => {
     const option = optionNamed(group, name)
+    const closers = [...(group.zeroedBy ?? []), ...(option?.zeroedBy ?? [])]
     return (
       option !== undefined &&
       !group.gateUnresolved &&
       groupUnlocked(unit, config, group, advantageName) &&
-      exclusivePicks(unit, config, option.zeroedBy, group, { advantageName }) === 0
+      exclusivePicks(unit, beside, closers, group, { advantageName }) === 0
     )
   }
   const lists = groupsOf(unit).filter(({ model, sub }) => model?.max === 1 && !sub)
   return lists.reduce((next, { key, group, model }) => {
-    const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name))
-    const home =
-      closed !== undefined &&
-      lists.find(
-        (other) =>
-          other.model === model &&
-          listName(other.group) === listName(group) &&
-          isOpen(other.group, closed) &&
-          !hasPicks(picksIn(next, other.key)),
-      )
+    const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name, config))
+    if (closed === undefined) return next
+    // What is to move closes no other list.
+    const rest = setPick(config, key, closed, 0)
+    const home = lists.find(
+      (other) =>
+        other.model === model &&
+        other.key !== key &&
+        listName(other.group) === listName(group) &&
+        isOpen(other.group, closed, rest) &&
+        !hasPicks(picksIn(next, other.key)),
+    )
     return home ? setPick(setPick(next, key, closed, 0), home.key, closed, 1) : next
   }, config)
 }

@@ -109,20 +109,35 @@ test('who picks nothing keeps the default, less what was given up elsewhere, or 
   expect(kept({}, {}, { 'Heavy axe': 2 }, { [swap.name]: 1 })).toEqual({ name: 'Shield', count: 3 })
 })
 
-test('a shield follows to the list that the model has for it with other armour, and back', () => {
-  const officer = squad(
-    [
-      group('Armour', ['Light', 'Heavy'], { max: 1, default: 'Light' }),
-      group('For the gun:', [{ name: 'Shield', zeroedBy: ['Heavy'] }, 'Claw'], { max: 1 }),
-      group('For the gun (Heavy)', [{ name: 'Shield', points: 5 }], { max: 1, requiresOption: 'Heavy' }),
-    ],
-    { min: 1, max: 1 },
-  )
-  const light = picking({}, { Shield: 1 }, {})
-  const heavy = withPicksInPlace(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
-  expect(heavy).toEqual(picking({ Heavy: 1 }, {}, { Shield: 1 }))
-  expect(withPicksInPlace(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
-})
+test.each([
+  ['it', [{ name: 'Shield', zeroedBy: ['Heavy'] }, 'Claw'], {}, {}],
+  [
+    'its whole list',
+    ['Shield', 'Claw'],
+    { zeroedBy: ['Armour', 'For the gun (Heavy)'] },
+    { zeroedBy: ['For the gun:'] },
+  ],
+])(
+  'where other armour closes %s, a shield follows to the list that the model has for it then, and back',
+  (_, options, usual, other) => {
+    const officer = squad(
+      [
+        group('Armour', ['Light', 'Heavy'], { max: 1, default: 'Light' }),
+        group('For the gun:', options, { max: 1, ...usual }),
+        group('For the gun (Heavy)', [{ name: 'Shield', points: 5 }], {
+          max: 1,
+          requiresOption: 'Heavy',
+          ...other,
+        }),
+      ],
+      { min: 1, max: 1 },
+    )
+    const light = picking({}, { Shield: 1 }, {})
+    const heavy = withPicksInPlace(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
+    expect(heavy).toEqual(picking({ Heavy: 1 }, {}, { Shield: 1 }))
+    expect(withPicksInPlace(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
+  },
+)
 
 test('picks allow other picks by their weight', () => {
   const crew = squad([
