@@ -40,6 +40,16 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
         <Text variant="caption" tone="muted">
           {tr('Up to four options for a battle, each once.')}
         </Text>
+        {/* Whoever brought one more may have left since. */}
+        {equipment.length > most && (
+          <Text variant="caption" tone="warning">
+            {tr('{name}: {n} taken, {max} allowed.', {
+              name: tr('Equipment'),
+              n: equipment.length,
+              max: most,
+            })}
+          </Text>
+        )}
         {more && (
           <Text variant="caption" tone="secondary">
             {paired(more.name, more.line)}
