@@ -134,6 +134,15 @@ function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }:
   return !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= most(row.points))
 }
 
+/** Two allied armies may have a unit of one name: the one that sells it for what it costs here stands first. */
+function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Faction[] {
+  const sells = (ally: Faction) => {
+    const rows = pricingFor(factionNames(ally).exact(name), true) ?? []
+    return rows.some((row) => row.points === points)
+  }
+  return [...allies].sort((a, b) => Number(sells(b)) - Number(sells(a)))
+}
+
 /** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */
 export function resolveUnit(
   unit: ParsedUnit,
@@ -141,7 +150,7 @@ export function resolveUnit(
   factions: readonly Faction[],
   allies: readonly Faction[],
 ): FoundUnit | undefined {
-  const ally = unit.allied && unitNamed(unit.name, [undefined, ...allies], ['exact', 'same'])
+  const ally = unit.allied && unitNamed(unit.name, [undefined, ...byPrice(unit, allies)], ['exact', 'same'])
   const nearby = ally ?? resolveNearby(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {

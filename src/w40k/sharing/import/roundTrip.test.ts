@@ -124,6 +124,18 @@ test('an ally comes back with the Enhancement that the list’s detachment has f
   expect(readAgain(cult).units).toMatchObject([enhancement])
 })
 
+test.each(['imperial-agents', 'deathwatch'])(
+  'of two allied armies with a unit of one name, the one of %s comes back',
+  (alliedFactionId) => {
+    const templars = list([unit('black-templars', 'Indomitor Kill Team', { alliedFactionId })], {
+      factionId: 'black-templars',
+      factionName: 'Black Templars',
+      detachmentNames: ['Deathwatch Support'],
+    })
+    expect(seen(readAgain(templars))).toEqual(seen(templars))
+  },
+)
+
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
   const captain = list([unit('black-templars', 'Captain')], {
