@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { type Courses, faultIn, type Move } from './courses'
+
+const step =
+  (name: string, after: string): Move<string[]> =>
+  (done) => {
+    if ((done.at(-1) ?? '') !== after) return
+    done.push(name)
+    return name
+  }
+
+const courses: Courses<string[]> = {
+  times: 100,
+  length: 60,
+  begin: () => [],
+  moves: [
+    [5, (_, chance) => `looks at page ${chance.below(9)}`],
+    [1, step('opens', '')],
+    [1, step('edits', 'opens')],
+    [1, step('closes', 'edits')],
+  ],
+  end: (done) => expect(done).not.toContain('closes'),
+}
+
+test('of the courses that end in a fault the shortest is told, and plays again by its name', async () => {
+  const fault = await faultIn(courses)
+  expect(fault?.message).toMatch(/^Course .+\nopens\nedits\ncloses\nexpected/)
+  const [, name] = /^Course (.+)/.exec(fault!.message)!
+  expect((await faultIn(courses, 1, name))?.message).toBe(fault!.message)
+})
