@@ -43,8 +43,8 @@ export function withCrusade(
   if (!game || !crusade) return choices
   // What the player has set since the army came stays, also when the setup is opened again.
   const isNew = before && opponentArmy !== before.opponentArmy
-  const isOfFormer = isNew && game.theirPoints === theirCrusadePoints(before.opponentArmy)
-  const theirPoints = isOfFormer || (isNew && told !== undefined) ? told : game.theirPoints
+  const isSet = game.theirPoints !== theirCrusadePoints(before?.opponentArmy)
+  const theirPoints = isNew && (told !== undefined || !isSet) ? told : game.theirPoints
   // Another list of the same force has points of its own.
   const points = battle ? game.points : crusade.points
   if (points === game.points && theirPoints === game.theirPoints) return choices

@@ -6,10 +6,10 @@ const service = vi.hoisted(() => ({
   available: true,
   sent: [] as [string, number][],
   entries: [
-    ['a', 'mine'],
-    ['b', 'another'],
-    ['c', 'mine'],
-  ].map(([id, rosterId]) => ({ id, eventId: `e${id}`, crusade: { rosterId } })),
+    { id: 'a', crusade: { rosterId: 'mine', battles: 2 } },
+    { id: 'b', crusade: { rosterId: 'another', battles: 1 } },
+    { id: 'c', crusade: { rosterId: 'mine', battles: 1 } },
+  ],
 }))
 vi.mock('@/events/service/reads', () => ({
   campaignsAvailable: async () => service.available,
@@ -24,7 +24,7 @@ vi.mock('@/events/service/entries', () => ({
   },
 }))
 
-const force = (rp: number) => list([], { id: 'mine', crusade: crusadeForce({ rp }) })
+const force = (rp: number) => list([], { id: 'mine', crusade: crusadeForce({ rp, battles: 1 }) })
 
 test('each event that shows the force has its newest state in the end; those of other forces stay', async () => {
   const counts = await Promise.all([
@@ -41,4 +41,10 @@ test('each event that shows the force has its newest state in the end; those of 
   service.available = false
   expect(await publishForceSnapshot('me', force(3))).toBe(0)
   expect(await publishForceSnapshot(undefined, force(3))).toBe(0)
+})
+
+test('a device that has corrected a result leaves alone what another one has settled since', async () => {
+  Object.assign(service, { available: true, sent: [] })
+  expect(await publishForceSnapshot('me', force(4), true)).toBe(1)
+  expect(service.sent).toEqual([['c', 4]])
 })

@@ -3,13 +3,15 @@ import { campaignsAvailable, listMyCrusadeEntries } from '@/events/service/reads
 import type { Roster } from '../records'
 import { snapshotOf } from './snapshot'
 
-async function publish(userId: string | undefined, roster: Roster): Promise<number> {
+async function publish(userId: string | undefined, roster: Roster, isCorrection: boolean): Promise<number> {
   const snapshot = snapshotOf(roster)
   if (!userId || !snapshot || !(await campaignsAvailable())) return 0
   const { data } = await listMyCrusadeEntries(userId)
   let updated = 0
   for (const { id, crusade } of data ?? []) {
     if (crusade.rosterId !== roster.id) continue
+    // Another device has settled a battle that this one hasn't heard of.
+    if (isCorrection && crusade.battles > snapshot.battles) continue
     const { error } = await updatePlayer(id, { crusade: snapshot })
     if (error === null) updated++
   }
@@ -20,10 +22,14 @@ let last: Promise<unknown> = Promise.resolve()
 
 /**
  * Shows the force as it is now in the player's events, and answers in how many. One run after the other, so that the
- * newest force stays.
+ * newest force stays. A correction of what was settled takes the place of no later battle.
  */
-export function publishForceSnapshot(userId: string | undefined, roster: Roster): Promise<number> {
-  const run = last.then(() => publish(userId, roster))
+export function publishForceSnapshot(
+  userId: string | undefined,
+  roster: Roster,
+  isCorrection = false,
+): Promise<number> {
+  const run = last.then(() => publish(userId, roster, isCorrection))
   last = run.catch(() => {})
   return run
 }

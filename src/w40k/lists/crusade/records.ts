@@ -167,6 +167,7 @@ export const withCardsOf = rememberPair((force: CrusadeList, army: Roster): Rost
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
     const now = listed.get(unit.uid)
+    // What earned a card may have been a version of the force that another device has replaced.
     const card = now && (now.crusade ?? (unit.crusade && newCard(unit.crusade.addedAt)))
     return !card || JSON.stringify(card) === JSON.stringify(unit.crusade) ? unit : { ...unit, crusade: card }
   })

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
@@ -12,17 +11,11 @@ export function useLoggedResults(force: CrusadeList | undefined): void {
   const userId = user?.id
   const battles = useBattles((state) => state.battles)
   const settleCrusadeResults = useRosters((state) => state.settleCrusadeResults)
-  /** The battles of the force that its events were last shown from here. */
-  const shown = useRef(Number.POSITIVE_INFINITY)
   usePageEffect(() => {
     // Its player's events hear of it once, which takes knowing who that is.
     if (!force || loading) return
     const results = new Map(battles.map(({ id, result }) => [id, result]))
     const corrected = settleCrusadeResults(force.id, (id) => results.get(id))
-    // The log may be here from another device before the force is: then the events were shown an older one.
-    if (!corrected && force.crusade.battles <= shown.current) return
-    const now = corrected ?? force
-    shown.current = now.crusade?.battles ?? 0
-    void publishForceSnapshot(userId, now)
+    if (corrected) void publishForceSnapshot(userId, corrected, true)
   }, [force, battles, userId, loading, settleCrusadeResults])
 }

@@ -174,7 +174,7 @@ function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: C
   return myList ? units.filter(inCopy(myList)) : units
 }
 
-/** Whoever fought, also if the army was changed since. */
+/** Whoever fought, also if the army was changed since. Older records don't name them. */
 function unitsFought(record: BattleRecord, force: CrusadeList, army: Roster | undefined) {
   if (!record.myUnits) return army ? unitsFielded(record, army) : unitsMustered(record, force)
   const units = new Map([...force.units, ...(army?.units ?? [])].map((unit) => [unit.uid, unit]))
