@@ -70,13 +70,16 @@ test('a unit that joined the list after a battle gains nothing from it', () => {
 
 test('the record of a battle names who fought it, whatever its army has become since', () => {
   const [reds, boyz, nobz] = mustered.units as [RosterUnit, RosterUnit, RosterUnit]
+  const game = table({ rosterId: 'mine' }, mustered)
+  game.play('toggleUnitDestroyed', 'me', 'Nobz', 'u3')
   const changed = { ...mustered, units: [reds, { ...boyz, uid: 'bought since' }, boyz] }
-  const now = { ...force, units: [...changed.units, nobz] }
-  const { fielded } = crusadeGameOf(logged(listAsPlayed(mustered)), (id) => (id === 'f' ? now : changed))!
-  expect(fielded.map(({ uid, name }) => [uid, name])).toEqual([
-    ['u1', 'Boyz #1'],
-    ['u2', 'Boyz #2'],
-    ['u3', 'Nobz'],
+  const now = { ...force, units: [...changed.units, { ...nobz, name: 'Meganobz' }] }
+  const record = logged(listAsPlayed(mustered), game.session)
+  const { fielded } = crusadeGameOf(record, (id) => (id === 'f' ? now : changed))!
+  expect(fielded.map(({ uid, name, destroyed }) => [uid, name, destroyed])).toEqual([
+    ['u1', 'Boyz #1', false],
+    ['u2', 'Boyz #2', false],
+    ['u3', 'Meganobz', true],
   ])
 })
 

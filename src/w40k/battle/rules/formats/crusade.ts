@@ -194,6 +194,8 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   if (!by) return undefined
   const { army, force } = by
   const marks = finalMarks(record, 'me')
+  // A unit may have another name by now.
+  const markedAs = new Map(record.destroyedLog?.map(({ uid, name }) => [uid, name]))
   const fought = unitsFought(record, force, army)
   const numbers = unitNumbers(fought)
   return {
@@ -202,7 +204,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       uid,
       name: name + numbers[at],
       nickname,
-      destroyed: isMarkedDead(marks, { name, uid, list: record.rosterId }),
+      destroyed: isMarkedDead(marks, { name: markedAs.get(uid) ?? name, uid, list: record.rosterId }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
     settled: isSettled(record, force),
