@@ -346,8 +346,8 @@ export interface BattleRecord extends EventTags {
   myList?: ArchivedList
   /** The same list with its whole loadouts and attachments, as a share code. */
   myListCode?: string
-  /** The uids of its units, by which their Crusade force knows who fought. */
-  myUnits?: string[]
+  /** The names of its units by uid: their Crusade force knows by these who fought. */
+  myUnits?: Record<string, string>
   opponentFactionId: string
   opponentDetachments?: string[]
   opponentList?: ArchivedList

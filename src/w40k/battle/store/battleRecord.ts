@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
-import { asRecord, asText, type Fields, finite, keepOnly, within } from '@/basics/readers'
+import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
 import { type BySide, flip, isSide } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
@@ -141,7 +141,9 @@ export function listAsPlayed(
     return {
       myList: archiveRoster(roster, rosterPoints(roster)),
       myListCode: encodeRosterShare(roster),
-      ...(isCrusadeList(roster) && { myUnits: roster.units.map(({ uid }) => uid) }),
+      ...(isCrusadeList(roster) && {
+        myUnits: Object.fromEntries(roster.units.map(({ uid, name }) => [uid, name])),
+      }),
     }
   } catch (error) {
     console.warn('The list could not be archived with its battle', error)
@@ -216,6 +218,8 @@ const optionalTexts = (stored: Fields): Partial<BattleRecord> =>
 
 const readNames = (value: unknown) => (Array.isArray(value) ? names(value) : undefined)
 
+const isNames = isMapOf((value) => typeof value === 'string')
+
 const readList = (value: unknown) => (isArchivedList(value) ? (value as ArchivedList) : undefined)
 
 const isRow = (value: unknown) => asRecord(value) !== undefined
@@ -243,7 +247,7 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     ...optionalTexts(stored),
     myDetachments: readNames(stored.myDetachments),
     myList: readList(stored.myList),
-    myUnits: readNames(stored.myUnits),
+    myUnits: isNames(stored.myUnits) ? stored.myUnits : undefined,
     opponentDetachments: readNames(stored.opponentDetachments),
     opponentList: readList(stored.opponentList),
     primaryMission: textOr(stored.primaryMission, ''),

@@ -178,7 +178,7 @@ function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: C
 function unitsFought(record: BattleRecord, force: CrusadeList, army: Roster | undefined) {
   if (!record.myUnits) return army ? unitsFielded(record, army) : unitsMustered(record, force)
   const units = new Map([...force.units, ...(army?.units ?? [])].map((unit) => [unit.uid, unit]))
-  return record.myUnits.flatMap((uid) => units.get(uid) ?? [])
+  return Object.keys(record.myUnits).flatMap((uid) => units.get(uid) ?? [])
 }
 
 /** The army that fought, unless it is gone, and its force. */
@@ -194,8 +194,6 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   if (!by) return undefined
   const { army, force } = by
   const marks = finalMarks(record, 'me')
-  // A unit may have another name by now.
-  const markedAs = new Map(record.destroyedLog?.map(({ uid, name }) => [uid, name]))
   const fought = unitsFought(record, force, army)
   const numbers = unitNumbers(fought)
   return {
@@ -204,7 +202,8 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       uid,
       name: name + numbers[at],
       nickname,
-      destroyed: isMarkedDead(marks, { name: markedAs.get(uid) ?? name, uid, list: record.rosterId }),
+      // It may have another name by now.
+      destroyed: isMarkedDead(marks, { name: record.myUnits?.[uid] ?? name, uid, list: record.rosterId }),
     })),
     enemyDestroyed: enemiesDestroyed(record),
     settled: isSettled(record, force),
