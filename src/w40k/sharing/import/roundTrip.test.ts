@@ -9,17 +9,16 @@ import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { rosterShape, shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { list } from '@/w40k/lists/testing'
 import { unitData } from '@/w40k/lists/unitData'
 import { type ExportFormat, exportRoster } from '../export/exportRoster'
+import { gearOf, readAgain, seen } from '../testing'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
-import { detectListLanguage } from './language/readingRules'
 import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
 
 afterEach(() => {
@@ -46,35 +45,6 @@ function unit(factionId: string, name: string, more: Partial<RosterUnit> = {}): 
     ...unitAsAdded(datasheet, more.alliedFactionId, { edition: '11e', factionId }),
     ...more,
   }
-}
-
-const gearOf = (roster: Roster, unit: RosterUnit) => {
-  const { composition, size } = shapeOf(unitData(roster, unit), unit)
-  return loadoutSummary(composition, size, unit.comp, true)
-}
-
-/** What a player would miss if it did not come back. */
-const seen = (roster: Roster) => ({
-  name: roster.name,
-  detachments: roster.detachmentNames,
-  format: [roster.pointsLimit, roster.gameType, roster.patrolId],
-  disposition: roster.disposition,
-  units: roster.units
-    .map((unit) => ({
-      id: unit.unitId,
-      tier: unit.tierIndex,
-      picks: [unit.alliedFactionId, unit.enhancementName, unit.upgradeName, unit.keywordChoice, unit.warlord],
-      joined: roster.units.find(({ uid }) => uid === unit.attachedToUid)?.name,
-      gear: gearOf(roster, unit),
-    }))
-    .sort((a, b) => a.id.localeCompare(b.id)),
-})
-
-function readAgain(roster: Roster): Roster {
-  const text = rosterToText(roster, { localized: true })
-  const language = detectListLanguage(text)
-  const { army } = parseArmyInLanguage(text, language, language === 'en' ? undefined : shownName, '11e')
-  return buildImportedRoster(matchArmy(army, '11e'))!
 }
 
 const GUARD = 'astra-militarum'

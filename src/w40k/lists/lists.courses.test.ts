@@ -1,0 +1,276 @@
+import { readFileSync } from 'node:fs'
+import { isDeepStrictEqual } from 'node:util'
+import { expect, vi } from 'vitest'
+import { installContent } from '@/i18n/content'
+import { installDataLanguage, LANGUAGES, type Lang } from '@/i18n/tr'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { loadCatalog } from '@/prefs/language'
+import type { ItemCloud } from '@/sync/syncedStore'
+import type { Datasheet } from '../data/records'
+import { getEditionFactions, installEdition, pricingFor } from '../data/registry'
+import { parseTenthPayload } from '../data/tenth'
+import { allyCatalog } from '../screens/add/allyCatalog'
+import { attachmentOf } from '../screens/editor/entry/attachment'
+import { offersOf } from '../screens/editor/entry/offers'
+import { afterAnyTap } from '../screens/editor/loadout/testing'
+import { readAgain, seen } from '../sharing/testing'
+import { detachmentsOfferedTo } from './formats/patrols'
+import { createListStore } from './listStore'
+import { addedAt, unitAsAdded } from './loadout/asItComes'
+import { clampComp } from './loadout/clamp'
+import { unitLoadout } from './loadout/defaults'
+import { wargearCost } from './loadout/kitCost'
+import { rosterPoints } from './loadout/points'
+import { shapeOf } from './loadout/unitSizes'
+import { type ListOperations, listOperations } from './operations'
+import type { Roster, RosterUnit } from './records'
+import { addLimitFor } from './rules/addLimits'
+import { standingOf } from './rules/standing'
+import { compactToRoster, decodeRosterShare, encodeRosterShare } from './shareCode'
+import { compForTierChange } from './transactions'
+import { unitData } from './unitData'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
+
+installEdition(parseTenthPayload(readFileSync('server/files/data/10e.json', 'utf8')))
+
+const offline: ItemCloud<Roster> = {
+  pull: async () => null,
+  version: async () => null,
+  push: async () => ({ landed: [], settled: false }),
+  softDelete: async () => false,
+  keepRefused() {},
+}
+
+/** One list, and what it held after each change since the app was opened. */
+interface Table {
+  storage: MemoryStore
+  lists: ListOperations
+  close(): void
+  id: string
+  past: unknown[]
+}
+
+async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'lists' | 'close'>> {
+  const store = createListStore(storage, offline)
+  store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(0)
+  return { storage, lists: listOperations(store), close: store.stop }
+}
+
+const listOn = ({ lists, id }: Table) => lists.getRoster(id)!
+
+/** All that a list holds, under names that don't differ from copy to copy. */
+function whole({ units, ...roster }: Roster): unknown {
+  const list = { ...roster, units, id: '', createdAt: '', updatedAt: '', editedAt: '' }
+  const text = JSON.stringify(list, (_, value) => value || undefined)
+  return JSON.parse(units.reduce((now, { uid }, place) => now.replaceAll(uid, `${place}`), text))
+}
+
+/** What the list costs by the price of each datasheet and card; a loadout's price was told as it was chosen. */
+function reckoned(roster: Roster): number {
+  const chosen = detachmentsOfferedTo(roster).filter(({ name }) => roster.detachmentNames.includes(name))
+  const cards = chosen.flatMap(({ enhancements = [], upgrades = [] }) => [...enhancements, ...upgrades])
+  const copies = new Map<Datasheet, number>()
+  const prices = roster.units.map((unit) => {
+    const sheet = unitData(roster, unit)!
+    const allied = unit.alliedFactionId !== undefined
+    const copy = (copies.get(sheet) ?? 0) + 1
+    copies.set(sheet, copy)
+    const { from = 1, pricing = [], alliedPricing = pricing } = sheet.requisition ?? {}
+    const raised = allied ? alliedPricing : pricing
+    const rows = sheet.requisition && copy >= from ? raised : pricingFor(sheet, allied)
+    const card = cards.find(({ name }) => name === unit.enhancementName || name === unit.upgradeName)
+    return rows[unit.tierIndex]!.points + (card?.points ?? 0) + (unit.wargearPoints ?? 0)
+  })
+  return prices.reduce((sum, price) => sum + price, 0)
+}
+
+/** As players' phones have it: the names of the game in their language. */
+async function speak(language: Lang) {
+  installDataLanguage(language, (await loadCatalog(language))!)
+  installContent(
+    language === 'en' ? null : JSON.parse(readFileSync(`server/files/i18n/${language}.json`, 'utf8')),
+  )
+}
+
+type Change = (roster: Roster, table: Table, chance: Chance) => string | undefined
+
+const changes =
+  (change: Change): Move<Table> =>
+  (table, chance) => {
+    // What is done within a moment is taken back at once.
+    vi.advanceTimersByTime(1000)
+    const did = change(listOn(table), table, chance)
+    const now = whole(listOn(table))
+    if (!isDeepStrictEqual(now, table.past.at(-1))) table.past.push(now)
+    return did
+  }
+
+const ofUnit = (
+  change: (unit: RosterUnit, roster: Roster, table: Table, chance: Chance) => string | undefined,
+) =>
+  changes((roster, table, chance) => {
+    const unit = chance.oneOf(roster.units)
+    return unit && change(unit, roster, table, chance)
+  })
+
+const adds = changes((roster, { lists, id }, chance) => {
+  const { units } = getEditionFactions(roster.edition!).find((faction) => faction.id === roster.factionId)!
+  const sheet = chance.oneOf(units)
+  if (addLimitFor(roster, sheet).atMax) return
+  lists.addUnit(id, unitAsAdded(sheet, undefined, addedAt(roster)))
+  return `adds ${sheet.name}`
+})
+
+const addsAlly = changes((roster, { lists, id }, chance) => {
+  const ally = chance.oneOf(allyCatalog(roster, roster.factionName).allied)
+  if (!ally || addLimitFor(roster, ally.unit, ally.factionId).atMax) return
+  lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, addedAt(roster, ally.factionId)))
+  return `adds ${ally.unit.name} of ${ally.factionName}`
+})
+
+const removes = ofUnit((unit, _, { lists, id }) => {
+  lists.removeUnit(id, unit.uid)
+  return `removes ${unit.name}`
+})
+
+const copies = ofUnit((unit, roster, { lists, id }) => {
+  if (addLimitFor(roster, unitData(roster, unit)!, unit.alliedFactionId).atMax) return
+  lists.duplicateUnit(id, unit.uid)
+  return `copies ${unit.name}`
+})
+
+const resizes = ofUnit((unit, roster, { lists, id }, chance) => {
+  const sheet = unitData(roster, unit)!
+  const tierIndex = chance.below(pricingFor(sheet, Boolean(unit.alliedFactionId)).length)
+  const tier = pricingFor(sheet, Boolean(unit.alliedFactionId))[tierIndex]
+  if (!tier) return
+  lists.updateUnit(id, unit.uid, {
+    tierIndex,
+    points: tier.points,
+    ...compForTierChange(sheet, unit, tierIndex),
+  })
+  return `makes ${unit.name} ${tier.models} models strong`
+})
+
+const arms = ofUnit((unit, roster, { lists, id }, chance) => {
+  const sheet = unitData(roster, unit)!
+  const { composition, size } = shapeOf(sheet, unit)
+  const chosen =
+    composition && afterAnyTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
+  if (!chosen) return
+  const comp = clampComp(composition, size, chosen)
+  lists.setUnitComp(id, unit.uid, { comp, wargearPoints: wargearCost(composition, comp, sheet.wargear) })
+  return `arms ${unit.name}: ${JSON.stringify(comp)}`
+})
+
+/** One of the things that the units of a list can be given now. */
+function anyOffer<T>({ units }: Roster, chance: Chance, offersTo: (unit: RosterUnit) => readonly T[]) {
+  return chance.oneOf(units.flatMap((unit) => offersTo(unit).map((offer) => ({ unit, offer }))))
+}
+
+const leads = changes((roster, { lists, id }, chance) => {
+  const seat = anyOffer(roster, chance, (unit) => attachmentOf(roster, unit).bgOptions)
+  if (!seat) return
+  lists.setUnitAttachment(id, seat.unit.uid, seat.offer.uid)
+  return `puts ${seat.unit.name} into ${seat.offer.name}`
+})
+
+const takesEnhancement = changes((roster, { lists, id }, chance) => {
+  const card = anyOffer(roster, chance, (unit) => {
+    const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
+    return eligibleForEnh && !atEnhCap && !attachedEnhBlock ? enhancements : []
+  })
+  if (!card) return
+  lists.setUnitEnhancement(id, card.unit.uid, card.offer)
+  return `gives ${card.offer.name} to ${card.unit.name}`
+})
+
+const takesUpgrade = changes((roster, { lists, id }, chance) => {
+  const card = anyOffer(roster, chance, (unit) => offersOf(roster, unit).availableUpgrades)
+  if (!card) return
+  lists.setUnitUpgrade(id, card.unit.uid, card.offer)
+  return `gives ${card.offer.name} to ${card.unit.name}`
+})
+
+const choosesDetachment = changes((roster, { lists, id }, chance) => {
+  const offered = detachmentsOfferedTo(roster)
+  const detachment = chance.oneOf(offered)
+  // Allies that nothing admits any more are not read from a text.
+  if (!detachment || roster.units.some(({ alliedFactionId }) => alliedFactionId)) return
+  lists.toggleDetachment(id, detachment.name, offered)
+  return `taps ${detachment.name}`
+})
+
+const namesWarlord = ofUnit((unit, roster, { lists, id }) => {
+  if (!standingOf(roster, unit).canBeWarlord) return
+  lists.setWarlord(id, unit.uid)
+  return `makes ${unit.name} Warlord`
+})
+
+const takesBack: Move<Table> = ({ lists, id, past }, chance) => {
+  const steps = Math.min(1 + chance.below(4), past.length - 1)
+  for (let step = 1; step <= steps; step++) {
+    lists.undoRoster(id)
+    expect(whole(lists.getRoster(id)!)).toEqual(past.at(-1 - step))
+  }
+  if (chance.oneIn(2)) {
+    past.length -= steps
+    return `takes ${steps} changes back`
+  }
+  for (let step = 0; step < steps; step++) lists.redoRoster(id)
+  expect(whole(lists.getRoster(id)!)).toEqual(past.at(-1))
+  return `takes ${steps} changes back and makes them again`
+}
+
+const reopensApp: Move<Table> = async (table) => {
+  const before = whole(listOn(table))
+  await vi.advanceTimersByTimeAsync(1000)
+  table.close()
+  Object.assign(table, await open(table.storage), { past: [before] })
+  expect(whole(listOn(table))).toEqual(before)
+  return 'opens the app again'
+}
+
+playCourses('a list comes back whole from its code and its text, and each change can be taken back', {
+  times: 40,
+  length: 30,
+  async begin(chance) {
+    await speak(chance.oneOf(LANGUAGES).code)
+    const app = await open(createMemoryStore())
+    const { lists } = app
+    const edition = chance.oneIn(3) ? '10e' : '11e'
+    const { id: factionId, name: factionName } = chance.oneOf(getEditionFactions(edition))
+    const pointsLimit = chance.oneOf([500, 1000, 2000, 3000])
+    const id = lists.createRoster({ name: factionName, edition, factionId, factionName, pointsLimit })
+    const offered = detachmentsOfferedTo(lists.getRoster(id)!)
+    if (offered.length) lists.toggleDetachment(id, chance.oneOf(offered).name, offered)
+    return { ...app, id, past: [whole(lists.getRoster(id)!)] }
+  },
+  moves: [
+    [8, adds],
+    [2, addsAlly],
+    [1, removes],
+    [2, copies],
+    [3, resizes],
+    [6, arms],
+    [3, leads],
+    [3, takesEnhancement],
+    [2, takesUpgrade],
+    [3, choosesDetachment],
+    [1, namesWarlord],
+    [1, takesBack],
+    [1, reopensApp],
+  ],
+  end(table) {
+    const roster = listOn(table)
+    expect(rosterPoints(roster)).toBe(reckoned(roster))
+    expect(whole(compactToRoster(decodeRosterShare(encodeRosterShare(roster))!))).toEqual(whole(roster))
+    if (roster.units.length) expect(seen(readAgain(roster))).toEqual(seen(roster))
+  },
+  clear: ({ close }) => close(),
+})
