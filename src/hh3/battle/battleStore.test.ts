@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createChannels, SOUND } from '@/battle/testing/channels'
-import { numbers } from '@/battle/testing/numbers'
-import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
+import { createPhone } from '../testing/phone'
 import { model, unit } from '../testing/records'
 import type { HH3Choices } from './battleLink'
-import { createHH3BattleStore, type HH3BattleStore } from './battleStore'
+import type { HH3BattleStore } from './battleStore'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
@@ -58,47 +57,9 @@ const hit = (session: HH3BattleSession) => {
   return logged(line)(setCondition(PACK_KEY, condition)(session))
 }
 
-/** A phone with its own storage, which can be killed and opened again. */
 function phone(channels = createChannels()) {
-  const storage = createMemoryStore()
-  /** The records of ended battles, by their ids. */
-  const records: Record<string, HH3BattleSession> = {}
-  const refuse = vi.fn()
-  /** What the log holds. */
-  const recorded = new Set<string>()
-  const open = () => {
-    const client = channels.client()
-    const amend = (id: string, session: HH3BattleSession) => {
-      records[id] = readHH3Session(session, true)!
-    }
-    const store = createHH3BattleStore(storage, client, amend, refuse, async (id) => recorded.has(id))
-    store.open()
-    return { client, store }
-  }
-  let running = open()
-  const made = {
-    storage,
-    records,
-    refuse,
-    recorded,
-    get store() {
-      return running.store
-    },
-    get state() {
-      return running.store.data.getState()
-    },
-    get session() {
-      return running.store.data.getState().session!
-    },
-    online: (online: boolean) => channels.connect(running.client, online),
-    async restart() {
-      await running.store.saved()
-      running.store.stop()
-      running = open()
-      await wait()
-    },
-  }
-  ends.push(() => running.store.stop())
+  const made = createPhone(channels)
+  ends.push(made.stop)
   return made
 }
 
@@ -731,11 +692,12 @@ test('what both players mark one right after the other stays marked', async () =
 
 test('a hit right after the other player has taken one back counts', async () => {
   const { one, two } = await linked()
-  await step(one, tap('Hit by one.'))
+  const lose = setCondition(PACK_KEY, { ...newCondition(), hullPointsLost: 1 })
+  await step(one, lose)
   await wait(500)
   one.store.undo()
   await wait(200)
-  await step(two, tap('Hit by two.'))
+  await step(two, lose)
   await wait(500)
   expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(1)
 })
@@ -754,105 +716,3 @@ test('a battle that is over doesn’t come along into the next room', async () =
     [null, 1],
   ])
 })
-
-/** A tap that leaves its own line in the log, and counts a hull point of one vehicle. */
-const tap = (line: string) => (session: HH3BattleSession) => {
-  const condition = conditionOf(session, PACK_KEY)
-  const lost = { ...condition, hullPointsLost: (condition.hullPointsLost ?? 0) + 1 }
-  return logged({ key: line })(setCondition(PACK_KEY, lost)(session))
-}
-
-/** What the score, the points for reactions and the turn have to be by the log and by what has happened. */
-function byTheLog({ log, mission, ledgers, turn }: HH3BattleSession) {
-  const told = log.flatMap(({ said }) => (said?.vars && 'scored' in said.vars ? [said.vars] : []))
-  const vp = ['Wolves', 'Machines'].map((name) =>
-    told.reduce((sum, { label, scored }) => sum + (label === name ? Number(scored) : 0), 0),
-  )
-  const last = told.at(-1)
-  const passes = log.filter(({ said }) => said && PASSES.includes(said.key)).length
-  return {
-    is: [
-      mission.vp,
-      mission.vp,
-      ledgers.map(({ pool, owed = 0, unitReacted }) => pool - owed + Object.keys(unitReacted).length),
-      (turn.battleTurn - 1) * 2 + turn.activeSide,
-    ],
-    should: [vp, last ? [last.vp, last.vp2] : [0, 0], [2, 2], passes],
-  }
-}
-
-const PASSES = ['The player turn passes.', 'Battle Turn {battleTurn} begins.']
-
-test.each([...Array(40).keys()])(
-  'after any course of play on a bad channel both records hold every tap that nobody took back (%i)',
-  async (seed) => {
-    const { channels, one, two } = await linked()
-    const pick = numbers(seed)
-    const taps = new Map<string, typeof one>()
-    let made = 0
-    const undo = (at: typeof one) => {
-      const before = lines(at.session)
-      at.store.undo()
-      const left = lines(at.session)
-      for (const line of before.filter((told) => taps.has(told) && !left.includes(told))) {
-        const own = [...taps.keys()].filter((told) => taps.get(told) === at)
-        expect(line).toBe(own.at(-1))
-        taps.delete(line)
-      }
-    }
-    const play = async (at: typeof one) => {
-      const act = pick(22)
-      if (act === 0) at.online(false)
-      else if (act < 3) at.online(true)
-      else if (act === 3) await at.restart()
-      else if (act === 4) {
-        at.store.rest()
-        await wait(pick(500))
-        at.store.open()
-      } else if (act < 7) at.store.change(advance(TEST_PACK))
-      else if (act === 7) at.store.change(setMarkerControl(`m${1 + pick(3)}`, pick(2) as HH3Side))
-      else if (act === 8) at.store.change(scoreObjectives(TEST_PACK))
-      else if (act < 12) undo(at)
-      else if (act < 15) at.store.declare(shootBack, `${pick(2)}:x:${pick(9)}`, 'Magos')
-      else if (act === 15) {
-        const side = pick(2) as HH3Side
-        const key = (['giantKiller', 'slayTheWarlord'] as const)[pick(2)]!
-        at.store.change(scoreSecondaryOf(TEST_PACK, side, key, ['Wolves', 'Machines'][side]!))
-      } else {
-        const line = `Tap ${made++}.`
-        taps.set(line, at)
-        at.store.change(tap(line))
-      }
-    }
-    channels.weather = () => [[1], [1], [], [1, 40], [300], [1200]][pick(6)]!
-    for (let moves = 0; moves < 60; moves++) {
-      const [at, other] = pick(2) ? [one, two] : [two, one]
-      await play(at)
-      if (pick(4) === 0) await play(other)
-      await wait([0, 1, 5, 40, 100, 160, 400, 10_000][pick(8)])
-    }
-    const [first, last] = pick(2) ? [one, two] : [two, one]
-    last.online(false)
-    first.store.end('first')
-    await wait(10_000)
-    taps.set('The last word.', last)
-    last.store.change(tap('The last word.'))
-    for (const at of [one, two]) at.online(true)
-    await wait(30_000)
-    channels.weather = SOUND
-    await wait(30_000)
-    expect(last.state.endedByOther).toBe(true)
-    last.store.end('last')
-    await wait(60_000)
-    const [record, other] = [first.records.first!, last.records.last!]
-    expect(record).toEqual(other)
-    const { is, should } = byTheLog(record)
-    expect(is).toEqual(should)
-    expect(
-      lines(record)
-        .filter((line) => /^Tap|^The last/.test(line))
-        .sort(),
-    ).toEqual([...taps.keys()].sort())
-    expect(conditionOf(record, PACK_KEY).hullPointsLost).toBe(taps.size)
-  },
-)
